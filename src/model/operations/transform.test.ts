@@ -542,6 +542,31 @@ test.each<[string, DocumentOperation[], DocumentOperation]>([
   expect(shownLetters(applyDocumentOperations(start, remote))).toBe("X");
 });
 
+const setting = (id: string | null, field: Field, value: unknown): DocumentOperation => [
+  ":set-fields",
+  { "paragraph-id": id, to: dict([[field, value]]) },
+];
+const marking = (color: string): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": "a", change: [{ p: 0, l: 2, m: { color } }] },
+];
+
+test.each<[string, DocumentOperation, DocumentOperation]>([
+  ["a paragraph's colour", setting("a", ":color", "red"), setting("a", ":color", "blue")],
+  ["a colour that is gone again", setting("a", ":color", "red"), setting("a", ":color", null)],
+  ["the document's format", setting(null, [":format", ":top"], 1), setting(null, [":format", ":top"], 2)],
+  ["the colour of words", marking("red"), marking("blue")],
+])("undo leaves %s as a co-writer has set it since", (_, own, theirs) => {
+  const start = scriptOf("a:one");
+  const change = exactOperations(start, [own]);
+  const mine = applyDocumentOperations(start, change);
+  const remote = exactOperations(mine, [theirs]);
+  const state = applyDocumentOperations(mine, remote);
+  const undoing = undoStep(state, change, remote);
+  expect(equal(applyDocumentOperations(state, undoing.operations), state)).toBe(true);
+  expect(equal(applyDocumentOperations(start, undoing.remote), state)).toBe(true);
+});
+
 test("typing stays in a note that two bring back with different lines", () => {
   const back = (ids: readonly string[]): DocumentOperation => [
     ":insert-paragraphs-after",

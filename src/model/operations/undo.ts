@@ -1,7 +1,8 @@
 import { getIn } from "@model/data";
+import { builtOn } from "./built-on";
 import { applyDocumentOperations, opOrderPath } from "./document-operations";
 import { exactOperations } from "./exact-operations";
-import { inverseOf } from "./inverse";
+import { inverse, inverseOf } from "./inverse";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 
@@ -18,9 +19,9 @@ export type Undoing = {
  * What would come back into a note that a co-writer has removed, to stay there. Nobody would see it, nor what others
  * write in it.
  */
-function withoutPlace(state: unknown, operations: Operations): Operations {
+function withoutPlace(state: unknown, operations: Operations): ReadonlySet<DocumentOperation> {
   const made = new Set<unknown>();
-  return operations.filter(([kind, params], k) => {
+  const lost = operations.filter(([kind, params], k) => {
     if (kind !== ":insert-paragraphs-after") return false;
     const ids = params.paragraphs.map(({ id }) => id);
     const path = opOrderPath(params);
@@ -32,22 +33,38 @@ function withoutPlace(state: unknown, operations: Operations): Operations {
     for (const id of ids) made.add(id);
     return false;
   });
+  return new Set(lost);
+}
+
+/** The operations without some of them, and what those leave behind once all the others are done. */
+function leavingOut(operations: Operations, left: ReadonlySet<DocumentOperation>): Undoing {
+  if (left.size === 0) return { operations, remote: [] };
+  let remote: Operations = [];
+  const done = operations.flatMap((operation) => {
+    if (left.has(operation)) {
+      remote = [inverse(operation), ...remote];
+      return [];
+    }
+    const [after, lists] = transformOpLists(remote, [operation]);
+    remote = after;
+    return lists.flat();
+  });
+  return { operations: done, remote };
 }
 
 /**
- * Undoes the step `change` in a state where co-writers have done `remote` after it. What they typed stays, also
- * inside the text or paragraph that goes. Throws when the step can't be undone any more.
+ * Undoes the step `change` in a state where co-writers have done `remote` after it. What they did stays, also inside
+ * the text or paragraph that goes. Throws when the step can't be undone any more.
  */
 export function undoStep(state: unknown, change: Operations, remote: Operations): Undoing {
-  const [after, lists] = transformOpLists(remote, inverseOf(change), { "undoes?": true });
+  const { operations: undoing, kept } = builtOn(inverseOf(change), remote, state);
+  const own = leavingOut(undoing, kept);
+  const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true });
   const left = lists.flat().filter(([kind]) => kind !== ":no-op");
-  const lost = withoutPlace(state, left);
-  const operations = exactOperations(
-    state,
-    left.filter((operation) => !lost.includes(operation)),
-  );
+  const found = leavingOut(left, withoutPlace(state, left));
+  const operations = exactOperations(state, found.operations);
   // A conflict must show here, before half of the step is undone.
   applyDocumentOperations(state, operations);
-  // For the entries below it is as if a co-writer had removed that too.
-  return { operations, remote: [...after, ...inverseOf(lost)] };
+  // For the entries below it is as if a co-writer had done what is left of the step.
+  return { operations, remote: [...own.remote, ...after, ...found.remote] };
 }

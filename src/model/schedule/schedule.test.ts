@@ -4,6 +4,7 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverseOf } from "@model/operations/inverse";
 import { rebaseEnvelope } from "@model/operations/transform";
+import { undoStep } from "@model/operations/undo";
 import { taggingsByScene } from "@model/production/breakdown";
 import { createShotOps, sheetShots } from "@model/production/shots";
 import { describe, expect, test } from "vitest";
@@ -14,6 +15,7 @@ import {
   boardById,
   boardDayIds,
   boardOrder,
+  boardStripIds,
   boardStrips,
   dayById,
   inboxOrder,
@@ -50,7 +52,7 @@ import {
   unscheduleOps,
 } from "./operations/rows";
 import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
-import { duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
+import { appendBoardOps, duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
 import { type ScriptStatus, suggestedEpisode } from "./publishing/status";
 import { needsOf } from "./resources";
 import { titleCase } from "./row-values";
@@ -480,6 +482,60 @@ describe("two schedulers", () => {
     const link = (name: string) => linkResourcesOps(it.state, it.strips[0]!, [it.resource(name).id]);
     crossed(it, link("John"), link("Ann"));
     expect(it.names(it.strips[0]!)).toEqual(["Ann", "John", "Kitchen", "Mary"]);
+  });
+
+  type Bench = ReturnType<typeof bench>;
+  const copying = (it: Bench) => duplicateBoardOps(it.state, it.boardId, new Date(0));
+  const upgrading = (it: Bench) => {
+    it.become(published(it.state, taggedScript(scenes)));
+    return upgradeBoardOps(it.state, { "board-id": it.boardId }, new Date(0), "2027-01-05");
+  };
+  const creating = (it: Bench) => appendBoardOps(it.state, { settings: testSettings }, new Date(0));
+  const dragging = ({ state }: Bench, boardId: string) => {
+    const [strip, day] = [boardStripIds(state, boardId)[0]!, boardDayIds(state, boardId)[0]!];
+    return dropRowsOps(state, [strip], { "board-id": boardId, list: ":board-order", "to-id": day });
+  };
+
+  test.each<[string, typeof copying, typeof dragging]>([
+    ["new", creating, dragging],
+    ["new", creating, ({ state }, id) => appendDayOps(state, id)],
+    [
+      "updated",
+      upgrading,
+      ({ state }, id) => setFieldsOps(stripById(state, boardStripIds(state, id)[1]!), { shots: 3 }),
+    ],
+    ["copied", copying, ({ state }, id) => addBannerOps(state, boardDayIds(state, id)[0]!)],
+  ])("undo leaves a %s version whole that a co-writer has worked on", (_, make, work) => {
+    const it = bench();
+    it.run(() => groupInboxByLocationOps(it.state, it.boardId));
+    const { "board-id": id, ops } = make(it)!;
+    const change = exactOperations(it.state, ops);
+    it.become(applyDocumentOperations(it.state, change));
+    const remote = exactOperations(it.state, work(it, id));
+    expect(remote).not.toEqual([]);
+    const state = applyDocumentOperations(it.state, remote);
+    expect(undoStep(state, change, remote).operations).toEqual([]);
+    expect(undoStep(it.state, change, []).operations).toHaveLength(change.length);
+  });
+
+  test("undo leaves strips where a co-writer has put them since", () => {
+    const it = bench();
+    const change = exactOperations(
+      it.state,
+      dropRowsOps(it.state, it.strips, { "board-id": it.boardId, list: ":board-order", "to-id": it.day(0) }),
+    );
+    it.become(applyDocumentOperations(it.state, change));
+    const remote = exactOperations(
+      it.state,
+      dropRowsOps(it.state, [it.strips[0]!], {
+        "board-id": it.boardId,
+        list: ":board-order",
+        "to-id": it.strips[2]!,
+      }),
+    );
+    it.become(applyDocumentOperations(it.state, remote));
+    it.become(applyDocumentOperations(it.state, undoStep(it.state, change, remote).operations));
+    expect(it.picture()).toBe("D 1 | 2 3 4");
   });
 
   test("at random no strip is lost or doubled", () => {

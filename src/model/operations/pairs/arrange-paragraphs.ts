@@ -202,12 +202,22 @@ export type TransformedPair = readonly [
   operation: readonly DocumentOperation[],
 ];
 
-/** Two operations that add, remove or move paragraphs, each as it applies after the other; `a` came first. */
-export function transformArrangements(a: ArrangingOperation, b: ArrangingOperation): TransformedPair {
+/**
+ * Two operations that add, remove or move paragraphs, each as it applies after the other; `a` came first. When `b`
+ * undoes a step, what `a` has moved since stays there.
+ */
+export function transformArrangements(
+  a: ArrangingOperation,
+  b: ArrangingOperation,
+  undoes = false,
+): TransformedPair {
   const [changeA, changeB] = [changeOf(a), changeOf(b)];
   if (areApart(changeA, changeB)) return [[a], [b]];
   const before = KnownOrders.before(changeA, changeB);
-  const goal = arrangementAfter(before, changeA, changeB);
+  const isSpared = (id: ParagraphId) =>
+    undoes && isMove(changeA) && isMove(changeB) && changeA.ids.includes(id);
+  const left = { ...changeB, ids: changeB.ids.filter((id) => !isSpared(id)) };
+  const goal = left.ids.length > 0 ? arrangementAfter(before, changeA, left) : before.after(changeA);
   const paragraphs = new Map(
     [b, a].flatMap(([kind, params]) =>
       kind === ":paragraphs/move"

@@ -119,5 +119,5 @@ export function transformPair(
   }
   const result = inEitherRole(eitherOrder, a, b);
   if (result) return result;
-  return isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[a], [b]];
+  return isArranging(a) && isArranging(b) ? transformArrangements(a, b, options?.["undoes?"]) : [[a], [b]];
 }

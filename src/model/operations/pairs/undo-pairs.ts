@@ -1,6 +1,6 @@
-import { dict, entries, has, lookup, put, setIn } from "@model/data";
+import { lookup, setIn } from "@model/data";
 import { fieldPath, fieldValue } from "@model/document/paragraph-text";
-import { emptyRichText, type Field, isRichText } from "@model/document/rich-text";
+import { emptyRichText, isRichText } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import { deletionOf, isInsert, replacementOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
@@ -47,43 +47,17 @@ export function textAndFields(text: TextOperation, fields: FieldsOperation): Tra
   return [typed, [...withoutField(fields, key), ...retyped]];
 }
 
-/** A text that a co-writer has replaced as a whole is all theirs. */
-function replacementAndUndoing(
-  replacement: FieldsOperation,
-  undoing: DocumentOperation,
-): TransformedPair | undefined {
-  const { "paragraph-id": id, to, from } = replacement[1];
-  const texts = Array.from(entries(to)).flatMap(([field, value]) =>
-    isRichText(value) && value.t ? [field] : [],
-  );
-  if (!id || texts.length === 0) return undefined;
-  if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove")) {
-    const paragraph = removedParagraphs(undoing).find((removed) => removed.id === id);
-    if (!paragraph) return undefined;
-    const [added, others] = sparing(undoing, paragraph);
-    return [[...added, replacement], others];
-  }
-  if (!isKind(undoing, ":set-fields") || undoing[1]["paragraph-id"] !== id) return undefined;
-  const shared = texts.filter((field) => has(undoing[1].to, field));
-  if (shared.length === 0) return undefined;
-  const old = shared.reduce(
-    (values, field) => put(values, field, lookup(undoing[1].to, field)),
-    from ?? dict<Field, unknown>(),
-  );
-  const kept: FieldsOperation = [replacement[0], { ...replacement[1], from: old }];
-  const [rest] = shared.reduce<readonly FieldsOperation[]>(
-    (left, field) => left.flatMap((fields) => withoutField(fields, field)),
-    [undoing],
-  );
-  return rest ? fieldsAndFields(kept, rest) : [[kept], []];
-}
-
 /** Where undoing would take away what a co-writer has written since. Nothing when the usual rules hold. */
 export function writingAndUndoing(
   writing: DocumentOperation,
   undoing: DocumentOperation,
 ): TransformedPair | undefined {
-  if (isKind(writing, ":set-fields")) return replacementAndUndoing(writing, undoing);
+  // What a co-writer has set since is the later value.
+  if (isKind(writing, ":set-fields") && isKind(undoing, ":set-fields")) {
+    if ((writing[1]["paragraph-id"] ?? null) !== (undoing[1]["paragraph-id"] ?? null)) return undefined;
+    const [undone, kept] = fieldsAndFields(undoing, writing);
+    return [kept, undone];
+  }
   if (isKind(writing, ":change-content") && writing[1].change.some(isInsert)) {
     if (isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
     if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove"))

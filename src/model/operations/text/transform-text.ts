@@ -102,9 +102,14 @@ function rebaseDeleteOnDelete(base: TextDelete, op: TextDelete): TextEdit | null
   throw new InvariantError(`invalid text rebase d x d ${print(base)} ${print(op)}`);
 }
 
+const isMarkChange = (edit: TextEdit): edit is MarkChange =>
+  insertOf(edit) === undefined && deleteOf(edit) === undefined;
+
 function rebaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
   if (insertOf(op) !== undefined) return rebaseInsert(base, op as TextInsert, options);
   if (deleteOf(op) !== undefined) return rebaseDelete(base, op as TextDelete);
+  // What others have marked since stays as they did.
+  if (options?.["undoes?"] && isMarkChange(base)) return tfbaseMarkChange(op as MarkChange, base);
   return (op as MarkChange).m ? rebaseMarkChange(base, op as MarkChange) : null;
 }
 
@@ -126,12 +131,12 @@ function tfbaseMarkChange(base: MarkChange, op: MarkChange): Edits {
   return pieces;
 }
 
-function tfbaseEdit(base: TextEdit, op: TextEdit): Edits {
+function tfbaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
   const inserted = insertOf(op);
   if (inserted !== undefined) {
     if (insertOf(base) !== undefined && base.p === op.p) return moved(base, inserted.length);
-  } else if (deleteOf(op) === undefined && insertOf(base) === undefined && deleteOf(base) === undefined) {
-    return tfbaseMarkChange(base as MarkChange, op as MarkChange);
+  } else if (isMarkChange(op) && isMarkChange(base)) {
+    return options?.["undoes?"] ? base : tfbaseMarkChange(base, op);
   }
   return rebaseEdit(op, base);
 }
@@ -182,7 +187,7 @@ function pass(
       after.push(edit);
     } else if (only) {
       const [baseEdit, opEdit] = [edit.arrived(), only.arrived()];
-      after.push(...travelling(tfbaseEdit(baseEdit, opEdit), edit.owner));
+      after.push(...travelling(tfbaseEdit(baseEdit, opEdit, options), edit.owner));
       current = travelling(rebaseEdit(baseEdit, opEdit, options), op.owner);
     } else {
       let edits: readonly Travelling[] = [edit];

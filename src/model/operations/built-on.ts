@@ -1,0 +1,105 @@
+import { entries, equal, getIn, isMap, type Path, ValueSet } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
+import type { Field } from "@model/document/rich-text";
+import { opOrderPath, paragraphPath } from "./document-operations";
+import { rearrangementOf } from "./pairs/arrange-paragraphs";
+import { isKind } from "./pairs/pair-basics";
+import { removedParagraphs } from "./pairs/removal-pairs";
+import type { DocumentOperation } from "./types";
+
+type Operations = readonly DocumentOperation[];
+
+type Made = { readonly paragraph: Paragraph; readonly holder: unknown };
+
+const holderIn = (path: Path): unknown => (path[1] === ":paragraphs" ? path[2] : undefined);
+
+/** What the step has made, and undoing it would remove. */
+function madeParagraphs(undoing: Operations): ReadonlyMap<unknown, Made> {
+  const made = new Map<unknown, Made>();
+  for (const operation of undoing) {
+    if (isKind(operation, ":merge")) continue;
+    const holder = isKind(operation, ":remove-paragraphs-after") && holderIn(opOrderPath(operation[1]));
+    for (const paragraph of removedParagraphs(operation)) made.set(paragraph.id, { paragraph, holder });
+  }
+  return made;
+}
+
+/** The paragraph to which a co-writer has given a value or others to hold, and that has them still. */
+function builtOnBy(operation: DocumentOperation, made: ReadonlyMap<unknown, Made>, state: unknown): unknown {
+  if (operation[1]["everywhere?"]) return undefined;
+  if (isKind(operation, ":set-fields")) {
+    const { "paragraph-id": id, to } = operation[1];
+    const paragraph = id && made.get(id)?.paragraph;
+    const now = id && getIn(state, paragraphPath(id));
+    if (!paragraph || !now) return undefined;
+    const isTheirs = ([field, value]: readonly [Field, unknown]) => {
+      const [old, current] = [paragraph, now].map((each) => getIn(each, fieldPath(field)) ?? null);
+      return !equal(value ?? null, old) && equal(value ?? null, current);
+    };
+    return Array.from(entries(to)).some(isTheirs) ? id : undefined;
+  }
+  if (!isKind(operation, ":insert-paragraphs-after") && !isKind(operation, ":paragraphs/move"))
+    return undefined;
+  const { ids, to } = rearrangementOf(operation);
+  const holder = holderIn(to!.path);
+  const held = made.has(holder) ? getIn(state, to!.path) : undefined;
+  return Array.isArray(held) && ids.some((id) => held.includes(id)) ? holder : undefined;
+}
+
+const textsIn = (value: unknown): readonly unknown[] => {
+  if (typeof value === "string") return [value];
+  if (Array.isArray(value) || value instanceof ValueSet) return Array.from(value).flatMap(textsIn);
+  // Safe: any map has entries.
+  return isMap(value)
+    ? Array.from(entries(value as Record<string, unknown>)).flatMap(([, each]) => textsIn(each))
+    : [];
+};
+
+/** With what co-writers have built on stays what holds it, what it holds, and what it names. */
+function stayingIds(undoing: Operations, remote: Operations, state: unknown): ReadonlySet<unknown> {
+  const staying = new Set<unknown>();
+  const made = madeParagraphs(undoing);
+  if (made.size === 0) return staying;
+  const keep = (id: unknown) => {
+    const kept = made.get(id);
+    if (!kept || staying.has(id)) return;
+    staying.add(id);
+    keep(kept.holder);
+    for (const [other, { holder }] of made) if (holder === id) keep(other);
+    for (const name of textsIn(kept.paragraph)) keep(name);
+  };
+  for (const operation of remote) keep(builtOnBy(operation, made, state));
+  return staying;
+}
+
+/** The operations with a removal for each paragraph, where some of a block stay. */
+const inParts = (operation: DocumentOperation, staying: ReadonlySet<unknown>): Operations => {
+  if (!isKind(operation, ":remove-paragraphs-after")) return [operation];
+  const { paragraphs } = operation[1];
+  if (new Set(paragraphs.map(({ id }) => staying.has(id))).size < 2) return [operation];
+  const above = (k: number) => paragraphs[k - 1]?.id ?? operation[1]["after-paragraph-id"];
+  return paragraphs
+    .map((each, k): DocumentOperation => {
+      return [operation[0], { ...operation[1], "after-paragraph-id": above(k), paragraphs: [each] }];
+    })
+    .reverse();
+};
+
+/** Whether the operation would take away a paragraph that stays, or what the step has done to or with it. */
+function concerns(operation: DocumentOperation, staying: ReadonlySet<unknown>): boolean {
+  if (isKind(operation, ":set-fields"))
+    return (
+      staying.has(operation[1]["paragraph-id"]) || textsIn(operation[1].from).some((id) => staying.has(id))
+    );
+  if (isKind(operation, ":change-content")) return staying.has(operation[1]["paragraph-id"]);
+  return !isKind(operation, ":merge") && removedParagraphs(operation).some(({ id }) => staying.has(id));
+}
+
+/** What undoes a step, and the part of it that isn't done because co-writers have built on what the step has made. */
+export function builtOn(undoing: Operations, remote: Operations, state: unknown) {
+  const staying = stayingIds(undoing, remote, state);
+  const operations = staying.size > 0 ? undoing.flatMap((each) => inParts(each, staying)) : undoing;
+  const kept = staying.size > 0 ? operations.filter((each) => concerns(each, staying)) : [];
+  return { operations, kept: new Set(kept) };
+}
