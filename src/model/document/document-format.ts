@@ -75,6 +75,20 @@ export const fillFromPage = (
     return { ...format, ...Object.fromEntries(missing.map((key) => [key, page[key]])) };
   });
 
+/**
+ * The element formats without the values that only repeat the page's. Templates used to be saved with all of them
+ * filled in, so that the page's own settings did nothing in their scripts.
+ */
+export const followingPage = (
+  elements: Dict<Keyword, ElementFormat>,
+  page: Partial<PageFormat> | undefined,
+): Dict<Keyword, ElementFormat> =>
+  mapValues(elements, (format) => {
+    const own: { -readonly [Key in keyof ElementFormat]: ElementFormat[Key] } = { ...format };
+    for (const key of PAGE_VALUES) if (own[key] === page?.[key]) delete own[key];
+    return own;
+  });
+
 function formatForDocument(
   settings: { readonly app?: string | null },
   document: Pick<Document, "format" | "custom-elements"> | null | undefined,

@@ -1,5 +1,5 @@
 import { type Dict, dict, type Keyword, keys, lookup, newId, values } from "@model/data";
-import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "./document-format";
+import type { HoldsFormat, StoredFormat } from "./document-format";
 import type { ElementFormat } from "./element-kinds";
 import {
   childOrder,
@@ -41,7 +41,7 @@ export type ScriptInfo = {
 };
 
 /** The format of a document with what its writer set up for it. */
-export type TemplateFormat = DocumentFormat & {
+export type TemplateFormat = StoredFormat & {
   readonly "user-settings"?: {
     readonly "key-bindings"?: unknown;
     readonly "next-kinds"?: Dict<Keyword, Keyword>;
@@ -76,7 +76,8 @@ export function templateFromDocument(state: HoldsScript): FormatTemplate | undef
   const info = lookup(state.scripts, scriptId)?.info;
   return {
     format: {
-      ...effectiveFormat(state),
+      // As it is stored: what follows from the page and from the kinds goes on following from them.
+      ...state.document?.format,
       "user-settings": {
         ...(keyBindings !== undefined && { "key-bindings": keyBindings }),
         ...(nextKinds && { "next-kinds": nextKinds }),

@@ -1,11 +1,16 @@
-import { dict, dictById, keys, newId, values } from "@model/data";
+import { dict, dictById, keys, lookup, newId, values } from "@model/data";
+import { effectiveFormat, type StoredFormat } from "@model/document/document-format";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
-import { copyDocumentWithIds, type StructureTemplate } from "@model/document/structure-template";
+import {
+  copyDocumentWithIds,
+  type StructureTemplate,
+  templateFromDocument,
+} from "@model/document/structure-template";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { expect, test } from "vitest";
-import { type TemplateUse, templateOperations } from "./use-template";
+import { formatOperations, type TemplateUse, templateOperations } from "./use-template";
 
 const empty: Document = { paragraphs: dict(), "paragraph-order": [], notes: [], outline: { beats: [] } };
 
@@ -13,6 +18,12 @@ function use(document: Document, structure: StructureTemplate, options: Partial<
   const used = templateOperations(document, structure, { app: "kestranepro", ...options });
   return { ...used, document: applyDocumentOperations({ document }, used.operations).document };
 }
+
+const holding = (format: StoredFormat) => ({
+  document: { ...empty, format },
+  "env-info": { app: "kestranepro" },
+});
+const edit = { draft: { "script-id": "script" } };
 
 const line = (t: string, paragraphs?: StructureTemplate["notes"]) => ({
   id: newId(),
@@ -134,4 +145,18 @@ test("a template takes over the text, and nothing that belongs to its script alo
   };
   const { "main-order": lines } = copyDocumentWithIds({ document: source }, { "include-main-order?": true });
   expect(lines?.map(({ id: _, ...fields }) => fields)).toEqual([{ kind: ":action", content: { t: "Fog." } }]);
+});
+
+test.each([
+  ["as it is saved", (stored: StoredFormat) => templateFromDocument({ ...holding(stored), edit })!.format],
+  ["saved with all its values filled in", (stored: StoredFormat) => effectiveFormat(holding(stored))],
+])("after a format template the text still follows the page: %s", (_, templateOf) => {
+  const template = templateOf({ page: { lines: 50 }, elements: dict([[":dialogue", { "max-chars": 30 }]]) });
+  const { document } = applyDocumentOperations({ document: empty }, formatOperations(empty, template));
+  const narrowed = { ...document.format, page: { ...document.format?.page, "max-chars": 50 } };
+  const { page, elements } = effectiveFormat(holding(narrowed));
+  expect(page.lines).toBe(50);
+  expect(([":action", ":dialogue"] as const).map((kind) => lookup(elements, kind)?.["max-chars"])).toEqual([
+    50, 30,
+  ]);
 });

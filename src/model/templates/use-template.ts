@@ -13,7 +13,7 @@ import {
   merge,
   newId,
 } from "@model/data";
-import type { StoredFormat } from "@model/document/document-format";
+import { followingPage, type StoredFormat } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
 import {
   childOrder,
@@ -182,8 +182,13 @@ type DocumentSettings = {
 
 /** What of a template's format belongs into a document; its writer's keys and way of viewing don't. */
 export function documentSettings(template: TemplateFormat): DocumentSettings {
-  const { "user-settings": _keys, "short-breaks?": _view, "custom-elements": elements, ...format } = template;
-  return { format, "custom-elements": elements ?? dict() };
+  const { "user-settings": _keys, "short-breaks?": _view, "custom-elements": custom, ...format } = template;
+  const { elements, page, "default-element": base } = format;
+  return {
+    // Only formats that were filled in name a base for further kinds.
+    format: base && elements ? { ...format, elements: followingPage(elements, page) } : format,
+    "custom-elements": custom ?? dict(),
+  };
 }
 
 /** Key by key, so that what each window sets for itself stays out of it. */
