@@ -28,8 +28,18 @@ export function languageName(locale: string): string {
   }
 }
 
-const setSpelling = (key: ":dict" | ":disabled?", v: unknown) =>
+const setSpelling = (key: ":dict" | ":disabled?" | ":wrong-language?", v: unknown) =>
   event(":settings/set", { p: [":spelling", key], v });
+
+const spellingSettings = (state: State) => state["current-account"]?.settings?.spelling;
+
+/** The right language ends what only the wrong one had switched off. */
+const chooseDictionary = (state: State, locale: string): readonly AppEvent[] => [
+  setSpelling(":dict", locale),
+  ...(spellingSettings(state)?.["wrong-language?"]
+    ? [setSpelling(":disabled?", false), setSpelling(":wrong-language?", false)]
+    : []),
+];
 
 const showPreferences = (state: State, isOpen: boolean): AppEvent =>
   isNarrowWindow(state)
@@ -38,7 +48,10 @@ const showPreferences = (state: State, isOpen: boolean): AppEvent =>
 
 // The check follows the settings by itself.
 handle(":spellcheck/toggle", ({ state }) => ({
-  dispatch: [setSpelling(":disabled?", !state["current-account"]?.settings?.spelling?.["disabled?"])],
+  dispatch: [
+    setSpelling(":disabled?", !spellingSettings(state)?.["disabled?"]),
+    setSpelling(":wrong-language?", false),
+  ],
 }));
 
 handle(":spellcheck/select-language", ({ state }, { dict }) => ({
@@ -48,11 +61,11 @@ handle(":spellcheck/select-language", ({ state }, { dict }) => ({
           showPreferences(state, false),
           event(":main-modal/open", { component: ":add-dictionary", "shadow?": true }),
         ]
-      : [setSpelling(":dict", dict)],
+      : chooseDictionary(state, dict),
 }));
 
 handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
-  if (state["current-account"]?.settings?.spelling?.["disabled?"]) return;
+  if (spellingSettings(state)?.["disabled?"]) return;
   const notice = event(":notifications/show", {
     kind: ":warn",
     "contact-support?": true,
@@ -65,7 +78,7 @@ handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
       event: showPreferences(state, true),
     },
   });
-  return { dispatch: [setSpelling(":disabled?", true), notice] };
+  return { dispatch: [setSpelling(":disabled?", true), setSpelling(":wrong-language?", true), notice] };
 });
 
 handle(":spellcheck/list-dicts", () => ({ spellchecker: [[":spellcheck/dicts", {}]] }));
@@ -87,7 +100,7 @@ handle(":spellcheck/add-dict-success", ({ state, text }, { dicts, locale }) => {
     dispatch: [
       added,
       event(":spellcheck/dicts", { dicts }),
-      setSpelling(":dict", locale),
+      ...chooseDictionary(state, locale),
       ...(state.spelling?.["failed?"] && state.edit?.spellcheck ? [event(":spellcheck/init")] : []),
       event(":notifications/show", { "flash?": true, message, "disappear-after": 3000 }),
     ],

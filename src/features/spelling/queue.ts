@@ -9,6 +9,7 @@ import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, equal, indexOfId, setOf } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { countWords } from "@model/document/text-patterns";
 import type { PathOperation } from "@model/operations/types";
 import { touchesReference } from "@model/search/matching";
 import type { Verdict } from "@model/spelling/messages";
@@ -51,6 +52,7 @@ const emptied = (locale: string | null): SpellcheckState => ({
   misspellings: dict(),
   checked: setOf(),
   foreign: setOf(),
+  fitting: setOf(),
   popover: null,
   tour: null,
   focused: null,
@@ -141,15 +143,22 @@ function verdictOps(state: State, verdict: Verdict): readonly PathOperation[] {
   ];
 }
 
-/** Each paragraph counts once, however often it is checked. Notes don't count: research may be in any language. */
+const WORDS_TO_TELL = 5;
+
+/**
+ * Each paragraph counts once, however often it is checked, and whatever becomes of a text that was in the right
+ * language: replacing a letter everywhere isn't writing in another one. Notes don't count: research may be in any.
+ */
 function tally(state: State, verdicts: readonly Verdict[]) {
-  let { checked = setOf<ParagraphId>(), foreign = setOf<ParagraphId>() } = spellcheckOf(state);
+  const none = setOf<ParagraphId>();
+  let { checked = none, foreign = none, fitting = none } = spellcheckOf(state);
   for (const { id, "other-language?": isForeign } of verdicts) {
-    if (indexOfId(orderIds(state), id) < 0) continue;
+    if (fitting.has(id) || indexOfId(orderIds(state), id) < 0) continue;
     checked = checked.add(id);
     foreign = isForeign ? foreign.add(id) : foreign.delete(id);
+    if (!isForeign && countWords(textOf(state, id)) >= WORDS_TO_TELL) fitting = fitting.add(id);
   }
-  return { checked, foreign };
+  return { checked, foreign, fitting };
 }
 
 const ENOUGH_TO_TELL = 100;

@@ -3,12 +3,13 @@ import { topic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/paragraphs/operation-events";
-import { dictById, setOf } from "@model/data";
+import { dictById, equal, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { wordRanges } from "@model/spelling/words";
 import { beforeEach, expect, test, vi } from "vitest";
 import "./corrections";
 import "./follow-edits";
+import "./languages";
 import "./queue";
 import { misspellingsIn, spellcheckOf, textOf } from "./state";
 
@@ -85,6 +86,32 @@ test.each([
     answer(locale);
   }
   expect(app.events().some(([id]) => id === ":spellcheck/disable-wrong-language")).toBe(isOff);
+});
+
+test("a text that was in the right language stays so, whatever is replaced in it", () => {
+  const { app, answer } = checking(Array.from({ length: 120 }, () => "a fine day to go out"));
+  for (let batch = 0; batch < 3; batch++) answer();
+  const replaced = Array.from({ length: 120 }, (_, at) =>
+    event(":change-content", { "paragraph-id": `p${at}`, change: [{ p: 0, i: "foreign " }] }),
+  );
+  replaced.forEach(app.dispatch);
+  for (let batch = 0; batch < 3; batch++) {
+    vi.runAllTimers();
+    answer();
+  }
+  expect(app.events().some(([id]) => id === ":spellcheck/disable-wrong-language")).toBe(false);
+});
+
+test.each([
+  ["the wrong language", true],
+  ["the writer", undefined],
+])("switched off by %s, the check follows the choice of a language: %s", (_, isWrong) => {
+  const { app } = checking(["aq"]);
+  const spelling = { "disabled?": true, "wrong-language?": isWrong };
+  applyToState(app.system, [{ p: [":current-account", ":settings", ":spelling"], set: spelling }]);
+  app.dispatch(event(":spellcheck/select-language", { dict: "de" }));
+  const on = event(":settings/set", { p: [":spelling", ":disabled?"], v: false });
+  expect(app.events().some((sent) => equal(sent, on))).toBe(isWrong === true);
 });
 
 test.each([

@@ -39,6 +39,8 @@ export type SpellcheckState = {
   /** The paragraphs of the text that were checked, and those of them that seem to be in another language. */
   readonly checked?: ValueSet<ParagraphId>;
   readonly foreign?: ValueSet<ParagraphId>;
+  /** Long enough to tell, and of the dictionary's language. */
+  readonly fitting?: ValueSet<ParagraphId>;
   readonly popover?: Suggestions | null;
   readonly tour?: Tour | null;
   /** The tour's word, by its paragraph. */
@@ -62,7 +64,12 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/state/account" {
   interface AccountSettings {
-    readonly spelling?: { readonly dict?: string | null; readonly "disabled?"?: boolean };
+    readonly spelling?: {
+      readonly dict?: string | null;
+      readonly "disabled?"?: boolean;
+      /** It was switched off since the text is in another language. */
+      readonly "wrong-language?"?: boolean;
+    };
   }
 }
 
