@@ -310,11 +310,11 @@ describe("panels", () => {
       await gone(overlays().getByText("Write on"));
       await focused(button(name));
     }
-    await button("Colour: Violet").focus();
+    await button("Color: Violet").focus();
     await press("Enter");
     await button("Red", overlays()).waitFor();
     await press("Tab", "Tab", "Enter");
-    await focused(button("Colour: Orange"));
+    await focused(button("Color: Orange"));
     await field("Font").click();
     await overlays().getByRole("listbox").waitFor();
     await press("Tab");

@@ -142,7 +142,9 @@ function Replaced({ count }: { readonly count: number }) {
   const { text } = useApp();
   return (
     <div className="search-message" role="status">
-      {text("search/replaced", "Replaced %1 occurrences", [count])}
+      {count === 1
+        ? text("search/replaced-one", "Replaced 1 occurrence")
+        : text("search/replaced", "Replaced %1 occurrences", [count])}
       {useQuery(":search/can-undo?") && (
         <SecondaryButton small onClick={event(":search/undo-replace-all")}>
           {text("undo", "Undo")}

@@ -11,7 +11,7 @@ import { applyTextChange } from "@model/operations/text/text-change";
 import type { TextChange, TextEdit } from "@model/operations/types";
 import { termChecker } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
-import { allTexts, currentPlace, freshIndex, hitsIn } from "./search-index";
+import { allTexts, currentPlace, firstPositionIn, freshIndex, hitsIn } from "./search-index";
 import {
   type Hit,
   type HitRecord,
@@ -20,6 +20,7 @@ import {
   isNewestStep,
   REPLACE_TEXT,
   resetOps,
+  type SearchIndex,
   type SearchState,
   searchOf,
   searchOps,
@@ -114,10 +115,21 @@ function replacingEffects(state: State, replaced: readonly Replaced[], isMany = 
 const replacingLater = (state: State, pressed: SearchState["replace-next"]): Effects | undefined =>
   searchOf(state)["loading?"] ? { "apply-ops": searchOps({ "replace-next": pressed }) } : undefined;
 
+/** Comments are other people's words: the button leads on to the next hit in the text. */
+function passComments(index: SearchIndex | undefined): Effects | undefined {
+  const next = index?.rows.find(({ parent }) => parent["container-type"] !== ":comments");
+  if (!index || !next) return undefined;
+  return {
+    "apply-ops": searchOps({ selected: firstPositionIn(index, next.id) ?? 0, current: null }),
+    "dispatch-after": [event(":search/next-result", { "stay?": true })],
+  };
+}
+
 handle(":search/replace-one", ({ state }) => {
   const { term } = searchOf(state);
   const index = freshIndex(state);
   const place = index && currentPlace(state, index);
+  if (place?.row.parent["container-type"] === ":comments") return passComments(index);
   const replaced = term && place && replacer(state, term, false)(place.hit.id, [place.hit]);
   if (!replaced) return replacingLater(state, ":search/replace-one");
   const effects = replacingEffects(state, [replaced]);

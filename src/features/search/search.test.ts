@@ -96,6 +96,14 @@ test("all of a tab is replaced, then all the rest but the comment; the button un
   ]);
 });
 
+test("with a comment as the current hit, replacing goes on to the text first", () => {
+  const { app, text, counter } = searching("cat", "dog");
+  app.dispatch(one);
+  expect([text("a"), counter()]).toEqual(["cat", "2 of 3"]);
+  app.dispatch(one);
+  expect(text("a")).toBe("dog");
+});
+
 test("a replacement that is undone by its key is there to be found again", () => {
   const { app, counter } = searching("cat", "dog");
   for (const each of [all, event(":undo")]) app.dispatch(each);

@@ -105,7 +105,7 @@ const split: DocumentOperation = [
 ];
 
 test.each([
-  ["read-only", { "readonly?": true }, insert(2, "c"), "Insuffiencient rights to edit this document"],
+  ["read-only", { "readonly?": true }, insert(2, "c"), "Insufficient rights to edit this document"],
   [
     "translation mode",
     { "translation-mode": { "open?": true, "translation-id": "t1" } },

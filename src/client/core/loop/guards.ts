@@ -49,7 +49,7 @@ const guardReadonly: Guard = ({ state, text }, effects) =>
     ? refuse(effects, {
         kind: ":error",
         "report?": true,
-        message: text("guards/read-only", "Insuffiencient rights to edit this document"),
+        message: text("guards/read-only", "Insufficient rights to edit this document"),
       })
     : effects;
 

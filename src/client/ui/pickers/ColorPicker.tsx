@@ -82,7 +82,7 @@ export function PalettePicker(props: PalettePickerProps) {
           <button
             type="button"
             className="color-dot"
-            aria-label={text("colors/no-color", "No colour")}
+            aria-label={text("colors/no-color", "No color")}
             aria-pressed={current === undefined}
             onClick={() => onPick()}
           >
@@ -120,8 +120,8 @@ export function ColorPicker({ onChange, disabled, ...picker }: ColorPickerProps)
         disabled={disabled}
         aria-label={
           color
-            ? text("colors/color", "Colour: %1", [colorLabel(text, color)])
-            : text("colors/no-color", "No colour")
+            ? text("colors/color", "Color: %1", [colorLabel(text, color)])
+            : text("colors/no-color", "No color")
         }
         aria-haspopup="true"
         onClick={(click) => {
