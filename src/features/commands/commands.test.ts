@@ -32,6 +32,7 @@ const facts = {
   choosing: [[":edit", ":element-mode", ":active?"], true],
   changes: [[":edit", ":sidebar-right", ":tab"], ":changes"],
   checking: [[":edit", ":format-check", ":enabled?"], true],
+  schedule: [[":edit", ":schedule?"], true],
   palette: toggle(":ui.commands/modal"),
   searching: toggle(":search/open?"),
   learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
@@ -69,6 +70,15 @@ function runs(situation: string, chord: string, where = "body") {
   const entry = matchShortcut(state, descriptor(chord, where), place);
   return entry && eventsOf(state, entry)[0]?.[0];
 }
+
+test("a schedule offers nothing that only a text has", () => {
+  const chords = ["Ctrl+f", "Ctrl+g", "Ctrl+Alt+b#66", "Ctrl+Shift+f", "Ctrl+Shift+s", "Ctrl+z", "Ctrl+e"];
+  expect(chords.map((chord) => runs("schedule", chord))).toEqual([
+    ...Array(5).fill(undefined),
+    ":undo",
+    ":export-dialog/toggle",
+  ]);
+});
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);

@@ -53,6 +53,8 @@ const versionTopics = [
 ] as const;
 const showsEditableDocument = onTopics(":drafts", ":merge");
 const showsDocument = onTopics(":drafts", ":merge", ":reviews", ...versionTopics);
+/** A schedule is a document without any text: nothing in it can be found, paged or formatted. */
+const showsText: Test = (state) => showsDocument(state) && !state.edit?.["schedule?"];
 const showsBoard = toggled(":outline/board?");
 const isMacro = at(":edit", ":selection", ":macro?");
 
@@ -63,7 +65,8 @@ const tests = {
   history: onTopics(...versionTopics),
   review: onTopics(":reviews"),
   document: showsDocument,
-  page: (state) => showsDocument(state) && !showsBoard(state),
+  text: showsText,
+  page: (state) => showsText(state) && !showsBoard(state),
   editing: (state) => showsEditableDocument(state) && !state.edit?.["readonly?"],
   "readonly?": at(":edit", ":readonly?"),
   bible: at(":edit", ":bible?"),

@@ -17,7 +17,7 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+Shift+f"),
-    "required-contexts": [":editing", ":!outlining"],
+    "required-contexts": [":editing", ":text", ":!outlining"],
     ...panel(":page"),
     descs: ["Document Formatting"],
     apps: ["kestranepro"],
@@ -26,31 +26,31 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   },
   { ...keys("Mod+Shift+i"), contexts: [":editing"], ...panel(":info"), descs: ["Document info"] },
   {
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     ...panel(":scene"),
     descs: ["Customize elements", "Customize element format", "Customize kinds", "Advanced formatting"],
     apps: ["kestranepro"],
   },
   {
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     ...panel(":page"),
     descs: ["Customize page layout", "Page settings", "Page setup"],
     apps: ["kestranepro"],
   },
   {
-    "required-contexts": [":editing", ":main-draft?"],
+    "required-contexts": [":editing", ":text", ":main-draft?"],
     ...panel(":numbers"),
     descs: ["Production Settings", "Scene / Dialog numbers"],
     apps: ["kestranepro"],
   },
   {
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     event: event(":doc-menu/toggle-headers"),
     descs: ["Customize page headers and footers"],
     apps: ["kestranepro"],
   },
   {
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     event: event(":doc-menu/edit-title-page"),
     descs: [
       "Edit title page",

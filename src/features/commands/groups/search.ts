@@ -23,7 +23,7 @@ const previous = event(":search/next-result", { "prev?": true });
 export const searchEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+f"),
-    contexts: [":palette", ":document"],
+    contexts: [":text"],
     event: event(":search/open"),
     descs: ["Search document..."],
     "from-inputs": ["replace-input", "search-input", "command-input"],
@@ -54,14 +54,14 @@ export const searchEntries: readonly CommandEntry[] = [
   replacing("Shift+Enter", event(":search/replace-all"), "Replace all"),
   replacing("Enter", event(":search/replace-one"), "Replace one"),
   {
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     "match-fn": (state) => state.edit?.spellcheck?.["begun?"],
     event: event(":spellcheck.tour/toggle", { "force?": true }),
     descs: ["Spellcheck document", "Check spelling"],
     "hide?": true,
   },
   {
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     event: event(":spellcheck/select-language", { dict: "add-dict" }),
     descs: ["Add new language...", "Add spelling dictionary"],
     "hide?": true,

@@ -18,9 +18,6 @@ const savesItself = (what: string): CommandEntry => ({
   "hide?": true,
 });
 
-/** A schedule shows no change marks, and has versions of its own in place of snapshots and branch copies. */
-const isText = (state: State): boolean => !state.edit?.["schedule?"];
-
 const stopMarking = ({ topic: open }: State) =>
   open?.[0] === ":drafts" ? event(":drafts/set-tracking-base", { "draft-id": open[1] }) : undefined;
 
@@ -67,8 +64,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
   { ...savesItself("document"), "excluded-apps": ["kestranepro"] },
   {
     ...keys("Mod+Shift+s"),
-    contexts: [":editing"],
-    "match-fn": isText,
+    "required-contexts": [":editing", ":text"],
     event: event(":snapshots/prepare-adding", { intent: ":create" }),
     descs: [
       "Create Snapshot",
@@ -81,8 +77,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
     ],
   },
   {
-    "required-contexts": [":editing", ":!tracking?"],
-    "match-fn": isText,
+    "required-contexts": [":editing", ":text", ":!tracking?"],
     event: event(":drafts/start-tracking"),
     descs: [
       "Start marking changes",
@@ -99,15 +94,14 @@ export const snapshotEntries: readonly CommandEntry[] = [
   },
   {
     ...keysByCode("Mod+Alt", 83, "s"),
-    contexts: [":editing"],
-    "match-fn": isText,
+    "required-contexts": [":editing", ":text"],
     event: event(":snapshots/prepare-adding", { intent: ":working-copy" }),
     descs: phrases(["Create", "New", "Start", "Add"], ["branch copy", "alternate version", "working copy"]),
   },
   {
     ...keys("Mod+Shift+h"),
     contexts: [":history", ":drafts"],
-    "match-fn": isText,
+    "required-contexts": [":text"],
     event: event(":commands.step/open-snapshot", {
       "step-info": { label: "Open snapshot", placeholder: "Search snapshots" },
     }),

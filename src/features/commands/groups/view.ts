@@ -130,7 +130,7 @@ export const viewEntries: readonly CommandEntry[] = [
   theme("day", "Theme: Light", "Light Mode", "Dark Mode", "Day Mode", "Light Mode", "Display mode"),
   {
     ...keysByCode("Mod+Alt", 84, "t"),
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     event: event(":target-mode/quick"),
     descs: ["Start 25min sprint timer", "Start pomodoro timer", "Quick-start timer"],
   },
