@@ -180,11 +180,12 @@ describe("a desk with scripts", () => {
     );
     await answer(page, "delete :low-water (copy)");
     await deleted;
-
-    await page.reload();
     await expect.poll(() => titles(page)).toEqual([":low-water"]);
     await button(page.locator("#desk-sidebar"), ":low-water").click();
     await page.waitForURL("/drafts/*");
+    await page.locator("[contenteditable=true]:focus").waitFor();
+    await page.goto("/desk/documents");
+    await expect.poll(() => titles(page)).toEqual([":low-water"]);
     await page.goto("/desk/starred");
     await choose(row(page, ":low-water"), "Delete");
     await answer(page, "delete :low-water");

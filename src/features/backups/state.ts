@@ -42,7 +42,7 @@ export function scriptOfDraft(records: Records, id: DraftId): Script | undefined
   const { scripts, "scripts/stale": stubs } = records;
   const scriptId = lookup(records["draft-infos"], id)?.["script-id"];
   if (scriptId) return knownScript(scripts, stubs, scriptId);
-  return [...values(scripts), ...values(stubs)].find((script) => script && hasDraft(script, id));
+  return [...values(scripts), ...values(stubs)].find((script) => script && hasDraft(script, id)) ?? undefined;
 }
 
 query(":backups/script", (id) => ({

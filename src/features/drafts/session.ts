@@ -98,7 +98,7 @@ export const carriedEditState = (state: State): EditState =>
 /** What is known before the draft has loaded. Only a schedule's address names a board. */
 const isKnownSchedule = (state: State, id: DraftId): boolean =>
   Boolean(state["url-target"]?.["board-id"]) ||
-  [...values(state.scripts)].some((script) => script["master-id"] === id && script.info?.["schedule?"]);
+  [...values(state.scripts)].some((script) => script?.["master-id"] === id && script.info?.["schedule?"]);
 
 /** An address may carry more after the id; the service, the cache and the stored work know the draft without. */
 const enterPlainTopic = (id: DraftId): Effects => ({

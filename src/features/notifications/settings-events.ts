@@ -1,10 +1,9 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
-import type { Script } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { type Dict, type Keyword, lookup, setOf, type ValueSet } from "@model/data";
+import { type Keyword, lookup, setOf, type ValueSet } from "@model/data";
 import {
   type Category,
   kindsOf,
@@ -34,7 +33,7 @@ export const settingsOf = (state: State): unknown => accountSetting(state, [":no
 export function withWiderLevels(
   target: NotificationPlace,
   openScriptId: string | undefined,
-  scripts: Dict<string, Script> | undefined,
+  scripts: State["scripts"],
 ): NotificationPlace {
   const scriptId = target["script-id"] ?? (target["draft-id"] && openScriptId);
   const projectId = target["project-id"] ?? lookup(scripts, scriptId ?? "")?.["project-id"];

@@ -29,7 +29,7 @@ export type OfSnapshot = { readonly "snapshot-id": string; readonly "draft-id": 
 
 declare module "@client/core/state/state" {
   interface State {
-    readonly "draft-infos"?: Dict<DraftId, DraftInfo>;
+    readonly "draft-infos"?: Dict<DraftId, DraftInfo | null>;
     readonly snapshots?: { readonly drafts?: Dict<DraftId, SnapshotIndex> };
     readonly "snapshot-data"?: Dict<string, SnapshotData>;
   }

@@ -25,7 +25,7 @@ type ScriptRecord = {
 };
 
 /** A schedule with the records of its scripts, as far as they are known. */
-export type HoldsScripts = HoldsDocument & { readonly scripts?: Dict<string, ScriptRecord> };
+export type HoldsScripts = HoldsDocument & { readonly scripts?: Dict<string, ScriptRecord | null> };
 
 const LAST = Number.MAX_SAFE_INTEGER;
 

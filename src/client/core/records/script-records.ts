@@ -79,7 +79,8 @@ export type Script = {
 
 declare module "../state/state" {
   interface State {
-    readonly scripts?: Dict<ScriptId, Script>;
+    /** Null where one was forgotten, as after its deletion. */
+    readonly scripts?: Dict<ScriptId, Script | null>;
     /** The desk's shorter entries. */
     readonly "scripts/stale"?: Dict<ScriptId, Script>;
   }
@@ -105,10 +106,10 @@ export function displayTitle({ title, subtitle }: Script, untitled: string): str
 
 /** The whole record if it is loaded, else the desk's entry. */
 export const knownScript = (
-  records: Dict<ScriptId, Script> | undefined,
-  stubs: Dict<ScriptId, Script> | undefined,
+  records: State["scripts"],
+  stubs: State["scripts/stale"],
   id: ScriptId,
-): Script | undefined => [lookup(records, id), lookup(stubs, id)].find((script) => script?.id);
+): Script | undefined => [lookup(records, id), lookup(stubs, id)].find((script) => script?.id) ?? undefined;
 
 export const findScript = (state: State, id: ScriptId): Script | undefined =>
   knownScript(state.scripts, state["scripts/stale"], id);
@@ -129,5 +130,5 @@ export const editedScriptId = (state: State): ScriptId | undefined => state.edit
 
 export function editedScript(state: State): Script | undefined {
   const id = editedScriptId(state);
-  return id && lookup(state.scripts, id);
+  return (id && lookup(state.scripts, id)) || undefined;
 }

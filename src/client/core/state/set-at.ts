@@ -25,8 +25,25 @@ export type ValueAt<Steps extends Path, Value = State> = Steps extends readonly 
     ? Value
     : never;
 
+/** Each of the ways that a path with several names in one step may mean. */
+type Ways<Steps> = Steps extends readonly [infer Segment, ...infer Rest]
+  ? Segment extends unknown
+    ? readonly [Segment, ...Ways<Rest>]
+    : never
+  : Steps;
+
+/** What fits there whichever way is meant. */
+type Fitting<Way> = (Way extends Path ? (value: ValueAt<Way>) => void : never) extends (
+  value: infer Value,
+) => void
+  ? Value
+  : never;
+
 /** The change of one place in the state. The compiler knows the place, and what may stand there. */
-export const setAt = <const Steps extends Path>(p: Steps, set: ValueAt<Steps>): PathOperation => ({ p, set });
+export const setAt = <const Steps extends Path>(p: Steps, set: Fitting<Ways<Steps>>): PathOperation => ({
+  p,
+  set,
+});
 
 /** Each of these keys of the record there, and none of its others. */
 export const setKeysAt = <const Steps extends Path>(

@@ -272,17 +272,20 @@ handle(":scripts/delete-failed", ({ text }, failure) => {
 // Unsent edits are no cache: they stay.
 handle(":scripts/reset", ({ state, text }, { "script-id": id, "silent?": isSilent }): Effects => {
   const draftIds = [...(findScript(state, id)?.["draft-ids"] ?? [])];
-  const paths: readonly Path[] = [
-    ...draftIds.flatMap((draftId): Path[] => [
-      [":drafts", draftId],
-      [":draft-infos", draftId],
-    ]),
-    [":scripts", id],
+  const paths = [
+    ...draftIds.flatMap(
+      (draftId) =>
+        [
+          [":drafts", draftId],
+          [":draft-infos", draftId],
+        ] as const,
+    ),
+    [":scripts", id] as const,
   ];
   const message = text("desk/cache-reset", "Successfully reset offline cache");
   return {
-    "apply-ops": paths.map((p) => ({ p, set: null })),
-    "cache-write": { content: dict(paths.map((path) => [path, null] as const)) },
+    "apply-ops": paths.map((path) => setAt(path, null)),
+    "cache-write": { content: dict(paths.map((path): [Path, null] => [path, null])) },
     dispatch: isSilent
       ? []
       : [event(":notifications/show", { kind: ":info", message, "disappear-after": 5000 })],

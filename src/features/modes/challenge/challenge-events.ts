@@ -133,6 +133,7 @@ const create = event(":nanowrimo/create-script");
 function recentScripts(state: State): readonly Script[] {
   const listed = [...values(state["scripts/stale"])].filter(({ id }) => !lookup(state.scripts, id ?? "")?.id);
   return [...values(state.scripts), ...listed]
+    .filter((script) => script !== null)
     .filter((script) => script.id && !script["archived?"] && !script["deleted-at"])
     .sort((a, b) => editedAt(b) - editedAt(a))
     .slice(0, 5);
