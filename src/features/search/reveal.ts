@@ -91,25 +91,33 @@ const GAP = 40;
 /** The formatting bar floats there. */
 const BOTTOM_ROOM = 112;
 
+const COLUMNS = ".column-beats";
+
 /** Gives back the room that a hit in the first lines needed. */
 export function removeHeadRoom(document: Document): void {
-  document.getElementById(PAGE_CONTAINER_ID)?.style.removeProperty("padding-top");
+  for (const scroller of [document.getElementById(PAGE_CONTAINER_ID), ...document.querySelectorAll(COLUMNS)])
+    if (scroller instanceof HTMLElement) scroller.style.removeProperty("padding-top");
 }
 
 function uncoverHit(document: Document): void {
   const page = document.getElementById(PAGE_CONTAINER_ID);
   const panel = document.getElementById(PANEL_ID)?.getBoundingClientRect();
-  const found = page?.querySelector(".found.target") ?? page?.querySelector(".comment-active");
+  const found =
+    page?.querySelector(".found.target") ??
+    page?.querySelector(".comment-active") ??
+    document.querySelector(`${COLUMNS} .found.target`);
+  const scroller = found?.closest<HTMLElement>(COLUMNS) ?? page;
   const hit = found?.getBoundingClientRect();
-  if (!page || !panel || !hit) return;
-  const isFree =
-    hit.top >= panel.bottom + GAP / 4 && hit.bottom <= page.getBoundingClientRect().bottom - BOTTOM_ROOM;
+  if (!scroller || !panel || !hit) return;
+  const frame = scroller.getBoundingClientRect();
+  const isBeside = frame.right <= panel.left || frame.left >= panel.right;
+  const isFree = isBeside || (hit.top >= panel.bottom + GAP / 4 && hit.bottom <= frame.bottom - BOTTOM_ROOM);
   if (isFree) return;
-  const wanted = page.scrollTop + hit.top - (panel.bottom + GAP);
+  const wanted = scroller.scrollTop + hit.top - (panel.bottom + GAP);
   // No scrolling brings the first lines below the panel; the page has to start lower.
   if (wanted < 0)
-    page.style.paddingTop = `${Number.parseFloat(getComputedStyle(page).paddingTop) - wanted}px`;
-  page.scrollTop = Math.max(0, wanted);
+    scroller.style.paddingTop = `${Number.parseFloat(getComputedStyle(scroller).paddingTop) - wanted}px`;
+  scroller.scrollTop = Math.max(0, wanted);
 }
 
 /** Long enough for whatever opens to have taken the keyboard. */

@@ -153,6 +153,10 @@ const writesText = (key: string): boolean =>
 
 type BarProps = { readonly id: ParagraphId; readonly orderPath: OrderPath };
 
+const TOOLBAR_ROOM = 96;
+const below = ["bottom left", "top left"] as const;
+const above = ["top left", "bottom left"] as const;
+
 function OpenElementBar({ id, orderPath }: BarProps) {
   const { dispatch, text } = useApp();
   const kind = useQuery(":paragraph/kind", id);
@@ -182,10 +186,13 @@ function OpenElementBar({ id, orderPath }: BarProps) {
   }, [dispatch, id, orderPath, kind, choices]);
 
   useLayoutEffect(() => {
-    const place = () =>
-      positionAtAnchor("top left", "bottom left", textBoxOf(id), bar.current, [0, -8], {
-        keepInWindow: true,
-      });
+    const place = () => {
+      const box = textBoxOf(id);
+      const end = (box?.getBoundingClientRect().bottom ?? 0) + (bar.current?.offsetHeight ?? 0);
+      // Below, since the line above is the one that was just written; at the window's foot floats the toolbar.
+      const [at, of] = end < window.innerHeight - TOOLBAR_ROOM ? below : above;
+      positionAtAnchor(at, of, box, bar.current, [0, at === "top left" ? -8 : -4], { keepInWindow: true });
+    };
     place();
     window.addEventListener("scroll", place, { capture: true, passive: true });
     return () => window.removeEventListener("scroll", place, { capture: true });
