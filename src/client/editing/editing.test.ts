@@ -112,7 +112,7 @@ const dual: Key = ({ here }) => event(":dual/create", here);
 const splitRight: Key = ({ here }) =>
   event(":split-paragraph-at", { ...here, field: ":right-content", offset: 1 });
 const removePicture: Key = () => event(":image/remove", { "paragraph-id": id(0), "order-path": path });
-const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset });
+const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset, sign: ":" });
 
 test.each<readonly [string, Key, string]>([
   ["character:ANN^", enter, "character:ANN|dialogue:^"],

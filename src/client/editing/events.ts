@@ -246,11 +246,12 @@ declare module "@client/core/loop/events" {
       readonly "use-focus?"?: boolean;
       readonly "kind-num": number;
     };
-    /** A colon after capitals ends a transition; the next scene follows. */
+    /** The typed sign ends a transition; the next scene follows. */
     ":change-to-transition": {
       readonly "paragraph-id": ParagraphId;
       readonly "order-path": OrderPath;
       readonly offset: number;
+      readonly sign: ":" | ".";
     };
     /** Gives paragraphs these classes for a moment. */
     ":paragraphs/flash-class": {

@@ -268,13 +268,13 @@ handle(
   },
 );
 
-handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": path, offset }) => {
+handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": path, offset, sign }) => {
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
-  const change = [{ p: offset, i: ":" }];
+  const change = [{ p: offset, i: sign }];
   return mergeEffects(
     {
-      // An edit of its own, so that undo can take back the change of kind and keep the colon.
+      // An edit of its own, so that undo can take back the change of kind and keep the sign.
       "dispatch-first": [event(":change-content", { "paragraph-id": id, change })],
       "document-ops": [setFieldsOp(paragraph, [":kind", ":transition"])],
       "send-commands": [changeTextCommand(id, undefined, change)],

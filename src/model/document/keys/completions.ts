@@ -20,6 +20,10 @@ const transitions = [
   "FADE TO BLACK.",
 ] as const;
 
+/** Whether an action's text, with the sign that ends it, is a transition; one that isn't known stands in capitals. */
+export const isTransition = (text: string): boolean =>
+  /^[A-Z ]+ TO:$/.test(text) || transitions.some((known) => known === text.toUpperCase());
+
 const scenePrefixes = ["INT. ", "EXT. ", "INT./EXT. ", "I/E. "] as const;
 
 /** What a field offers to complete: the query is the typed text, and begins at the offset. */

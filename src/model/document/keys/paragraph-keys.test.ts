@@ -66,6 +66,8 @@ const kind = ":paragraphs/set-kind";
 test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Enter", "at the end", ":action", "ab^", ["ab^", ":insert-next-after :content"]],
   [":", "after CUT TO", ":action", "CUT TO^", ["CUT TO^", ":change-to-transition 6"]],
+  [":", "after cut to", ":action", "cut to^", ["cut to^", ":change-to-transition 6"]],
+  [".", "after Fade out", ":action", "Fade out^", ["Fade out^", ":change-to-transition 8"]],
   ["Enter", "before spaces only", ":action", "ab^ ", ["ab^ ", ":insert-next-after :content"]],
   ["Enter", "at the start", ":action", "^ab", ["^ab", ":insert-same-before :content"]],
   ["Enter", "in the middle", ":action", "a^b", ["a^b", ":split-paragraph-at 1"]],
@@ -121,6 +123,7 @@ test.each<[string, Keyword, string]>([
   ["Space", ":general", "In # ^"],
   ["Space", ":heading-1", "#^"],
   ["(", ":dialogue", "a^b"],
+  [":", ":action", "I drove to^"],
   ["Backspace", ":action", "a^b"],
   ["Backspace", ":parens", "(ab^)"],
   ["Backspace", ":action", "^ab^"],

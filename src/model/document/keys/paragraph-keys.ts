@@ -10,7 +10,7 @@ import {
   isAutocompleteVisible,
   selectedSuggestion,
 } from "./autocompleter";
-import { sceneHeadingCompletionPart } from "./completions";
+import { isTransition, sceneHeadingCompletionPart } from "./completions";
 
 type Send = <Id extends keyof Events>(id: Id, payload: Events[Id]) => void;
 
@@ -360,6 +360,20 @@ const spaceAfterSign: KeyMethod = (context) => {
   return HANDLED;
 };
 
+const endTransition =
+  (sign: ":" | "."): KeyMethod =>
+  (context) => {
+    const { send, paragraph, view, "order-path": path } = context;
+    if (!isAtEnd(context) || staysWhole(context) || !isTransition(`${view.text}${sign}`)) return DEFAULT;
+    send(":change-to-transition", {
+      "paragraph-id": paragraph.id,
+      "order-path": path,
+      offset: view.text.length,
+      sign,
+    });
+    return HANDLED;
+  };
+
 const documentMethods: KeyMethods = { Enter: enterInDocument };
 const listMethods: KeyMethods = { Enter: enterInDocument, Tab: indentBy(1), "S-Tab": indentBy(-1) };
 
@@ -370,16 +384,8 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       return beginHeading(context);
     },
     Tab: (context) => (context.view.text === "" ? changeKind(context, ":character", "tabbed?") : HANDLED),
-    ":": (context) => {
-      const { send, paragraph, view, "order-path": path } = context;
-      if (!isAtEnd(context) || staysWhole(context) || !/^[A-Z ]+ TO$/.test(view.text)) return DEFAULT;
-      send(":change-to-transition", {
-        "paragraph-id": paragraph.id,
-        "order-path": path,
-        offset: view.text.length,
-      });
-      return HANDLED;
-    },
+    ":": endTransition(":"),
+    ".": endTransition("."),
   },
   ":character": {
     // The next scene often begins right after a line of dialogue, where Enter makes a cue.
