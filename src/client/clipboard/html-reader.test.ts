@@ -9,6 +9,13 @@ test.each([
   ],
   ['<ul><li><input type="checkbox">Open</li></ul>', [[":list-check", { t: "Open" }, false]]],
   ['<span style="font-weight: 600">Half</span>', [[":general", { t: "Half" }, undefined]]],
+  [
+    "<table><tr><th><p>Name</p></th>\n <th>Age</th></tr><tr><td><b>Ann</b></td><td></td></tr></table>",
+    [
+      [":general", { t: "Name | Age" }, undefined],
+      [":general", { t: "Ann |", ms: [{ start: 0, end: 3, marks: { b: true } }] }, undefined],
+    ],
+  ],
   ['<img src="data:image/png;base64,AA" alt="Dot"><hr>', []],
 ])("%s", (html, expected) => {
   expect(htmlToParagraphs(html).map((each) => [each.kind, each.content, each["checked?"]])).toEqual(expected);

@@ -69,12 +69,22 @@ function blockOf(element: HTMLElement, around: Block): Block {
   };
 }
 
+/** The cells of a table's row that can stand in one line, as each holds no more than one. */
+function cellsOfLine(row: HTMLElement): readonly Element[] {
+  const cells = row.localName === "tr" ? [...row.children] : [];
+  const isShort = (cell: Element) =>
+    !cell.querySelector("li, br, img, table") && cell.querySelectorAll("p, div").length <= 1;
+  return cells.length > 1 && cells.every(isShort) ? cells : [];
+}
+
 /** Text and its styles, nothing else: the document that is parsed here neither runs nor loads anything. */
 export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
   const paragraphs: ReadParagraph[] = [];
   let text = "";
   let ranges: MarkRange[] = [];
+  let isInRow = false;
   const finish = ({ kind, fields }: Block) => {
+    if (isInRow) return;
     // Other applications strike a ticked item through; here its box says so.
     const unstruck = kind === ":list-check" ? [{ start: 0, end: text.length, marks: { s: null } }] : [];
     const content = normaliseRichText(text.trimEnd(), [...ranges, ...unstruck]);
@@ -106,7 +116,15 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     const inner = isBlock ? blockOf(node, block) : block;
     const innerMarks = mergeMarks(marks, marksOf(node));
     const isPreformatted = keepsLines || node.localName === "pre" || node.style.whiteSpace.startsWith("pre");
-    for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
+    const cells = cellsOfLine(node);
+    for (const [index, cell] of cells.entries()) {
+      isInRow = true;
+      if (index > 0) append(" | ", {});
+      walk(cell, inner, innerMarks, false);
+      text = text.trimEnd();
+    }
+    if (cells.length > 0) isInRow = false;
+    else for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
     if (isBlock) finish(inner);
   };
   const plain: Block = { kind: ":general" };

@@ -29,7 +29,7 @@ declare module "@client/core/loop/events" {
 }
 
 export const dialogExtensions: readonly string[] = ["fountain", "txt", "docx", "fdx", "pdf", "edn"];
-const dropExtensions: readonly string[] = [...dialogExtensions, "md", "doc"];
+export const dropExtensions: readonly string[] = [...dialogExtensions, "md", "doc"];
 const imageExtensions: readonly string[] = ["gif", "jpeg", "png", "jpg"];
 
 const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
