@@ -1,4 +1,5 @@
 import type { Keyword } from "@model/data";
+import type { Topic } from "../routes/topics";
 import type { Platform } from "../start/platform";
 import type { AppEvent } from "./events";
 
@@ -27,6 +28,8 @@ export interface Dispatcher {
   holdServerEvents(isHeld: boolean): void;
   /** An event for which `takes` answers true is not handled; it is the caller's from then on. */
   divert(takes: ((event: AppEvent) => boolean) | undefined): void;
+  /** Where somebody waits for what the present event brings, when it answers a request. */
+  readonly waitingScreen: Topic | undefined;
   /** Starts handling; events that came before are handled first. */
   open(): void;
 }

@@ -1,5 +1,6 @@
-import { getIn, isTruthy, type Keyword, print } from "@model/data";
+import { equal, getIn, isTruthy, type Keyword, print } from "@model/data";
 import { log } from "../errors/log";
+import type { Topic, Transition } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import { component, type Dispatcher, kept, type System } from "./components";
@@ -7,6 +8,27 @@ import { type Effects, runnerOf } from "./effects";
 import { type AppEvent, event, type HandlerContext, handlerOf } from "./events";
 import { guardEffects } from "./guards";
 import { isRecorded, keptForm, recordedForm } from "./recorded-events";
+
+/** The screen on which somebody waits for what an event brings. Events that follow from it have the same one. */
+const waitingScreens = new WeakMap<AppEvent, Topic>();
+
+/** The event as the answer to what was asked on that screen. A copy, since an event may be used again. */
+export function asAnswer(answer: AppEvent, screen: Topic | undefined): AppEvent {
+  if (!screen) return answer;
+  // Safe: the copy of an event is one.
+  const copy = [...answer] as unknown as AppEvent;
+  waitingScreens.set(copy, screen);
+  return copy;
+}
+
+/** Nobody is taken away from where they have gone meanwhile. */
+function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic | undefined): AppEvent {
+  if (!screen || current[0] !== ":transition" || equal(screen, now)) return current;
+  // Safe: the payload that this event is declared with.
+  const transition = current[1] as Transition;
+  const goesOn = transition["force?"] || transition["init?"] || equal(transition.topic, now);
+  return goesOn ? current : event(":transition/offer", transition);
+}
 
 type AfterEvent = (system: System) => void;
 const afterEvents: AfterEvent[] = [];
@@ -31,6 +53,8 @@ export class EventLoop implements Dispatcher {
   private isCrashing = false;
   private holdsServerEvents = false;
   private isDiverted: ((event: AppEvent) => boolean) | undefined;
+  /** Of the event that is being carried out. */
+  private answers: Topic | undefined;
 
   constructor(
     private readonly system: System,
@@ -40,7 +64,12 @@ export class EventLoop implements Dispatcher {
     system[":server-events"].onPut = this.drain;
   }
 
-  readonly dispatch = (queued: AppEvent): void => this.system[":main-events"].put(queued);
+  readonly dispatch = (queued: AppEvent): void =>
+    this.system[":main-events"].put(asAnswer(queued, this.answers));
+
+  get waitingScreen(): Topic | undefined {
+    return this.answers;
+  }
 
   readonly dispatchLater = (queued: AppEvent): void => queueMicrotask(() => this.dispatch(queued));
 
@@ -80,9 +109,11 @@ export class EventLoop implements Dispatcher {
     return main.take();
   }
 
-  private run(current: AppEvent): void {
-    if (this.isDiverted?.(current)) return;
-    const { system } = this;
+  private run(queued: AppEvent): void {
+    if (this.isDiverted?.(queued)) return;
+    const { system, answers: outer } = this;
+    this.answers = waitingScreens.get(queued) ?? outer;
+    const current = offeredIfLate(queued, this.answers, system[":app-state"].value.topic);
     if (isRecorded(current)) system[":editor.system/!breadcrumbs"].add(current);
     try {
       const context = this.contextOf(current);
@@ -93,7 +124,11 @@ export class EventLoop implements Dispatcher {
       effects = guardEffects(guarded, effects);
       this.runEffects(effects);
     } catch (error) {
+      // Wherever the writer is now, they learn of it.
+      this.answers = undefined;
       this.reportCrash(error, current);
+    } finally {
+      this.answers = outer;
     }
   }
 

@@ -2,6 +2,7 @@ import { dict, getIn } from "@model/data";
 import { beforeEach, expect, test } from "vitest";
 import "./transition";
 import type { Effects } from "../loop/effects";
+import { asAnswer } from "../loop/event-loop";
 import { event } from "../loop/events";
 import type { State } from "../state/state";
 import { testSystem } from "../test-system";
@@ -134,3 +135,23 @@ test.each<[Topic, string]>([
   [topic(":snapshots/compare-current", "s", "d"), "/snapshots/d/compare_current/s"],
   [topic(":reviews", "r", "d"), "/drafts/d/reviews/r"],
 ])("%j can be shared as %s", (shared, path) => expect(topicUrlPath(shared)).toBe(path));
+
+test.each<[string, Transition, Topic, readonly string[]]>([
+  ["takes along who has waited there", { topic: draft }, desk, [":transition/done"]],
+  ["is offered to who writes elsewhere", { topic: draft }, topic(":drafts", "d2"), [":notifications/show"]],
+  ["keeps quiet of the desk's lists", { topic: desk }, topic(":drafts", "d2"), []],
+  [
+    "can't be left by who must go",
+    { topic: draft, "force?": true },
+    topic(":drafts", "d2"),
+    [":transition/done"],
+  ],
+])("a screen that an answer brings %s", (_, payload, now, last) => {
+  const system = testSystem({ state: { topic: now } });
+  // What follows from the answer's own event counts as well.
+  const answer = event(":transition", { topic: now, then: event(":transition", payload) });
+  system.dispatch(asAnswer(answer, desk));
+  const told = ran(system).filter((each) => each !== "entered" && each !== ":transition/offer");
+  expect(told).toEqual(last);
+  expect(system.state.topic).toEqual(last[0] === ":transition/done" ? payload.topic : now);
+});

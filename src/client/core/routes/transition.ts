@@ -1,4 +1,4 @@
-import { dict, equal, setIn } from "@model/data";
+import { dict, equal, type Keyword, setIn } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 import { appName } from "@model/product/build";
 import { errorNotice } from "../errors/error-notice";
@@ -13,6 +13,13 @@ import type { State } from "../state/state";
 import { isOauthConsentTopic, type Topic, type Transition, topic, topicMethod } from "./topics";
 
 const NAMESPACE = "editor.events.core";
+
+declare module "../loop/events" {
+  interface Events {
+    /** The screen is there that the writer asked for, and left before it came. */
+    ":transition/offer": Transition;
+  }
+}
 
 declare module "../state/state" {
   interface EditState {
@@ -74,6 +81,35 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
     payload.then ? { "dispatch-after": [payload.then] } : undefined,
   );
 }
+
+const workplaces: ReadonlySet<Keyword> = new Set([
+  ":desk",
+  ":desk/project-folder",
+  ":drafts",
+  ":merge",
+  ":reviews",
+  ":revisions",
+  ":revisions/hub",
+  ":snapshots",
+  ":snapshots/compare",
+  ":snapshots/compare-current",
+]);
+
+handle(":transition/offer", ({ state, text }, payload) => {
+  const { topic: target } = payload;
+  const open = event(":transition", payload);
+  // Who signs in is led from screen to screen.
+  if (!workplaces.has(target[0]) || !workplaces.has(state.topic?.[0] ?? ":none"))
+    return { "dispatch-after": [open] };
+  // Nobody needs to be told of the desk's lists.
+  if (isDesk(target) && target.length < 3) return { dispatch: payload.dispatch ?? [] };
+  const notice = {
+    kind: ":success",
+    message: text("transition/ready", "What you were waiting for is ready."),
+    button: { label: text("open", "Open"), event: open },
+  } as const;
+  return { dispatch: [event(":notifications/show", notice)] };
+});
 
 // Tours wait for this event; it does nothing by itself.
 handle(":transition/done", () => {});

@@ -209,7 +209,8 @@ handle(":scripts.new/created", ({ state }, answer) => {
   const opening = [
     ...(isForChallenge && scriptId ? [event(":nanowrimo/mark-script", { "script-id": scriptId })] : []),
     ...eventList(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
-    event(":transition", {
+    // Who has cancelled the dialog no longer waits for it.
+    event(dialogOf(state)["creating?"] ? ":transition" : ":transition/offer", {
       topic: topic(":drafts", draftId),
       dispatch: failuresOf(state).map((message) => errorNotice(message)),
     }),
