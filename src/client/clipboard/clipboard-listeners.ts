@@ -4,6 +4,7 @@ import { type Events, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { cleanText } from "@client/core/views/texts";
 import type { App } from "@client/core/views/view";
+import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { pasteText } from "@client/richtext/editor/formatting";
@@ -135,7 +136,8 @@ function wholeParagraph(state: State, cut: ClipboardEvent): Paragraph | undefine
 }
 
 const isInOtherField = ({ target }: ClipboardEvent): boolean =>
-  target instanceof Element && target.closest("input, textarea, .ProseMirror") !== null;
+  isCovered(window) ||
+  (target instanceof Element && target.closest("input, textarea, .ProseMirror") !== null);
 
 function copyParagraphs(system: System, copy: ClipboardEvent): void {
   const state = system[":app-state"].value;

@@ -1,6 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { cleanText } from "@client/core/views/texts";
 import { type App, useApp, useQuery } from "@client/core/views/view";
+import { isCovered } from "@client/core/window/covered";
 import type { Direction } from "@client/richtext/editor/caret-moves";
 import { keyChord, keyDescriptor } from "@client/richtext/keys/key-descriptor";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
@@ -64,6 +65,7 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
     getSelection()?.selectAllChildren(field);
   };
   const keyDown = (pressed: KeyboardEvent) => {
+    if (isCovered(window)) return;
     // A menu that has closed leaves the keyboard nowhere.
     if (document.activeElement === document.body) focus();
     if (document.activeElement !== field || pressed.isComposing) return;

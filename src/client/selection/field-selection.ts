@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
+import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { FieldProps } from "@client/richtext/field-props";
 import { caretCoordsAtOffset } from "@client/richtext/text-offsets";
@@ -61,8 +62,14 @@ listenOnPage((system) => {
   window.addEventListener("keydown", (pressed) => {
     const isAll =
       (pressed.ctrlKey || pressed.metaKey) && !pressed.altKey && !pressed.shiftKey && pressed.key === "a";
-    if (!isAll || pressed.defaultPrevented || !system[":app-state"].value.edit?.["opened?"]) return;
-    const isTaken = (pressed.target as Element).closest?.("input, textarea, [contenteditable=true], dialog");
+    if (
+      !isAll ||
+      pressed.defaultPrevented ||
+      isCovered(window) ||
+      !system[":app-state"].value.edit?.["opened?"]
+    )
+      return;
+    const isTaken = (pressed.target as Element).closest?.("input, textarea, [contenteditable=true]");
     if (isTaken || !window.document.querySelector(".page .paragraph")) return;
     pressed.preventDefault();
     system.dispatch(event(":selection/all"));

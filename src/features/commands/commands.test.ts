@@ -116,6 +116,7 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["blocks", "j", "button", ":selection/delete", false],
   ["blocks", "Enter", "text", ":selection/delete", true],
   ["blocks", "Enter", "dialog", ":selection/delete", false],
+  ["", "Ctrl+z", "dialog", ":undo", false],
   ["folder", "n", "button", ":scripts/new", true],
   ["desk", "n", "script-search", ":scripts/new", false],
   ["desk", "n", "dialog", ":scripts/new", false],

@@ -1,4 +1,3 @@
-import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
@@ -43,9 +42,8 @@ function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, pl
   const named = contextsNamedBy(entry);
   if (entry["on-body?"] && !pressed["body-target?"]) return false;
   if (isActive(state, ":palette") && !named.includes(":palette")) return false;
-  // Enter on a dialog's button must not delete the paragraphs that are selected behind it.
-  if (place["in-dialog?"] && isPlain(pressed) && !named.some((each) => dialogContexts.includes(each)))
-    return false;
+  // An undo behind a dialog would take back words unseen.
+  if (place["in-dialog?"] && !named.some((each) => dialogContexts.includes(each))) return false;
   // Tab and the arrows walk through the hits, but not for somebody who writes beside the open search.
   if (place["in-text?"] && isPlain(pressed) && pressed.key !== "Escape" && named.includes(":searching"))
     return false;
@@ -60,8 +58,6 @@ export function matchShortcut(
   pressed: KeyDescriptor,
   place: KeyPlace,
 ): CommandEntry | undefined {
-  // The settings hide the text, so an undo there would take back words unseen.
-  if (isUiToggled(state, ":settings/modal-open?")) return undefined;
   // What is typed into text is text, whatever panel is open beside it.
   if (place["in-text?"] && isCharacter(pressed.key) && isPlain(pressed)) return undefined;
   for (const entries of candidateLists(state, pressed)) {

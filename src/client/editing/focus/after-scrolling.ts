@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
+import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { flushSync } from "react-dom";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
@@ -26,8 +27,8 @@ listenOnPage((system) => {
   const { window } = system.platform;
   const { document } = window;
   const returnToCaret = (pressed: KeyboardEvent) => {
-    const back =
-      pressed.target === document.body && isWriting(pressed) && wayBack(system[":app-state"].value);
+    if (pressed.target !== document.body || !isWriting(pressed) || isCovered(window)) return;
+    const back = wayBack(system[":app-state"].value);
     if (!back) return;
     flushSync(() => system.dispatch(back));
     const editor = document.activeElement;

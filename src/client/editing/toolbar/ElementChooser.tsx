@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isCovered } from "@client/core/window/covered";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -169,7 +170,7 @@ function OpenElementBar({ id, orderPath }: BarProps) {
     if (!kind) return;
     const take = (pressed: KeyboardEvent) => {
       const { key } = pressed;
-      if (modifierKeys.has(key) || pressed.ctrlKey || pressed.metaKey) return;
+      if (modifierKeys.has(key) || pressed.ctrlKey || pressed.metaKey || isCovered(window)) return;
       // Whoever writes on without choosing a kind keeps the first letter.
       if (!writesText(key) || kindOfKey(choices, key)) {
         pressed.preventDefault();

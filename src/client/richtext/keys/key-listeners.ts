@@ -1,6 +1,7 @@
 import type { System } from "@client/core/loop/components";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
+import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
 
@@ -15,6 +16,7 @@ export type KeyPlace = {
   readonly "input-id"?: string;
   /** In an editable element, such as a paragraph or a comment. */
   readonly "in-text?"?: boolean;
+  /** A dialog covers the page. */
   readonly "in-dialog?"?: boolean;
 };
 
@@ -51,7 +53,7 @@ listenOnPage((system) => {
       "in-input?": Boolean(input),
       "input-id": input?.id,
       "in-text?": target.isContentEditable,
-      "in-dialog?": Boolean(target.closest?.("dialog")),
+      "in-dialog?": isCovered(window),
     });
     if (!command) return;
     pressed.preventDefault();

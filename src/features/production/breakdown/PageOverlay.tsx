@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isCovered } from "@client/core/window/covered";
 import { placeOnPage } from "@client/page/places";
 import type { Breakdown } from "@model/production/breakdown";
 import { isEnabledTag, isVisibleTag } from "@model/production/tags";
@@ -29,7 +30,7 @@ function Highlights() {
 
 /** The script takes no letters in this mode; every other field does. */
 function takesLetters(target: HTMLElement): boolean {
-  if (target.closest("input, textarea, select, dialog, [role=menu], [role=listbox]")) return true;
+  if (target.closest("input, textarea, select, [role=menu], [role=listbox]")) return true;
   return target.isContentEditable && !target.matches('[aria-readonly="true"], .selection-keys');
 }
 
@@ -43,6 +44,7 @@ function useTagKeys(): void {
         pressed.ctrlKey ||
         pressed.metaKey ||
         pressed.altKey ||
+        isCovered(window) ||
         !(pressed.target instanceof HTMLElement) ||
         takesLetters(pressed.target)
       )
