@@ -5,7 +5,13 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { caretEffects, changeTextCommand, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import {
+  caretEffects,
+  changeTextCommand,
+  currentOrder,
+  focusedId,
+  focusPosition,
+} from "@client/editing/focus/focus-ops";
 import { formOf } from "@client/ui/forms";
 import { equal, type Keyword, lookup } from "@model/data";
 import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -180,8 +186,6 @@ handle(
   },
 );
 
-handle(":references/commit-fields", () => ({ "dispatch-after": [event(":focus/blur")] }));
-
 handle(":footnotes/find-orphans", ({ state }) => {
   const ids = orphanedFootnoteIds(state);
   const isKnown = equal(ids, state.edit?.notes?.["orphan-ids"]);
@@ -193,7 +197,12 @@ handle(":footnotes/delete-orphans", ({ state }) => ({
   "document-ops": removeEachOps(state, footnotesPath, orphanedFootnoteIds(state)),
 }));
 
-handle(":notes/go-to-footnote-ref", ({ state }, { "footnote-id": id, index = 0 }) => {
+function goToMarker(
+  state: State,
+  id: ParagraphId,
+  index: number,
+  edge: "start" | "end",
+): Effects | undefined {
   const holder = paragraphById(state, lookup(state.edit?.analysis?.paragraphs, id)?.["parent-pids"]?.[index]);
   const marker = holder?.content?.ms?.find(({ marks }) => marks.footnote === id);
   if (!holder || !marker) return;
@@ -203,7 +212,19 @@ handle(":notes/go-to-footnote-ref", ({ state }, { "footnote-id": id, index = 0 }
       event(":outline/hide-board", { "keep-scroll?": true }),
       event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" }),
       event(":focus/scroll-to", place),
-      event(":focus/set", { ...place, offset: marker.start }),
+      event(":focus/set", { ...place, offset: marker[edge] }),
     ],
   };
+}
+
+handle(":notes/go-to-footnote-ref", ({ state }, { "footnote-id": id, index = 0 }) =>
+  goToMarker(state, id, index, "start"),
+);
+
+// Writing goes on behind the footnote's marker.
+handle(":references/commit-fields", ({ state }) => {
+  const path = currentOrder(state);
+  // The parts of a reference stand in the order of its footnote. Safe: that place holds an id.
+  const id = equal(path, footnotesPath) ? focusedId(state) : (path[2] as ParagraphId);
+  return (id && goToMarker(state, id, 0, "end")) || { "dispatch-after": [event(":focus/blur")] };
 });
