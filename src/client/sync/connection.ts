@@ -14,7 +14,12 @@ declare module "@client/core/loop/events" {
     /** Brings the outbox into step with the service, after a lost connection or a write of the stored work. */
     ":rejoin": null;
     /** The connection has been gone for long. */
-    ":backend/warn-disconnect": { readonly id?: string; readonly "force?"?: boolean };
+    ":backend/warn-disconnect": {
+      readonly id?: string;
+      readonly "force?"?: boolean;
+      /** The writer has paused. */
+      readonly "rested?"?: boolean;
+    };
   }
 }
 
@@ -93,9 +98,13 @@ handle(":rejoin", (context) => {
   };
 });
 
-handle(":backend/warn-disconnect", ({ state, text }, { id, "force?": isForced }) => {
+handle(":backend/warn-disconnect", ({ state, text }, loss) => {
+  const { id, "force?": isForced } = loss;
   const isStillGone = id !== undefined && id === state.edit?.disconnect?.id;
   if ((!isForced && !isStillGone) || state.edit?.standby?.["active?"] || state["env-info"]?.["app?"]) return;
+  // It covers the page, and would cut a sentence off.
+  if (!loss["rested?"])
+    return { "after-typing": event(":backend/warn-disconnect", { ...loss, "rested?": true }) };
   if (usesTabStorage(state)) {
     const toDesk = event(":transition", { topic: topicOf(":desk") });
     const prompt = event(":ui.prompt/open", {

@@ -252,7 +252,7 @@ function onDisconnect(state: State, { newId }: TopicContext): Effects {
     "apply-ops": [setAt([":edit", ":disconnect", ":id"], id), setAt([":edit", ":open-id"], null)],
     "broadcast/message": isLeader && { message: [":force-desk", { topic }] },
     dispatch: [
-      { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 300_000 },
+      { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 600_000 },
       ...(state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
       ...(stores ? [event(":db.wip/init", { topic, context: ":editor.events.drafts/disconnect" })] : []),
       ...(isLeader ? [] : [event(":transition", { topic: topicOf(":desk") })]),
