@@ -3,8 +3,9 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type StackKey, undoPushOp } from "@client/core/routes/history";
+import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { currentOrder } from "@client/editing/focus/focus-ops";
+import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cursor } from "@model/operations/cursor";
@@ -48,7 +49,12 @@ function focusEvents(last: DocumentOperation): readonly AppEvent[] {
   ];
 }
 
+/** The story arc has no text of its own; only a note beside it may have the caret. */
+const showsArc = (state: State): boolean =>
+  isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
+
 handle(":undo/focus", ({ state }, place) => {
+  if (showsArc(state) && !focusedId(state)) return;
   const id = place["paragraph-id"];
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
