@@ -41,6 +41,15 @@ import {
 export const clearSelection = (state: State): readonly AppEvent[] =>
   hasSelectedParagraphs(state) ? [event(":selection/clear")] : [];
 
+/** Gives the keyboard back to the text after a menu or a dialog. */
+export function returnToCaret(state: State): AppEvent | undefined {
+  const id = focusedId(state);
+  if (hasSelectedParagraphs(state)) return undefined;
+  return id
+    ? event(":focus/set", { ...focusPosition(state, id), "paragraph-id": id })
+    : event(":focus/restore");
+}
+
 handle(":focus/set", ({ state }, payload) => {
   const { "paragraph-id": named, "main-order?": isMain, "order-path": given, ...rest } = payload;
   const { "scroll?": scrolls, "scroll-mode": mode, "shift?": isShifted, offset = ":end", ...position } = rest;

@@ -1,5 +1,6 @@
 import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isHidden } from "@client/core/state/page-mask";
@@ -7,7 +8,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
-import { clearSelection } from "@client/editing/focus/focus-events";
+import { clearSelection, returnToCaret } from "@client/editing/focus/focus-events";
 import { changeTextCommand } from "@client/editing/focus/focus-ops";
 import { equal, type Keyword } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
@@ -112,7 +113,8 @@ handle(":format-check/next-issue", ({ state }, how) => {
 
 handle(":format-check/jump-to-current", ({ state }) => {
   const id = checkOf(state).current?.["paragraph-id"];
-  if (!id) return;
+  // The menu has taken the keyboard from the text.
+  if (!id) return { "dispatch-after": eventList(returnToCaret(state)) };
   const focus = event(":focus/set", { "paragraph-id": id, "main-order?": true, "scroll?": true });
   if (!isHidden(state, id)) return { "dispatch-after": [focus] };
   // Lifting the mask first scrolls back to where the writer was.
