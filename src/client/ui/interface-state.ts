@@ -259,7 +259,7 @@ handle(":ui.input/select", (_, payload) =>
     if (isField(element)) element.select();
   }),
 );
-handle(":ui.input/focus", (_, payload) => withElement(payload["element-id"], (element) => element.focus()));
+handle(":ui.input/focus", (_, payload) => ({ "focus-field": payload["element-id"] }));
 handle(":ui.input/blur", (_, payload) => withElement(payload["element-id"], (element) => element.blur()));
 handle(":ui.input/reset-textarea-height", (_, payload) =>
   withElement(payload["element-id"], (element) => {

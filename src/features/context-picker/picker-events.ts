@@ -80,7 +80,7 @@ function contextEntries({ state, text }: HandlerContext): readonly ContextEntry[
 }
 
 handle(":container-ref/open-picker", (context, place) => ({
-  "hold-keys": true,
+  "focus-field": true,
   "dispatch-after": [event(":forms/set", { form, value: { ...place, entries: contextEntries(context) } })],
 }));
 

@@ -118,7 +118,7 @@ handle(
       dispatch: [
         event(":history/open", { "paragraph-id": id, tab: ":alts", "open?": true }),
         event(":alts/set-tab", inSession),
-        { event: first, "delay-ms": 50 },
+        first,
       ],
     };
   },

@@ -105,10 +105,11 @@ handle(":team/members-added", ({ text }, added) => {
     areAllTaken && !added["over-capacity?"]
       ? flash(message)
       : event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 });
-  // By then the field is enabled again.
-  const focus = { event: event(":ui.input/focus", { "element-id": memberEmails.elementId }), "delay-ms": 50 };
   const cleared = areAllTaken ? emptied(memberEmails.setting, memberEmails.elementId) : [];
-  return { dispatch: [notice, ...notMailedWarning(text, added), ...cleared, focus] };
+  return {
+    dispatch: [notice, ...notMailedWarning(text, added), ...cleared],
+    "focus-field": memberEmails.elementId,
+  };
 });
 
 handle(":team/reinvite-members", ({ text }, team) => ({

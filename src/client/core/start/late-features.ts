@@ -2,7 +2,7 @@
 
 import type { System } from "../loop/components";
 import { type AppEvent, handlerOf } from "../loop/events";
-import { movesKeyboard, setAwaitsLateCode } from "../loop/late-code";
+import { setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
@@ -71,12 +71,21 @@ export function awaitFeatures(system: System): (beforeEvents: () => void) => voi
   };
 }
 
+/** A click or a shortcut has asked for it, so it may open a field. */
+function isByWriter({ event: cause }: Window): boolean {
+  if (!cause?.isTrusted) return false;
+  if (!(cause instanceof KeyboardEvent)) return cause.type === "click";
+  const isTyped = cause.target instanceof HTMLElement && cause.target.isContentEditable;
+  return cause.type === "keydown" && (!isTyped || cause.ctrlKey || cause.metaKey || cause.altKey);
+}
+
 /** Keeps the events that have no handler yet; the returned function takes the late code in. */
 export function awaitLateCode(system: System): () => void {
+  const { window } = system.platform;
   let releaseKeys: (() => void) | undefined;
   const release = keepEvents(system, (next) => {
     const waits = isUnknown(next);
-    if (waits && movesKeyboard(next[0])) releaseKeys ??= holdKeys(system.platform.window);
+    if (waits && isByWriter(window)) releaseKeys = holdKeys(window);
     return waits;
   });
   setAwaitsLateCode(true);
@@ -85,7 +94,7 @@ export function awaitLateCode(system: System): () => void {
     // They may have been derived from a query that had no answer yet.
     system[":derived-queries"].children.clear();
     setAwaitsLateCode(false);
-    releaseKeys?.();
     handOn(system, kept);
+    releaseKeys?.();
   };
 }

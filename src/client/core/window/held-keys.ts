@@ -1,9 +1,16 @@
-// Keys for a field that is still on its way. Without this they would be typed into the script.
+// Keys for a field that is still on its way: its code is late, the service has to answer first, or its view isn't drawn
+// yet. Without this they would be typed into the script.
+
+import type { Field, ParagraphId } from "@model/document/rich-text";
+
+/** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
+export type FieldPlace =
+  string | { readonly "paragraph-id": ParagraphId; readonly field?: Field | undefined };
 
 /** Longer than this nobody types without seeing the words. */
-const MOST_MS = 3000;
-/** After its event a field may take some frames to come. */
-const FIELD_MS = 1000;
+const MOST_MS = 4000;
+/** In this time a view that takes the keyboard by itself is drawn. */
+const DRAWN_MS = 300;
 const FRAME_MS = 16;
 const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltGraph", "Meta"]);
 
@@ -21,65 +28,113 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   else if ([...key].length === 1) document.execCommand("insertText", false, key);
 }
 
-/** Each gives up its keys, those that still wait for a field only when it is asked for them. */
-const holders = new Set<(evenWaiting: boolean) => readonly KeyboardEvent[]>();
+type Awaited = { readonly hasKeyboard: () => boolean; readonly until: number };
 
-/** Keys wait for a field at present. */
-export const areKeysHeld = (): boolean => holders.size > 0;
+const held: KeyboardEvent[] = [];
+/** What the held keys wait for. Without it they are being typed, one by one. */
+let awaited: Awaited | undefined;
+let holding: AbortController | undefined;
 
-/** The keys whose turn would come too late, for whoever types them at once. */
+/** Keys wait for a field at present, or for their turn. */
+export const areKeysHeld = (): boolean => holding !== undefined;
+
+function letGo(): readonly KeyboardEvent[] {
+  holding?.abort();
+  holding = undefined;
+  awaited = undefined;
+  return held.splice(0);
+}
+
+/** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
 export const takeHeldKeys = (evenWaiting: boolean): readonly KeyboardEvent[] =>
-  [...holders].flatMap((giveUp) => giveUp(evenWaiting));
+  awaited && !evenWaiting ? [] : letGo();
+
+function hold(pressed: KeyboardEvent): void {
+  if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
+  pressed.preventDefault();
+  pressed.stopImmediatePropagation();
+  held.push(pressed);
+}
+
+/** Keys wait from now on. Whatever is opened last gets them, since a key among them may have opened it. */
+function waitFor(window: Window, hasKeyboard: () => boolean, milliseconds: number): Awaited {
+  const next = { hasKeyboard, until: performance.now() + milliseconds };
+  awaited = next;
+  if (holding) return next;
+  holding = new AbortController();
+  const { signal } = holding;
+  const step = () => {
+    if (signal.aborted) return;
+    if (awaited && !awaited.hasKeyboard() && performance.now() < awaited.until) {
+      window.setTimeout(step, FRAME_MS);
+      return;
+    }
+    awaited = undefined;
+    const pressed = held.shift();
+    if (!pressed) return void letGo();
+    // Each key finds drawn what the one before has changed; and if one fails, the others still have their turn.
+    window.setTimeout(step);
+    pressAgain(window.document, pressed);
+  };
+  const press = () => {
+    const left = awaited;
+    // Whoever presses somewhere means to write there. The keyboard goes there after this event.
+    window.setTimeout(() => {
+      if (awaited === left) awaited = undefined;
+    });
+  };
+  window.addEventListener("keydown", hold, { capture: true, signal });
+  window.addEventListener("pointerdown", press, { capture: true, signal });
+  window.setTimeout(step);
+  return next;
+}
 
 /**
- * Keeps the pressed keys. The returned function gives them, in their order, to the field that takes the keyboard from
- * then on; when none does they go where they would have gone.
+ * Keeps the pressed keys for what the writer has asked for, until the returned function is called. They go to the field
+ * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
 export function holdKeys(window: Window): () => void {
   const { document } = window;
-  const held: KeyboardEvent[] = [];
-  const holding = new AbortController();
-  const hold = (pressed: KeyboardEvent) => {
-    if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
-    pressed.preventDefault();
-    pressed.stopImmediatePropagation();
-    held.push(pressed);
+  const before = document.activeElement;
+  let last = before;
+  const hasMoved = () => {
+    const active = document.activeElement;
+    // On its way there the keyboard may pass through the text.
+    const isResting = active === last;
+    last = active;
+    return isResting && active !== before && active !== document.body;
   };
-  let isReplaying = false;
-  const replay = () => {
-    isReplaying = true;
-    const pressed = held.shift();
-    if (!pressed) return holding.abort();
-    pressAgain(document, pressed);
-    // Each key finds drawn what the one before has changed.
-    window.setTimeout(replay);
+  const asked = waitFor(window, () => false, MOST_MS);
+  return () => {
+    if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
   };
-  let isReleased = false;
-  const release = (wait: number) => {
-    if (isReleased) return;
-    isReleased = true;
-    const [before, until] = [document.activeElement, performance.now() + wait];
-    const giveBack = (last: Element | null) => {
-      const active = document.activeElement;
-      // On its way there the keyboard may pass through the text.
-      const hasArrived = active === last && active !== before && active !== document.body;
-      if (hasArrived || performance.now() >= until) replay();
-      else window.setTimeout(giveBack, FRAME_MS, active);
-    };
-    giveBack(before);
+}
+
+function elementAt(document: Document, place: FieldPlace): HTMLElement | null | undefined {
+  if (typeof place === "string") return document.getElementById(place);
+  const { "paragraph-id": id, field = ":content" } = place;
+  const name = typeof field === "string" ? field : field.join(" ");
+  const texts = document.querySelectorAll<HTMLElement>("[data-text-of][contenteditable=true]");
+  return Array.from(texts).find(({ dataset }) => dataset["textOf"] === id && dataset["field"] === name);
+}
+
+/** Gives the keyboard to a field as soon as it is there. The keys that are pressed before that are typed into it. */
+export function focusField(window: Window, place: FieldPlace): void {
+  const { document } = window;
+  let hadKeyboard = false;
+  const hasKeyboard = () => {
+    const element = elementAt(document, place);
+    const isThere = () => Boolean(element?.contains(document.activeElement));
+    if (!isThere()) {
+      hadKeyboard = false;
+      element?.focus();
+    }
+    // A panel that closes at the same time may take the keyboard once more.
+    const isResting = hadKeyboard;
+    hadKeyboard = isThere();
+    return isResting && hadKeyboard;
   };
-  const { signal } = holding;
-  const giveUp = (evenWaiting: boolean) => {
-    if (!isReplaying && !evenWaiting) return [];
-    holding.abort();
-    return held.splice(0);
-  };
-  holders.add(giveUp);
-  signal.addEventListener("abort", () => holders.delete(giveUp));
-  window.addEventListener("keydown", hold, { capture: true, signal });
-  // Whoever presses somewhere means to write there. The keyboard goes there after this event.
-  const press = () => window.setTimeout(release, 0, 0);
-  window.addEventListener("pointerdown", press, { capture: true, signal });
-  window.setTimeout(release, MOST_MS, 0);
-  return () => release(FIELD_MS);
+  // One that is there has it before the next key.
+  hasKeyboard();
+  waitFor(window, hasKeyboard, MOST_MS);
 }

@@ -6,7 +6,7 @@ import { event } from "../loop/events";
 import { action } from "../records/mutations";
 import type { Topic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
-import { holdKeys } from "./held-keys";
+import { type FieldPlace, focusField, holdKeys } from "./held-keys";
 
 type OpenUrl = {
   readonly href: string;
@@ -36,8 +36,11 @@ declare module "../loop/effects" {
       readonly id: string;
       readonly "with-element": (element: HTMLElement) => void;
     }[];
-    /** The next keys wait for the field that this event is about to open. */
-    readonly "hold-keys"?: true;
+    /**
+     * Gives the keyboard to the field that this event opens, at once or after an answer. The next keys wait for it. Only
+     * a view that is drawn with the event may take the keyboard by itself; "true" stands for its field.
+     */
+    readonly "focus-field"?: FieldPlace | true;
     readonly reload?: true | { readonly "same-page?"?: boolean };
     /** What the writer uses, for the service's statistics. */
     readonly metrics?: readonly (readonly [name: string, properties?: object])[];
@@ -60,7 +63,10 @@ effect("set-browser-path", ({ path: ofTopic, topic, "replace?": replaces }, { pl
   else history.pushState(print(topic), "", path);
 });
 
-effect("hold-keys", (_, { platform }) => holdKeys(platform.window)());
+effect("focus-field", (place, { platform: { window } }) => {
+  if (place === true) holdKeys(window)();
+  else focusField(window, place);
+});
 
 effect("set-title", (title, { platform }) => {
   platform.window.document.title = title;

@@ -107,11 +107,9 @@ handle(":ui.prompt/open", (_, request) => {
   const { "focus-key": focusKey, "value-key": valueKey, "required-toggle": required } = request;
   const isSetAbove = ({ "value-key": key, "default-value": initial }: PromptInput) =>
     equal(key, valueKey) && (!initial || initial === String(request["default-value"]));
-  const focus = focusKey && event(":ui.input/focus", { "element-id": valueElementId(focusKey) });
   return {
     "apply-ops": [setAt(promptPath, request)],
-    // The field is in the page by then.
-    dispatch: focus ? [{ event: focus, "delay-ms": 64 }] : [],
+    ...(focusKey && { "focus-field": valueElementId(focusKey) }),
     "dispatch-after": [
       ...(valueKey ? [setValue(valueKey, request["default-value"])] : []),
       // Consent to an earlier question doesn't count for this one.

@@ -75,14 +75,11 @@ const forOpenDraft =
 const selecting = (id: ParagraphId | null): Effects => ({ "apply-ops": [{ p: sessionPath, set: id }] });
 
 handle(":ai.tasks/open-sidebar", () => ({
-  dispatch: [
-    event(":sidebar-right/open", { tab: ":tasks", "pin?": true }),
-    { event: event(":ai.tasks/focus-input"), "delay-ms": 100 },
-  ],
+  dispatch: [event(":sidebar-right/open", { tab: ":tasks", "pin?": true }), event(":ai.tasks/focus-input")],
 }));
 
 handle(":ai.tasks/focus-input", () => ({
-  "send-commands": [{ "paragraph-id": INPUT_ID, command: command(":quill/focus") }],
+  "focus-field": { "paragraph-id": INPUT_ID },
 }));
 
 handle(":ai.tasks/send-command", (context) => {

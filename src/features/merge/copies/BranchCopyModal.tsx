@@ -15,7 +15,7 @@ import { BeatSelect, NotesSelect } from "@client/ui/pickers/ParagraphSelect";
 import { usePending } from "@client/ui/use-pending";
 import { givenRoles } from "@features/sharing/roles";
 import { RoleSelect } from "@features/sharing/share-parts";
-import type { BranchCopyForm } from "@features/snapshots/taking/taking";
+import { type BranchCopyForm, COPY_NAME_ID } from "@features/snapshots/taking/taking";
 import { setOf } from "@model/data";
 import { COPY_ADVICE, CopyAdvice } from "./CopyAdvice";
 import { copyForm, copyModal } from "./copy-events";
@@ -151,7 +151,7 @@ function ScriptStep({ isComplete }: { readonly isComplete: boolean }) {
         <CopyAdvice />
       </InfoBubble>
       <input
-        id="draft-description"
+        id={COPY_NAME_ID}
         className="field ph2p5"
         autoComplete="off"
         maxLength={2000}

@@ -31,7 +31,7 @@ function saving(state: State, changes: readonly (readonly [Path, unknown])[]): E
 handle(":scripts.notes/new-category", ({ state, newId, now }) => {
   const id = newId();
   return mergeEffects(saving(state, [[[id], { id, name: "", "created-at": new Date(now) }]]), {
-    dispatch: [{ event: event(":ui.input/focus", { "element-id": nameFieldId(id) }), "delay-ms": 20 }],
+    "focus-field": nameFieldId(id),
   });
 });
 

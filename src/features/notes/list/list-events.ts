@@ -46,8 +46,8 @@ handle(":notes/show-list", ({ state }, how = {}) => {
   const show = isNarrowWindow(state)
     ? [event(":notes/select", { id: null }), event(":ui.mobile/set-editor-tab", { tab: ":notes" })]
     : [event(":sidebar/open", { tab: ":notes", "pin?": true })];
-  const focus = { event: event(":ui.input/focus", { "element-id": SEARCH_ID }), "delay-ms": 50 };
-  return { dispatch: [...show, ...(how["focus?"] ? [event(":focus/blur"), focus] : [])] };
+  if (!how["focus?"]) return { dispatch: show };
+  return { dispatch: [...show, event(":focus/blur")], "focus-field": SEARCH_ID };
 });
 
 handle(":notes/?show-list", ({ state, text }) => {

@@ -217,7 +217,7 @@ afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":research/line
 
 handle(":research/continue-note", () => ({
   "dispatch-after": [event(":focus/blur"), event(":ui/toggle-on", { flag: ASKING })],
-  "send-commands": [{ "paragraph-id": QUESTION_FIELD, command: command(":quill/focus", ":end") }],
+  "focus-field": { "paragraph-id": QUESTION_FIELD },
 }));
 
 handle(":research/blur", () => ({ "dispatch-after": [event(":focus/restore")] }));

@@ -11,7 +11,7 @@ import { cardElementId } from "../cards/card-events";
 import { CharacterFace, hueStyle, referencedIds } from "../cards/card-parts";
 import { rowElementId } from "../contents/contents-events";
 import type { Choice } from "./choices";
-import { BOARD_FILTER_ID, type CardSearch, CONTENTS_FILTER_ID } from "./search-events";
+import { BOARD_FILTER_ID, type CardSearch, CONTENTS_FILTER_ID, SEARCH_INPUT_ID } from "./search-events";
 
 const LIST_ID = "board-autocompleter-listbox";
 const cancel = event(":cards/close-autocompleter", { "cancel-insert?": true });
@@ -83,11 +83,6 @@ function Panel({ search }: { readonly search: CardSearch }) {
   const placeholder = isDocument
     ? text("board/search-notes", "Search Notes...")
     : text("board/search-elements", "Search Elements...");
-  // Not before the second bracket has reached the text that it was typed into.
-  useEffect(() => {
-    const timer = setTimeout(() => input.current?.focus());
-    return () => clearTimeout(timer);
-  }, []);
   // Whoever tags a card may type "#" before each name, as for the first.
   const nameIn = (typed: string) => (search["note-link?"] ? typed : typed.replace(/^#/, ""));
   const keyDown = (pressed: KeyboardEvent) => {
@@ -109,7 +104,7 @@ function Panel({ search }: { readonly search: CardSearch }) {
       <div className="card-search-field">
         <input
           ref={input}
-          id="board-autocompleter-input"
+          id={SEARCH_INPUT_ID}
           className="bare-input"
           role="combobox"
           aria-expanded

@@ -57,6 +57,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
+export const SEARCH_INPUT_ID = "board-autocompleter-input";
 export const BOARD_FILTER_ID = "board-filter-btn";
 export const CONTENTS_FILTER_ID = "contents-filter-btn";
 
@@ -74,7 +75,7 @@ function search({ state, text }: HandlerContext, opening: Opening, typed: string
 
 handle(":cards/open-autocompleter", (context, opening) => ({
   ...search(context, { "order-path": currentOrder(context.state), ...opening }, ""),
-  "hold-keys": true,
+  "focus-field": SEARCH_INPUT_ID,
 }));
 
 handle(":cards/autocompleter-query", (context, { query: typed }) => {

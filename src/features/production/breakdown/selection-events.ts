@@ -36,7 +36,6 @@ declare module "@client/core/loop/events" {
     ":breakdown-mode/hide-popover": { readonly "confirm?"?: boolean };
     ":breakdown-mode/inspect-tagging": { readonly "tagging-id": ParagraphId | null };
     ":breakdown-mode/start-rename-tagging": { readonly "tagging-id": ParagraphId };
-    ":breakdown-mode/select-title": { readonly "tagging-id": ParagraphId };
   }
 }
 
@@ -160,13 +159,8 @@ handle(":breakdown-mode/inspect-tagging", ({ state }, { "tagging-id": id }) => (
   "apply-ops": modeOps(state, { "inspected-tagging-id": id }),
 }));
 
-/** A menu that closes gives the keyboard back to its button first. */
-const MENU_CLOSED_MS = 150;
-
-handle(":breakdown-mode/start-rename-tagging", (_, tagging) => ({
-  dispatch: [{ event: event(":breakdown-mode/select-title", tagging), "delay-ms": MENU_CLOSED_MS }],
-}));
-
-handle(":breakdown-mode/select-title", (_, { "tagging-id": id }) => ({
+handle(":breakdown-mode/start-rename-tagging", (_, { "tagging-id": id }) => ({
   "paragraph-command": { "paragraph-id": id, command: command(":quill/focus", 0, ":end") },
+  // The menu that closes gives the keyboard back to its button first.
+  "focus-field": { "paragraph-id": id },
 }));

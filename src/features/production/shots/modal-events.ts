@@ -14,7 +14,7 @@ import { sheetOfRow } from "@model/schedule/lookups";
 import { reportKindLabel } from "@model/schedule/reports";
 import { productionExportTitle } from "../export-title";
 import { analyze } from "../modes/state";
-import { focusTitleSoon } from "./shot-events";
+import { focusTitle } from "./shot-events";
 import { isSchedule, selectedRowId, shotListView, shotModeOps, type ViewMode } from "./view";
 
 /** In a schedule; with none of them, its selected row counts. */
@@ -58,7 +58,7 @@ const showTarget = (state: State, id: ParagraphId | null | undefined): Effects =
 });
 
 const showShot = (state: State, id: ParagraphId): Effects =>
-  mergeEffects({ "apply-ops": shotModeOps(state, { "modal-shot-id": id }) }, focusTitleSoon(id));
+  mergeEffects({ "apply-ops": shotModeOps(state, { "modal-shot-id": id }) }, focusTitle(id));
 
 handle(":shot-list-mode/open-shot-modal", ({ state }, asked = {}) =>
   mergeEffects(

@@ -1,7 +1,6 @@
 // A co-writer may delete a shot while a menu shows it. Then these do nothing.
 
 import { errorNotice } from "@client/core/errors/error-notice";
-import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -67,9 +66,8 @@ function coveredParagraphs(state: State, id: ParagraphId | undefined): readonly 
   return orderParagraphs(state, null, id ? [id] : []);
 }
 
-/** The field has to be drawn first. */
-export const focusTitleSoon = (id: ParagraphId): Effects => ({
-  dispatch: [{ event: event(":shot-list-mode/focus-shot-title", { "shot-id": id }), "delay-ms": 32 }],
+export const focusTitle = (id: ParagraphId): Effects => ({
+  "focus-field": { "paragraph-id": id, field: ":title" },
 });
 
 handle(
@@ -94,7 +92,7 @@ handle(
         "apply-ops": shown,
       },
       edited(createShotOps(state, breakdown, { id, listId: newId(), sceneId, sheetId, covered })),
-      focusTitleSoon(id),
+      focusTitle(id),
     );
   },
 );
@@ -183,10 +181,8 @@ handle(":shot-list-mode/toggle-shot-expanded", ({ state }, { "shot-id": id, "foc
     return { "apply-ops": shotModeOps(state, { expanded: expanded.filter((other) => other !== id) }) };
   return mergeEffects(
     { "apply-ops": shotModeOps(state, { expanded: [...expanded, id] }) },
-    focuses ? focusTitleSoon(id) : undefined,
+    focuses ? focusTitle(id) : undefined,
   );
 });
 
-handle(":shot-list-mode/focus-shot-title", (_, { "shot-id": id }) => ({
-  "paragraph-command": { "paragraph-id": id, field: ":title", command: command(":quill/focus", ":end") },
-}));
+handle(":shot-list-mode/focus-shot-title", (_, { "shot-id": id }) => focusTitle(id));

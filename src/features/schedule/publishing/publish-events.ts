@@ -146,6 +146,8 @@ handle(":schedule.sync/open-publish-modal", (context) => {
   };
   return {
     "apply-ops": [{ p: modalPath, set: modal }],
+    // It comes with the project's status.
+    "focus-field": descriptionInputId,
     subscribe: projectId
       ? [
           {

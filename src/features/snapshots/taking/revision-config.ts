@@ -73,7 +73,6 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":snapshots/open-revision-config": OfSnapshot & {
       readonly intent?: Intent;
-      readonly "focus-delay"?: number;
     };
     ":snapshots/close-revision-config": null;
     ":snapshots/set-description": { readonly description: string };
@@ -143,18 +142,15 @@ function configFor(state: State, of: OfSnapshot, record: Snapshot, intent: Inten
   };
 }
 
-handle(
-  ":snapshots/open-revision-config",
-  ({ state }, { intent = ":create", "focus-delay": delay = 250, ...payload }) => {
-    const of = { "snapshot-id": payload["snapshot-id"], "draft-id": payload["draft-id"] };
-    const record = snapshotRecord(state, of);
-    if (!record) return;
-    return {
-      "apply-ops": [setAt(configPath, configFor(state, of, record, intent))],
-      dispatch: [{ event: event(":ui.input/focus", { "element-id": NAME_FIELD_ID }), "delay-ms": delay }],
-    };
-  },
-);
+handle(":snapshots/open-revision-config", ({ state }, { intent = ":create", ...payload }) => {
+  const of = { "snapshot-id": payload["snapshot-id"], "draft-id": payload["draft-id"] };
+  const record = snapshotRecord(state, of);
+  if (!record) return;
+  return {
+    "apply-ops": [setAt(configPath, configFor(state, of, record, intent))],
+    "focus-field": NAME_FIELD_ID,
+  };
+});
 
 function changing(
   state: State,

@@ -12,6 +12,7 @@ import type { PathOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { fetchIndex, type OfSnapshot, snapshotRecord } from "../records";
 import { notConnected, trackingStartDescription } from "../texts";
+import { NAME_FIELD_ID } from "./revision-config";
 
 type SnapshotIntent = ":create" | ":editing" | ":working-copy";
 
@@ -60,6 +61,9 @@ declare module "@client/core/state/state" {
   }
 }
 
+/** The name in the dialog for a branch copy. */
+export const COPY_NAME_ID = "draft-description";
+
 export const unsentWorkNotice = event(":notifications/show", {
   kind: ":warn",
   message: "Some changes of this draft haven't been saved yet. Try again in a moment.",
@@ -72,7 +76,12 @@ handle(":snapshots/prepare-adding", ({ state }, request = {}) => {
     throw new InvariantError("Assert failed: a snapshot is taken of a draft or a merge", { topic });
   if (!isChannelConnected(state)) return { dispatch: [notConnected] };
   const then = event(":snapshots/request", { ...request, topic });
-  return { dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })] };
+  const field = request.intent === ":working-copy" ? COPY_NAME_ID : NAME_FIELD_ID;
+  return {
+    dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })],
+    // The name is typed while the service still answers.
+    ...(!request.then && { "focus-field": field }),
+  };
 });
 
 handle(
@@ -165,7 +174,7 @@ handle(":snapshots/copy-to-branch", ({ state, text }, payload) => {
         value: { ...formOf(state, form), ...given, "snapshot-id": id, "draft-id": draftId },
       }),
       event(":ui/toggle-on", { flag: ":drafts/alt-draft-modal?" }),
-      { event: event(":ui.input/focus", { "element-id": "draft-description" }), "delay-ms": 500 },
     ],
+    "focus-field": COPY_NAME_ID,
   };
 });
