@@ -5,6 +5,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { type PanelToggle, toggleDocMenuPanel } from "@client/editing/doc-menu-toggle";
+import { TITLE_FIELD_ID } from "@client/page/title/title-events";
 import { dict, entries, getIn, type Keyword } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import type { ElementChoice } from "@model/document/element-kinds";
@@ -140,6 +141,8 @@ handle(":doc-menu/edit-title-page", ({ state }) => {
   const [opening, scrolling, again] = isBoard ? [500, 550, 600] : [0, 0, 50];
   const scroll = event(":doc-menu/scroll-to-title");
   return {
+    "dispatch-first": [event(":focus/unset")],
+    "focus-field": TITLE_FIELD_ID,
     dispatch: [
       ...(isBoard ? [event(":outline/hide-board")] : []),
       { event: event(":doc-menu/toggle", { "open?": true }), "delay-ms": opening },

@@ -11,7 +11,7 @@ import { memo } from "react";
 import { HeaderFooterField, templateClasses } from "../HeaderFooter";
 import { PlaceholderPanel } from "../paragraphs/PlaceholderPanel";
 import { StyleToggle, TitleInput, useTitlePage } from "./title-controls";
-import type { TitleBox } from "./title-events";
+import { TITLE_FIELD_ID, type TitleBox } from "./title-events";
 import "./title-page.css";
 
 const IMAGE_KEY = ":title-page/image";
@@ -111,6 +111,7 @@ function Heading({ name, placeholder, isOpen }: HeadingProps) {
   return (
     <div className={`title-row is-${name}`}>
       <TitleInput
+        id={name === "title" ? TITLE_FIELD_ID : undefined}
         value={script[name]}
         placeholder={placeholder}
         className={templateClasses({

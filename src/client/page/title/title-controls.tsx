@@ -24,6 +24,7 @@ export function useTitlePage() {
 }
 
 type InputProps = {
+  readonly id?: string | undefined;
   readonly value: string | null | undefined;
   readonly placeholder: string;
   readonly className?: string;
@@ -31,11 +32,12 @@ type InputProps = {
 };
 
 /** A line that is edited where it stands and saved when it is left. */
-export function TitleInput({ value, placeholder, className, onSave }: InputProps) {
+export function TitleInput({ id, value, placeholder, className, onSave }: InputProps) {
   const mayWrite = useQuery(":write-access?");
   const [typed, setTyped] = useState<string>();
   return (
     <input
+      id={id}
       className={className}
       aria-label={placeholder}
       placeholder={placeholder}

@@ -7,6 +7,8 @@ import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { dict, lookup, type Path } from "@model/data";
 
+export const TITLE_FIELD_ID = "title-page-title";
+
 export type TitleBox = ":source" | ":contact-left" | ":contact";
 
 /** The panel in which a box of the title page is edited; it is closed without a field. */
