@@ -338,7 +338,9 @@ export const BeatCard = memo(function BeatCard(props: Props) {
   const isDropPlace = useQuery(":outline/drop-place?", ":card", id);
   const filterKind = useQuery(":outline/kind", useQuery(":cards/filter-id") ?? "");
   const kind = useHeadingKind(id);
-  const matches = useMatches(beat);
+  // Whoever writes in a card, such as a new one, sees it whatever the board highlights.
+  const hasCaret = Boolean(useQuery(":focus-pos", id));
+  const matches = useMatches(beat) || hasCaret;
   if (!beat || (!matches && filterKind === ":outline/plot")) return null;
 
   const isOpen = Boolean(info?.["card-open?"]) && info?.["editing-in"] === ":board" && matches;
