@@ -99,14 +99,17 @@ function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefine
   const isPageHidden =
     isNarrowWindow(state) && (uiSetting(state, ":mobile/editor-tab") ?? ":document") !== ":document";
   if (how["from-sidebar?"] || isPageHidden || (!layout && !scene)) {
-    const select = { "beat-id": id, "inbox?": !scene, "focus?": true };
+    const select = { "beat-id": id, "inbox?": !scene, "open?": true };
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };
   }
   if (layout === ":arc") return {};
   if (layout)
     return { "dispatch-after": [event(":outline/open-card", { "card-id": id, "select-title?": true })] };
   const heading = { "paragraph-id": scene?.id, "main-order?": true, "scroll?": true };
-  return { "dispatch-after": [event(":focus/set", heading)] };
+  return {
+    "dispatch-after": [event(":focus/set", heading)],
+    ...(scene && { "focus-field": { "paragraph-id": scene.id } }),
+  };
 }
 
 /** A heading of the first level would take the blocks that follow away from their column. */
@@ -160,7 +163,7 @@ handle(":outline.beats/add-connected", ({ state }, payload = {}) => {
   const id = payload["paragraph-id"] ?? focusedId(state);
   if (!id || !orderIds(state).includes(id)) return;
   const operations = newBeatsForParagraphs(state, [id]);
-  const select = { "paragraph-id": id, "open?": true, "focus?": true };
+  const select = { "paragraph-id": id, "open?": true };
   return mergeEffects(outlineEdit(state, operations), {
     "dispatch-after": [event(":nav-outline/select-item", select)],
   });
@@ -292,7 +295,7 @@ handle(":beats/add-word-target", ({ state }, { "beat-id": id }) => ({
     num: 250,
     unit: hasBlockColumns(state) ? ":words" : ":pages",
   }),
-  dispatch: [{ event: event(":ui.input/focus", { "element-id": TARGET_INPUT_ID }), "delay-ms": 50 }],
+  "focus-field": TARGET_INPUT_ID,
 }));
 
 function changeTarget(state: State, id: ParagraphId, change: Partial<WordTarget>): Effects | undefined {

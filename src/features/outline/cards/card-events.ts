@@ -83,7 +83,10 @@ const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefine
       dispatch: [{ event: event(":outline/scroll-to-card", { "card-id": card.id }), "delay-ms": 128 }],
     },
     reveal(state, card.id),
-    caret && caretEffects(state, cardPath(card), card.id, caret),
+    caret && {
+      ...caretEffects(state, cardPath(card), card.id, caret),
+      "focus-field": { "paragraph-id": card.id, field: caret.field },
+    },
   );
 
 handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) => {
@@ -150,7 +153,7 @@ handle(":cards/focus-neighbour", ({ state }, { "card-id": id, direction }) => {
   if (!next) return;
   const area = editInfo(state, id)?.["editing-in"];
   if (area === ":left-sidebar") {
-    const select = { "beat-id": next.id, "inbox?": !isOnBoard(state, id), "focus?": true };
+    const select = { "beat-id": next.id, "inbox?": !isOnBoard(state, id), "open?": true };
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };
   }
   if (area !== ":board" || (isBeat(next) && shownLayout(state) === ":arc")) return;

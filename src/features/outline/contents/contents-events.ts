@@ -25,12 +25,11 @@ type Target = { readonly "target-id": ParagraphId };
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Edits a beat in its row; without one, editing ends. */
+    /** Edits a beat in its row, where the caret is in its title then; without one, editing ends. */
     ":nav-outline/select-item": {
       readonly "paragraph-id"?: ParagraphId;
       readonly "beat-id"?: ParagraphId;
       readonly "open?"?: boolean;
-      readonly "focus?"?: boolean;
       readonly "inbox?"?: boolean | undefined;
     };
     ":nav-outline/stop-editing-beat": null;
@@ -107,11 +106,16 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
       ],
       "dispatch-after": [
         event(how["inbox?"] ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxFlag }),
-        ...((how["open?"] || how["focus?"]) && !isShown ? [opening] : []),
+        ...(how["open?"] && !isShown ? [opening] : []),
         event(":nav-outline/set-focus-id", { "item-id": id }),
       ],
     },
-    how["focus?"] ? caretEffects(state, beatsPath, id, { field: ":title", offset: ":end" }) : {},
+    state.edit?.["readonly?"]
+      ? {}
+      : {
+          ...caretEffects(state, beatsPath, id, { field: ":title", offset: ":end" }),
+          "focus-field": { "paragraph-id": id, field: ":title" },
+        },
   );
 });
 
