@@ -2,7 +2,7 @@ import type { CDPSession, Page } from "playwright-core";
 import type { Writer } from "../writer";
 import { doDeed } from "./deeds";
 import { installProbe, locate, locateElement } from "./probe";
-import { type Action, isCounted, type Point } from "./steps";
+import { type Action, ELSEWHERE, isCounted, type Point } from "./steps";
 
 /** What the players of a session have in common. */
 export type Stage = {
@@ -73,6 +73,10 @@ export class Player {
       case "press":
         for (const key of action.slice(1)) await keyboard.press(key);
         return;
+      case "open":
+        await keyboard.press(action[1]);
+        await keyboard.type(ELSEWHERE);
+        return this.act(["press", "Escape", "Escape"]);
       case "click":
         return this.at(action[1], (x, y) => mouse.click(x, y, { clickCount: action[2] }));
       case "shift-click":

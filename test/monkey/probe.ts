@@ -7,7 +7,7 @@ declare global {
   interface Window {
     probe: {
       system?: System;
-      /** How long each message waits before it leaves, in milliseconds. */
+      /** How long each message and each answer is on its way, in milliseconds. */
       lag: number;
       readonly sockets: WebSocket[];
     };
@@ -19,18 +19,36 @@ export function installProbe(): void {
   const probe: Window["probe"] = { lag: 0, sockets: [] };
   window.probe = probe;
 
+  const onItsWay = () => probe.lag > 0 && new Promise((resolve) => setTimeout(resolve, probe.lag));
+  const fetchAtOnce = window.fetch;
+  window.fetch = async (...request) => {
+    const answer = await fetchAtOnce.apply(window, request);
+    await onItsWay();
+    return answer;
+  };
+
   window.WebSocket = class extends WebSocket {
     private sent = Promise.resolve();
+    private received = Promise.resolve();
     constructor(address: string | URL, protocols?: string | string[]) {
       super(address, protocols);
       probe.sockets.push(this);
     }
     override send(data: string): void {
-      const due = probe.lag > 0 && new Promise((resolve) => setTimeout(resolve, probe.lag));
+      const due = onItsWay();
       this.sent = this.sent.then(async () => {
         await due;
         if (this.readyState === this.OPEN) super.send(data);
       });
+    }
+    override set onmessage(take: WebSocket["onmessage"]) {
+      super.onmessage = (message) => {
+        const due = onItsWay();
+        this.received = this.received.then(async () => {
+          await due;
+          if (this.readyState === this.OPEN) take?.call(this, message);
+        });
+      };
     }
   };
 

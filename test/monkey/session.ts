@@ -9,7 +9,7 @@ import type { Product } from "../product";
 import { type Given, paragraphsOf, Writer } from "../writer";
 import { isIntended, Player, type Stage } from "./player";
 import { look } from "./probe";
-import type { Mode, Step } from "./steps";
+import { ELSEWHERE, type Mode, type Step } from "./steps";
 
 export type Session = {
   readonly flavour: Flavour;
@@ -63,11 +63,14 @@ function difference(seen: ReturnType<typeof look>, document: Document): string |
   return undefined;
 }
 
-/** Where nothing is deleted, each letter is there once, and nothing old stands between two that were typed in a row. */
-function miscounted(document: Document, steps: readonly Step[], offers: string): string | undefined {
-  const text = paragraphsOf(document)
+const textOf = (document: Document): string =>
+  paragraphsOf(document)
     .flatMap((each) => richTextKeys(each).map((key) => each[key]?.t))
     .join("\n");
+
+/** Where nothing is deleted, each letter is there once, and nothing old stands between two that were typed in a row. */
+function miscounted(document: Document, steps: readonly Step[], offers: string): string | undefined {
+  const text = textOf(document);
   const runs = steps.flatMap(([, ...actions]) =>
     actions.flatMap((action) => (action[0] === "type" || action[0] === "compose" ? action[1].trim() : [])),
   );
@@ -186,6 +189,7 @@ export async function play(
       await Promise.all(hands);
       const document = await rest();
       const wrong = mode === "adding" && miscounted(document, steps.slice(0, end), stage.offers.join());
+      if (textOf(document).toLowerCase().includes(ELSEWHERE)) faults.push("Typed past a field");
       if (wrong) faults.push([wrong, ...stage.deletions].join("\n"));
       if (faults.length > 0) break;
       from = end;

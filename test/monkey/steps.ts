@@ -16,6 +16,8 @@ export type Action =
   /** By an input method. */
   | readonly ["compose", text: string]
   | readonly ["press", ...keys: string[]]
+  /** Opens a field by a shortcut, types into it at once and closes it. */
+  | readonly ["open", chord: string]
   | readonly ["click", at: Point, count: number]
   | readonly ["shift-click", at: Point]
   | readonly ["drag", from: Point, to: Point]
@@ -26,12 +28,15 @@ export type Action =
   | readonly ["deed", deed: Deed, first: number, second: number]
   | readonly ["resize", width: number]
   | readonly ["scroll", pixels: number]
-  /** How long the writer's messages are on their way from now on, in milliseconds. */
+  /** How long the writer's messages and their answers are on their way from now on, in milliseconds. */
   | readonly ["lag", time: number]
   | readonly ["offline" | "online" | "reload" | "leave" | "kill" | "rest"];
 
 /** Each writer takes their steps in order and without waiting for the other, until both have come to a "rest". */
 export type Step = readonly [writer: number, ...actions: Action[]];
+
+/** What is typed into other fields, and never belongs into the text. */
+export const ELSEWHERE = "zqx";
 
 /** Letters from here on are typed once in a session, so that each can be looked for. */
 const FIRST_LETTER = 0x4e00;
@@ -88,6 +93,7 @@ function choices(random: Random, mode: Mode): readonly Choice[] {
     [24, () => [typing()]],
     [3, () => [["compose", some(3, letter).join("")]]],
     [2, () => [["button", pick(["Bold", "Italic"])]]],
+    [3, () => [["open", pick(["Control+f", "Control+k"])], click()]],
     [1, () => [["resize", pick([1280, 1280, 900, 500])]]],
     [10, () => [press(pick(["Enter", "Enter", "Enter", "Shift+Enter", "Control+Enter"]))]],
     [4, () => [press(once(4) ? "Shift+Tab" : "Tab")]],
