@@ -1,0 +1,166 @@
+// Writers type on before they look. What they type after a shortcut or a click belongs into the field that it opens.
+import { existsIn } from "@features/commands/applicable-commands";
+import { allEntries } from "@features/commands/command-groups";
+import { dict } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { beatsPath } from "@model/outline/cards";
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, choose, lateCode, patient, writable } from "./gestures";
+import { overSlowLine } from "./slow-line";
+import { paragraphsOf, Writer } from "./writer";
+
+const ROUND_TRIP = 300;
+const TYPED = "xyz";
+
+/** These work on the text itself. */
+const opensNothing =
+  /Arrow|Enter|Tab|(^|\+)(\d|[=-]|Escape|Home|End|PageUp|PageDown)$|^Control\+([abciuvwxyzr]|Shift\+[ADEUXZ])$/;
+
+/** All shortcuts with a modifier. */
+function chordsOf(flavour: "kestrane" | "plumetta"): ReadonlySet<string> {
+  const chords = allEntries.flatMap((entry) => {
+    const code = entry["key-code"];
+    const key = entry.key ?? (code && (code === 191 ? "/" : String.fromCharCode(code).toLowerCase()));
+    const isControl = entry["mod?"] || entry["ctrl?"];
+    const isHere = existsIn({ app: flavour, platform: ":other" }, entry) && !entry["meta?"];
+    if (!key || !isHere || !(isControl || entry["alt?"])) return [];
+    const held = [isControl && "Control", entry["alt?"] && "Alt", entry["shift?"] && "Shift"].filter(Boolean);
+    return [[...held, entry["shift?"] && key.length === 1 ? key.toUpperCase() : key].join("+")];
+  });
+  return new Set(chords.filter((chord) => !opensNothing.test(chord)));
+}
+
+/** What has the keyboard: a field outside the script with what it holds, or the script. */
+const keyboard = (page: Page) =>
+  page.evaluate(() => {
+    const field = document.activeElement as HTMLInputElement;
+    const script = document.querySelector("#page-container")?.textContent ?? "";
+    const isField = field.matches("input:not([type=number]), textarea, [contenteditable=true]");
+    if (!isField || field.closest("#page-container [data-text-of]")) return { script };
+    const name = field.id || field.getAttribute("aria-label") || field.className;
+    return { script, field: name, held: (field.value ?? field.textContent).toLowerCase() };
+  });
+
+const samples = {
+  kestrane: [
+    [":scene", "INT. HALL - NIGHT"],
+    [":action", "Waves."],
+  ],
+  plumetta: [
+    [":heading-1", "Hall"],
+    [":general", "Waves."],
+  ],
+} as const;
+
+type Opener = {
+  readonly name: string;
+  readonly open: (page: Page) => Promise<unknown>;
+  /** Its control is there only with the late code. */
+  readonly "is-late"?: boolean;
+};
+
+const beatRow = (page: Page) => page.locator(".contents-row.is-beat").first();
+
+const buttons: Readonly<Record<keyof typeof samples, readonly Opener[]>> = {
+  kestrane: [
+    {
+      name: "Edit, in a beat's menu",
+      open: async (page) => {
+        await beatRow(page).click({ button: "right" });
+        await choose(page, "Edit");
+      },
+      "is-late": true,
+    },
+    { name: "a beat's icon", open: (page) => button(beatRow(page), "Edit beat").click(), "is-late": true },
+    { name: "a beat, clicked twice", open: (page) => beatRow(page).dblclick(), "is-late": true },
+    {
+      name: "Change title, in the palette",
+      open: async (page) => {
+        await page.keyboard.press("Control+k");
+        await page.keyboard.type("change title");
+        await page.getByRole("option").first().waitFor(patient);
+        await page.keyboard.press("Enter");
+      },
+      "is-late": true,
+    },
+  ],
+  plumetta: [{ name: "Insert footnote", open: (page) => button(page, "Insert footnote").click() }],
+};
+
+/** Several windows at once, each of which takes the next one when it is ready. */
+const WINDOWS = 3;
+
+describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after", (flavour) => {
+  let product: Product;
+  beforeAll(async () => {
+    product = await overSlowLine(await startProduct({ flavour }), ROUND_TRIP);
+  });
+
+  async function newDraft(writer: Writer): Promise<string> {
+    const draft = await writer.newDraft(samples[flavour]);
+    const [heading] = paragraphsOf(await writer.document(draft));
+    const beat = newParagraph(":outline/beat", { title: { t: "Dusk" } });
+    await writer.edit(
+      draft,
+      [":insert-paragraphs-after", { path: beatsPath, paragraphs: [beat] }],
+      [":set-fields", { "paragraph-id": heading!.id, to: dict([[":beat-id", beat.id]]) }],
+    );
+    return draft;
+  }
+
+  /** Each in a page that still waits for the late code. Tells which have opened a field, and which letters missed it. */
+  async function typeAfter(openers: readonly Opener[]) {
+    const left = [...openers];
+    const opened: string[] = [];
+    const missed: string[] = [];
+    async function work(): Promise<void> {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open("/img/logo.svg");
+      let arrive = () => {};
+      let late = Promise.resolve();
+      await page.route(/\/late-.*\.js$/, (route) => late.then(() => route.continue()).catch(() => {}));
+      for (let next = left.shift(); next; next = left.shift()) {
+        const draft = await newDraft(writer);
+        late = new Promise((resolve) => (arrive = resolve));
+        await page.goto(`/drafts/${draft}`);
+        await writable(page);
+        if (next["is-late"]) {
+          arrive();
+          await lateCode(page);
+        }
+        await page.locator("#page-container").getByText("Waves.").click(patient);
+        await page.locator("[contenteditable=true]:focus", { hasText: "Waves." }).waitFor();
+        await page.keyboard.press("End");
+        await next.open(page);
+        await page.keyboard.type(TYPED);
+        arrive();
+        await lateCode(page);
+        // As long as it takes to save all and to ask the service for a snapshot.
+        await page.waitForTimeout(4 * ROUND_TRIP);
+        const { field, held = "", script } = await keyboard(page);
+        if (field) opened.push(next.name);
+        if (field && (!held.includes(TYPED) || script.includes(TYPED)))
+          missed.push(`${next.name}: "${held}" in ${field}, "${script.slice(-30)}" in the script`);
+      }
+    }
+    await Promise.all(Array.from({ length: WINDOWS }, work));
+    return { opened, missed };
+  }
+
+  test("a shortcut is in the field that it opens", { timeout: 400_000 }, async () => {
+    const others = flavour === "plumetta" ? chordsOf("kestrane") : new Set();
+    const chords = [...chordsOf(flavour)].filter((chord) => !others.has(chord));
+    const { missed } = await typeAfter(
+      chords.map((chord) => ({ name: chord, open: (page) => page.keyboard.press(chord) })),
+    );
+    expect(missed).toEqual([]);
+  });
+
+  test("a click is in the field that it opens", async () => {
+    const { opened, missed } = await typeAfter(buttons[flavour]);
+    expect(missed).toEqual([]);
+    expect(new Set(opened)).toEqual(new Set(buttons[flavour].map(({ name }) => name)));
+  });
+});
