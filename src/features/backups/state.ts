@@ -47,6 +47,6 @@ export function scriptOfDraft(records: Records, id: DraftId): Script | undefined
 
 query(":backups/script", (id) => ({
   inputs: [question(":draft-infos", id), question(":scripts/all"), question(":scripts/stale-all")],
-  derive: (info: DraftInfo | undefined, scripts: State["scripts"], stubs: State["scripts/stale"]) =>
+  derive: (info: DraftInfo | null | undefined, scripts: State["scripts"], stubs: State["scripts/stale"]) =>
     scriptOfDraft({ scripts, "scripts/stale": stubs, "draft-infos": dict(info ? [[id, info]] : []) }, id),
 }));

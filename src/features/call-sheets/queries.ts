@@ -52,7 +52,7 @@ const sourceQuery = <Answer>(projectName: string, read: (source: ReportSource) =
     question(":schedule/analysis"),
     question(":schedule.call-sheet/contacts"),
     question(":scripts/all"),
-  ],
+  ] as const,
   derive: (
     document: State["document"],
     analysis: ReportSource["analysis"],

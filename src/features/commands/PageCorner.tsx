@@ -19,7 +19,8 @@ declare module "@client/core/views/queries" {
 
 query(":page/top-page", () => ({
   inputs: [question(":page/window")],
-  derive: (window: PageWindow | undefined) => Math.floor(Math.max(0, window?.["page-position"] ?? 0)) + 1,
+  derive: (window: PageWindow | null | undefined) =>
+    Math.floor(Math.max(0, window?.["page-position"] ?? 0)) + 1,
 }));
 query(":page/selected-words", () => [":edit", ":analysis", ":selected-word-count"]);
 query(":page/total-lines", () => [":edit", ":analysis", ":total-lines"]);

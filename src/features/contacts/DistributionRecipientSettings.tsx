@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import type { Script } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -177,7 +176,7 @@ function PdfSettings({
 /** Whether the open script is mailed to a list, as what PDF, and to whom. */
 export function DistributionRecipientSettings() {
   const { text } = useApp();
-  const script: Script | undefined = lookup(useQuery(":scripts/all"), useQuery(":edited-script-id") ?? "");
+  const script = lookup(useQuery(":scripts/all"), useQuery(":edited-script-id") ?? "");
   const mayWrite = useQuery(":write-access?");
   // Safe: the service checks the shape.
   const settings = (script?.info?.["distro"] ?? {}) as DistributionSettings;

@@ -11,6 +11,7 @@ import {
 } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { AccountSettings } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, type Keyword, lookup, size, values } from "@model/data";
@@ -30,7 +31,7 @@ import {
 } from "./projects/project-records";
 import { type TagIndex, tagIndex } from "./scripts/tags";
 
-type Scripts = Dict<ScriptId, Script> | undefined;
+type Scripts = State["scripts"];
 type Projects = Dict<ProjectId, Project | null> | undefined;
 
 /** Where a project's page stands. */
@@ -112,7 +113,7 @@ query(":desk/imports?", () => ({
 
 query(":desk/scripts", () => ({
   inputs: [question(":scripts/all"), question(":scripts/stale-all")],
-  derive: (records: Scripts, stubs: Scripts) =>
+  derive: (records: Scripts, stubs: State["scripts/stale"]) =>
     [...values(stubs)].flatMap((stub) => (stub?.id && knownScript(records, stubs, stub.id)) || []),
 }));
 query(":desk/script-count", () => ({

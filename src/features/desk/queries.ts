@@ -2,9 +2,11 @@ import type { CustomTag, Script, ScriptId, ScriptInfo } from "@client/core/recor
 import { isStandInScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { DraftInfo } from "@client/shell/frame-queries";
 import { type Dict, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { DeskData } from "./desk-state";
@@ -18,13 +20,13 @@ import {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":desk": () => DeskData | undefined;
-    ":scripts": (id: ScriptId) => Script | undefined;
-    ":draft-infos": (id: DraftId) => unknown;
+    ":scripts": (id: ScriptId) => Script | null | undefined;
+    ":draft-infos": (id: DraftId) => DraftInfo | null | undefined;
     ":scripts/titles": (ids: readonly ScriptId[]) => Dict<ScriptId, string> | undefined;
-    ":scripts/all": () => Dict<ScriptId, Script> | undefined;
+    ":scripts/all": () => State["scripts"];
     ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
     ":scripts/stale": (id: ScriptId) => Script | undefined;
-    ":scripts/stale-all": () => Dict<ScriptId, Script> | undefined;
+    ":scripts/stale-all": () => State["scripts/stale"];
     ":scripts/archived-drafts": (id: ScriptId) => unknown;
     ":scripts/custom-tags*": () => Dict<string, CustomTag> | undefined;
     ":scripts/custom-tags": (id: ScriptId) => readonly CustomTag[];
@@ -78,19 +80,18 @@ query(":scripts/titles", (ids) => ({
 
 query(":scripts/custom-tags", (id) => ({
   inputs: [question(":scripts", id), question(":scripts/custom-tags*")],
-  derive: (script: Script | undefined, tags: Dict<string, CustomTag> | undefined) =>
+  derive: (script: Script | null | undefined, tags: Dict<string, CustomTag> | undefined) =>
     (script?.["tag-ids"] ?? [])
       .map((tagId) => lookup(tags, tagId))
       .filter((tag) => tag !== undefined && !tag["deleted-at"]) as readonly CustomTag[],
 }));
 
-type Scripts = Dict<ScriptId, Script> | undefined;
 /** Reads the information of the script that is edited. */
 const ofEditedScript =
   <T>(read: (info: ScriptInfo | undefined) => T) =>
   () => ({
-    inputs: [question(":scripts/all"), question(":edited-script-id")],
-    derive: (scripts: Scripts, id: ScriptId | undefined) => read(lookup(scripts, id ?? "")?.info),
+    inputs: [question(":scripts/all"), question(":edited-script-id")] as const,
+    derive: (scripts: State["scripts"], id: ScriptId | undefined) => read(lookup(scripts, id ?? "")?.info),
   });
 
 query(
@@ -130,8 +131,8 @@ query(":desk/filtered-scripts", (kind, all = false) => ({
     topic: Topic | undefined,
     account: Account | null | undefined,
     view: ScriptsView | undefined,
-    records: Scripts,
-    stubs: Scripts,
+    records: State["scripts"],
+    stubs: State["scripts/stale"],
   ) =>
     filteredScripts({ kind: kind ?? ":all", "all?": all, isPlumetta, topic, account, view, records, stubs }),
 }));

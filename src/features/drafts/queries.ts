@@ -119,7 +119,7 @@ query(":showrunner-mode?", (scriptId) => ({
     question(":showrunner?"),
     ...(scriptId ? [question(":scripts", scriptId)] : []),
   ],
-  derive: (draft: EditedDraft | undefined, isShowrunner: boolean | undefined, script?: Script) =>
+  derive: (draft: EditedDraft | undefined, isShowrunner: boolean | undefined, script?: Script | null) =>
     script?.showrunner || draft?.showrunner || isShowrunner,
 }));
 

@@ -1,4 +1,4 @@
-import type { Script, ScriptId } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
 import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, dict, lookup, setOf, size, type ValueSet } from "@model/data";
@@ -109,11 +109,8 @@ export function scheduleQuery<Id extends QueryId>(
 ): void {
   query(id, (...args) => ({
     inputs: [question(":schedule/document"), question(":scripts/all"), question(":schedule/opened-board-id")],
-    derive: (
-      document: Document | undefined,
-      scripts: Dict<ScriptId, Script> | undefined,
-      openedId: ParagraphId | undefined,
-    ) => read({ document, scripts, boardId: boardToShow({ document }, openedId)?.id }, ...args),
+    derive: (document: Document | undefined, scripts: State["scripts"], openedId: ParagraphId | undefined) =>
+      read({ document, scripts, boardId: boardToShow({ document }, openedId)?.id }, ...args),
     "check-equals?": true,
   }));
 }

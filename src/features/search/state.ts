@@ -76,6 +76,7 @@ declare module "@client/core/state/state" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":search/value": (key: keyof SearchState) => unknown;
+    ":search/replace-step": () => SearchState["replace-step"];
     ":search/undo-steps": () => readonly UndoEntry[] | undefined;
     ":search/can-undo?": () => boolean;
   }
@@ -84,9 +85,10 @@ declare module "@client/core/views/queries" {
 const searchPath = [":edit", ":search"] as const;
 
 query(":search/value", (key) => [...searchPath, `:${key}`]);
+query(":search/replace-step", () => [...searchPath, ":replace-step"]);
 query(":search/undo-steps", () => [":edit", ":history", ":undos"]);
 query(":search/can-undo?", () => ({
-  inputs: [question(":search/value", "replace-step"), question(":search/undo-steps")],
+  inputs: [question(":search/replace-step"), question(":search/undo-steps")],
   derive: isNewestStep,
 }));
 

@@ -23,7 +23,7 @@ import {
 } from "@model/statuses/statuses";
 
 type OfProjects = Dict<ProjectId, Statuses> | undefined;
-type Scripts = Dict<ScriptId, Script> | undefined;
+type Scripts = State["scripts"];
 
 /** Who keeps a table of statuses: the project, and only without one the script. */
 export type StatusOwner = {
@@ -57,19 +57,23 @@ declare module "@client/core/views/queries" {
   }
 }
 
-export function statusesOfScript(ofProjects: OfProjects, script: Script | undefined): Statuses {
+export function statusesOfScript(ofProjects: OfProjects, script: Script | null | undefined): Statuses {
   const projectId = script?.["project-id"];
   return projectId
     ? statusesOf(lookup(ofProjects, projectId))
     : statusesOf(undefined, script?.info?.statuses);
 }
 
-function ownerOf(chosen: ProjectId | null | undefined, script: Script | undefined): StatusOwner {
+function ownerOf(chosen: ProjectId | null | undefined, script: Script | null | undefined): StatusOwner {
   if (chosen && chosen !== script?.["project-id"]) return { "project-id": chosen, "script-id": null };
   return { "project-id": script?.["project-id"] ?? null, "script-id": script?.id ?? null };
 }
 
-const statusesAt = (ofProjects: OfProjects, owner: StatusOwner, script: Script | undefined): Statuses =>
+const statusesAt = (
+  ofProjects: OfProjects,
+  owner: StatusOwner,
+  script: Script | null | undefined,
+): Statuses =>
   owner["project-id"]
     ? statusesOf(lookup(ofProjects, owner["project-id"]))
     : statusesOfScript(ofProjects, script);
@@ -90,11 +94,11 @@ pathQueries({ ":statuses/of-projects": [":desk/state", ":statuses", ":projects"]
 
 query(":scripts/known", (id) => ({
   inputs: [question(":scripts/all"), question(":scripts/stale-all")],
-  derive: (records: Scripts, stubs: Scripts) => id && knownScript(records, stubs, id),
+  derive: (records: Scripts, stubs: State["scripts/stale"]) => id && knownScript(records, stubs, id),
 }));
 query(":scripts/current-status", (id) => ({
   inputs: [question(":scripts/known", id)],
-  derive: (script: Script | undefined) => script?.["current-status"] ?? undefined,
+  derive: (script: Script | null | undefined) => script?.["current-status"] ?? undefined,
 }));
 
 query(":statuses/of-project", (id) => ({

@@ -17,7 +17,7 @@ declare module "@client/core/views/queries" {
     ":table-read/script-exports": (scriptId: string) => TableReadExports | undefined;
     ":table-read/document": () => Document | undefined;
     ":table-read/speakers": (id: ParagraphId) => readonly string[];
-    ":table-read/analysed-characters": () => unknown;
+    ":table-read/analysed-characters": () => Analysis["characters"] | undefined;
     ":table-read/cast": () => readonly CastMember[];
   }
 }

@@ -25,7 +25,7 @@ declare module "./effects" {
 
 declare module "../views/queries" {
   interface Queries {
-    ":test/log": () => string | undefined;
+    ":test/log": () => readonly string[] | undefined;
     ":test/log-length": () => number;
   }
 }

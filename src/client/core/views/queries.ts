@@ -19,19 +19,25 @@ export type Answer<Id extends QueryId> = Queries[Id] extends (...args: never) =>
   ? Result
   : never;
 
-/** A query with its arguments; `question` builds one. */
-export type Question = readonly [id: Keyword, ...args: unknown[]];
+/** A query with its arguments; `question` builds one. `answer` is only for the compiler. */
+export type Question<Result = unknown> = readonly [id: Keyword, ...args: unknown[]] & {
+  readonly answer?: Result;
+};
 
-export const question = <Id extends QueryId>(id: Id, ...args: QueryArguments<Id>): Question =>
-  [id, ...args] as unknown as Question;
+export const question = <Id extends QueryId>(id: Id, ...args: QueryArguments<Id>): Question<Answer<Id>> =>
+  [id, ...args] as unknown as Question<Answer<Id>>;
+
+type Answers<Inputs> = {
+  [Place in keyof Inputs]: Inputs[Place] extends Question<infer Result> ? Result : never;
+};
 
 /** A place in the state, a value derived from other answers, or data that the service fills in. */
-export type QuerySpec<Result = unknown> =
+export type QuerySpec<Result = unknown, Inputs extends readonly Question[] = readonly Question[]> =
   | Path
   | {
-      readonly inputs: readonly Question[];
-      // The inputs' answers, in their order.
-      readonly derive: (...answers: never[]) => Result;
+      readonly inputs: Inputs;
+      /** Gets the inputs' answers, in their order. */
+      readonly derive: (...answers: Answers<Inputs>) => Result;
       /** Views are told only when the answer differs by value: for cheap answers with costly views. */
       readonly "check-equals?"?: boolean;
     }
@@ -45,9 +51,9 @@ export type RemoteSpec = { readonly remote: Question; readonly path: Path; reado
 const specs = new Map<Keyword, (...args: never[]) => QuerySpec>();
 
 /** Registers how a query is answered. */
-export function query<Id extends QueryId>(
+export function query<Id extends QueryId, const Inputs extends readonly Question[]>(
   id: Id,
-  spec: (...args: QueryArguments<Id>) => QuerySpec<Answer<Id>>,
+  spec: (...args: QueryArguments<Id>) => QuerySpec<Answer<Id>, Inputs>,
 ): void {
   specs.set(id as Keyword, spec as unknown as (...args: never[]) => QuerySpec);
 }

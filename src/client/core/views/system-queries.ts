@@ -1,6 +1,6 @@
 import { getIn } from "@model/data";
 import { isDevelopment } from "@model/product/build";
-import type { EnvironmentInfo, PlatformName } from "../start/environment";
+import type { PlatformName } from "../start/environment";
 import type { EnvInfo } from "../state/state";
 import { query, question } from "./queries";
 
@@ -29,7 +29,7 @@ query(":system/app?", () => [":env-info", ":app?"]);
 query(":system/platform", () => [":env-info", ":platform"]);
 query(":system/platform?", (platform) => ({
   inputs: [question(":system/platform")],
-  derive: (current: EnvironmentInfo["platform"]) => current === platform,
+  derive: (current: PlatformName | undefined) => current === platform,
 }));
 query(":system/warn-browser?", () => [":env-info", ":warn-browser?"]);
 query(":system/fail-browser?", () => [":env-info", ":unsupported-browser?"]);

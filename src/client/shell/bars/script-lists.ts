@@ -39,7 +39,7 @@ const episodeOf = (script: Script): number => {
 };
 
 /** A project's schedule, its bible, the episodes in their order, then the rest with the last edited first. */
-export function projectScripts(records: readonly (Script | undefined)[]): readonly Script[] {
+export function projectScripts(records: readonly (Script | null | undefined)[]): readonly Script[] {
   const scripts = records.filter((script): script is Script => Boolean(script?.id) && !script?.["archived?"]);
   const schedule = scripts.filter(({ info }) => info?.["schedule?"]).slice(0, 1);
   const bible = scripts.filter(({ info }) => info?.["bible?"]).slice(0, 1);

@@ -61,7 +61,7 @@ query(":paragraph/comment-ms", (id) => ({
   ],
   derive(
     here: Maybe<ParagraphComments>,
-    text = "",
+    text: string | undefined = "",
     isTabActive: boolean,
     hovered: Maybe<ValueSet<string>>,
     openId: Maybe<string>,
@@ -110,7 +110,7 @@ query(":comments/markers", (id) => ({
   ],
   derive(
     here: Maybe<ParagraphComments>,
-    text = "",
+    text: string | undefined = "",
     lines: readonly string[] = [],
     openId: Maybe<string>,
     newId: Maybe<string>,

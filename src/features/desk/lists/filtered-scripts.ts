@@ -1,9 +1,10 @@
 import { topicProjectId } from "@client/core/records/desk-records";
-import { editedAt, knownScript, type Script, type ScriptId } from "@client/core/records/script-records";
+import { editedAt, knownScript, type Script } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
-import { type Dict, size, values } from "@model/data";
+import { size, values } from "@model/data";
 
 /** The lists of the desk, each with a view state of its own. */
 export type ScriptsViewKind = ":all" | (`:${string}` & {});
@@ -37,8 +38,8 @@ type Inputs = {
   readonly topic: Topic | undefined;
   readonly account: Account | null | undefined;
   readonly view: ScriptsView | undefined;
-  readonly records: Dict<ScriptId, Script> | undefined;
-  readonly stubs: Dict<ScriptId, Script> | undefined;
+  readonly records: State["scripts"];
+  readonly stubs: State["scripts/stale"];
 };
 
 const isNothing = (value: unknown): boolean => value === undefined || value === null;

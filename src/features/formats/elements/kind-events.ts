@@ -37,7 +37,12 @@ query(":elements/next-kind", (kind) => ({
     question(":edited-draft"),
     question(":document/custom-elements"),
   ],
-  derive: (app: string, account: Account, draft: EditedDraft, custom: Document["custom-elements"]) => {
+  derive: (
+    app: string,
+    account: Account | null | undefined,
+    draft: EditedDraft | undefined,
+    custom: Document["custom-elements"],
+  ) => {
     const document = { "custom-elements": custom };
     // Safe: the answer depends on these parts of the state alone.
     return kindAfter(

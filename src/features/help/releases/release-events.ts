@@ -44,7 +44,7 @@ const stateOf = (account: State["current-account"], info: State["env-info"]): St
   ...(account ? { "current-account": account } : {}),
   ...(info ? { "env-info": info } : {}),
 });
-const inputs = [question(":current-account"), question(":env-info")];
+const inputs = [question(":current-account"), question(":env-info")] as const;
 
 query(":visible-release-notes", () => ({
   inputs,

@@ -1,6 +1,6 @@
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { query } from "@client/core/views/queries";
+import { query, question } from "@client/core/views/queries";
 import { getIn, type Keyword } from "@model/data";
 import type { Skill, SkillGroup } from "./skill";
 import { blocks } from "./table/blocks";
@@ -51,7 +51,7 @@ const offeredTo = (isDocument: boolean, isChallenge: boolean): readonly OfferedS
 
 query(":current-draft/kest-month?", () => challengeFlag);
 query(":skills/offered", () => ({
-  inputs: [[":plumetta?"], [":current-draft/kest-month?"]],
+  inputs: [question(":plumetta?"), question(":current-draft/kest-month?")],
   derive: (isDocument: boolean, isChallenge?: boolean) => offeredTo(isDocument, Boolean(isChallenge)),
 }));
 

@@ -85,7 +85,7 @@ const speechKinds = new Set([":character", ":dialogue", ":parens"]);
 /** The parts of a paragraph that somebody speaks, as selectors within it. */
 function speechParts(
   paragraph: Paragraph,
-  analysis: Analysis | undefined,
+  analysis: Analysis | null | undefined,
 ): readonly (readonly [speaker: string | undefined, part: string])[] {
   if (paragraph.kind === ":dual") {
     const speakerOf = (cue: RichText | undefined) => characterParts(cue?.t ?? "")["character/name"];
@@ -100,7 +100,11 @@ function speechParts(
 
 query(":highlight-characters/style", (names) => ({
   inputs: [question(":richtext/document"), question(":analysis"), question(":page/rendered-ids")],
-  derive(document: Document | undefined, analysis: Analysis | undefined, ids: readonly ParagraphId[] = []) {
+  derive(
+    document: Document | undefined,
+    analysis: Analysis | null | undefined,
+    ids: readonly ParagraphId[] = [],
+  ) {
     const colors = new Map(characterList({ document }).map(({ name, color }) => [name, color]));
     const rules = orderParagraphs({ document }, null, ids).flatMap((paragraph) =>
       speechParts(paragraph, analysis).map(([name, part]) => {

@@ -1,7 +1,7 @@
 import { editedScript, type Script, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
-import { type Dict, lookup } from "@model/data";
+import { lookup } from "@model/data";
 import { sortProductionTags } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
 
@@ -12,13 +12,12 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const tagsOf = (script: Script | undefined) => sortProductionTags(script?.["project-production"]);
+const tagsOf = (script: Script | null | undefined) => sortProductionTags(script?.["project-production"]);
 
 export const productionTags = (state: State): readonly ProductionTag[] => tagsOf(editedScript(state));
 
 query(":production/ordered-tags", () => ({
   inputs: [question(":scripts/all"), question(":edited-script-id")],
-  derive: (scripts: Dict<ScriptId, Script> | undefined, id: ScriptId | undefined) =>
-    tagsOf(lookup(scripts, id ?? "")),
+  derive: (scripts: State["scripts"], id: ScriptId | undefined) => tagsOf(lookup(scripts, id ?? "")),
   "check-equals?": true,
 }));

@@ -1,5 +1,6 @@
 import type { Topic, TopicKind, TopicOf } from "../../routes/topics";
 import type { AlertBar } from "../../start/page-inputs";
+import type { EditState } from "../../state/state";
 import { query, question } from "../queries";
 import { pathQueries } from "./path-queries";
 
@@ -43,7 +44,7 @@ declare module "../queries" {
     ":mutation-status": (key: unknown) => unknown;
     ":ui/spinner": () => unknown;
     ":expand-hover?": () => boolean | undefined;
-    ":settings-menu": () => unknown;
+    ":settings-menu": () => EditState["settings-menu"];
     ":top-menu": () => unknown;
     ":top-menu/show?": () => boolean | undefined;
     ":view-menu/open?": () => boolean | undefined;
