@@ -23,7 +23,7 @@ export const forkEffects = (state: State): Effects => ({
   backend: [[":editor/fork", { topic: state.topic, outbox: wholeOutbox(state) }]],
 });
 
-export const conflictNotice = ({ text }: Pick<HandlerContext, "text">) =>
+const conflictNotice = ({ text }: Pick<HandlerContext, "text">) =>
   event(":notifications/show", {
     kind: ":error",
     "contact-support?": true,

@@ -9,7 +9,6 @@ import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
 import { type Dict, encode, equal, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { conflictNotice } from "./forks";
 import { hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
 import { exitWriteFailed, noRecord, setWip, unlockRequest, wipRecord } from "./stored-work";
 
@@ -202,7 +201,9 @@ handle(":backend/left-work-taken", (context, taken) => ({
     },
   ],
   dispatch: [
-    ...(taken["draft-id"] ? [conflictNotice(context)] : []),
+    ...(taken["draft-id"]
+      ? [event(":sharing/words-kept", { "draft-id": taken["draft-id"], "copy?": true })]
+      : []),
     ...(taken["kept-in"] ? [event(":sharing/words-kept", { "draft-id": taken["kept-in"] })] : []),
     ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
   ],

@@ -5,6 +5,8 @@ import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ExcerptConfig, filterBranchDocument } from "@model/merge/excerpt";
 import { lateBase } from "@model/merge/late-base";
+import { implies } from "@model/sharing/roles";
+import { addGrant, draftRole, scriptRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { applied } from "./rebase";
@@ -63,7 +65,7 @@ function startOf(service: Service, source: Draft, changeId: number, lateIds: New
 /**
  * A further draft of the same script, as the given one was after a change; nothing when its log lacks that change.
  * Its numbers go on from there. A copy of a copy takes over the log, so that it too can be merged into the main
- * draft. Rights are the caller's to check.
+ * draft. Whoever may write in the source may write in the copy. Rights are the caller's to check.
  */
 export function createCopy(service: Service, source: Draft, copy: NewCopy): Draft | undefined {
   const { store, documents } = service;
@@ -97,6 +99,10 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
       "inserted-at": new Date(),
       info: { ...(!source.master && source.info), ...info, ...ofContent },
     });
+    const script = store.get(":scripts", source["script-id"])!;
+    const role = draftRole(store, accountId, source, script);
+    if (role && !implies(scriptRole(store, accountId, script), role))
+      addGrant(store, { "draft-id": id }, accountId, role, { "auto?": true });
     documents.create(id, briefed?.document ?? own, accountId, { changeId: start });
     for (const change of store.changes.between(source.id, start, changeId))
       store.changes.append(id, { ...change, "envelope-id": null });

@@ -20,12 +20,11 @@ import {
 } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { collaboratorsOf, draftRole, scriptRole } from "@service/sharing/access";
+import { addGrant, collaboratorsOf, draftRole, grants, scriptRole } from "@service/sharing/access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { grantable, tellDesks, tellWriters } from "@service/sharing/levels";
 import { snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
-import { newId } from "@service/storage/ids";
 
 const nameIn = (fields: Fields): string => optionalText(fields, "description", 2000).trim() || "Branch copy";
 
@@ -77,12 +76,6 @@ function chosenPeople(request: SignedIn, fields: Fields, script: Script, ownRole
   return { newcomers, memberIds: people.flatMap(({ memberId }) => memberId ?? []) };
 }
 
-export function grant({ store }: Service, draft: Draft, accountId: string, role: Role): string {
-  const id = newId();
-  const record = { id, "draft-id": draft.id, "account-id": accountId, role, "inserted-at": new Date() };
-  return store.put(":collaborators", id, { ...record, info: { "auto?": true } }).id;
-}
-
 serveAction(":drafts/fork", async (request, params, found) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
@@ -119,16 +112,19 @@ serveAction(":drafts/fork", async (request, params, found) => {
       },
     });
     if (!made) throw notFound();
-    for (const id of others) grant(request, made, id, role);
+    const level = { "draft-id": made.id };
+    for (const id of others) addGrant(store, level, id, role, { "auto?": true });
     writeAuditLog(request, {
       action: "copy",
       "account-id": account.id,
       "draft-id": main.id,
       description: made.description,
     });
-    if (!leaves && scriptRole(store, account.id, script)) return made;
-    const own = grant(request, made, account.id, ownRole);
-    return leaves ? store.put(":drafts", made.id, { ...made, "hidden-collab-ids": [own] }) : made;
+    if (!leaves) return made;
+    const own =
+      grants(store, "draft-id", made.id).find((grant) => grant["account-id"] === account.id) ??
+      addGrant(store, level, account.id, ownRole, { "auto?": true });
+    return store.put(":drafts", made.id, { ...made, "hidden-collab-ids": [own.id] });
   });
   const readers = announceDraft(request, copy, script);
   notify(request, { kind: "draft-published", "performer-id": account.id, "draft-id": copy.id }, readers);

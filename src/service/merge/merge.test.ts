@@ -122,6 +122,27 @@ test("edits that missed a merged copy become a copy that can be merged too", asy
   expect(await texts()).toEqual([`1${a}`, `late ${b}`]);
 });
 
+test.each([
+  [":editor/fork", ":backend/forked"],
+  [":editor/left-work", ":backend/left-work-taken"],
+] as const)("who shares a copy alone finds what missed its merge, sent by %s", async (id, answer) => {
+  const { draft: main } = await newScript(ada);
+  const copy = String(thenOf(await ada.mutate(":drafts/fork", { "draft-id": main }))["copy-id"]);
+  await share(ada, bea, { "draft-id": copy }, "author");
+  const { document, "change-id": base } = await head(copy, bea);
+  const topic = [":drafts", main];
+  const heads = { master: (await head(main))["change-id"], branch: base };
+  const strategy = { conflicts: ":keep", changes: ":accept" };
+  ada.send(":merge/run", { topic, "branch-id": copy, "change-ids": heads, strategy });
+  await ada.next(":backend/merge-done");
+  const first = document["paragraph-order"][0]!;
+  const outbox = { "base-id": base, buffer: typing(first, "late ") };
+  bea.send(id, { topic: [":drafts", copy], "work-id": randomUUID(), outbox });
+  const late = (await bea.next(answer))["draft-id"] as string;
+  expect(lookup((await head(late, bea)).document.paragraphs, first)?.content?.t).toMatch(/^late /);
+  expect((await bea.query(":drafts", main)).status).toBe(404);
+});
+
 test("late edits of a merged copy bring back nothing that was discarded, but what they are about", async () => {
   const { main, first, second, fork, run } = await sharedScript();
   const copy = await fork();

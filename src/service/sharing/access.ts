@@ -1,9 +1,10 @@
-import { implies, nearestGrant, type Role } from "@model/sharing/roles";
+import { implies, type Level, nearestGrant, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notFound, tooWeak } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
+import { newId } from "@service/storage/ids";
 import type { Store } from "@service/storage/store";
-import { type Collaborator, type Invitation, isPending } from "./records";
+import { type Collaborator, type Invitation, isGuest, isPending } from "./records";
 
 type LevelKey = "project-id" | "script-id" | "draft-id";
 
@@ -21,6 +22,21 @@ export const pendingInvitations = (
   key: LevelKey,
   id: string | null | undefined,
 ): Invitation[] => store.find(":invitations", key, id).filter(isPending).sort(oldestFirst);
+
+/** A grant that the account doesn't have yet at this level. */
+export function addGrant(
+  store: Store,
+  level: Level,
+  accountId: string,
+  role: Role,
+  info: Collaborator["info"] = {},
+): Collaborator {
+  const id = newId();
+  const account = store.get(":accounts", accountId);
+  const ofGuest = account && isGuest(account) && { "guest?": true };
+  const record = { ...level, id, "account-id": accountId, role, "inserted-at": new Date() };
+  return store.put(":collaborators", id, { ...record, info: { ...info, ...ofGuest } });
+}
 
 function grantsTo(store: Store, accountId: string, key: LevelKey, id: string | null | undefined) {
   // Projects that were deleted by an older version still have their grants.

@@ -3,10 +3,9 @@ import type { AiEditsMode } from "@model/ai/edit-prompts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createCopy } from "@service/drafts/copies";
 import type { Draft } from "@service/drafts/records";
-import { announceDraft, grant } from "@service/merge/copy-actions";
+import { announceDraft } from "@service/merge/copy-actions";
 import { writableDraft } from "@service/outline/drafts";
 import { notFound } from "@service/requests/request-checks";
-import { scriptRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { afterRestart, begin, end } from "../unfinished";
 import { type Asker, Declined } from "../writing";
@@ -22,12 +21,11 @@ const workOn = (copyId: string) => ({ kind: "edits", "draft-id": copyId, target:
 /** The asker in the new copy. */
 export function openCopy(asker: Asker, description: string, mode: AiEditsMode): Asker {
   const { service, account } = asker;
-  const { draft, script, role } = mainDraftOf(asker);
+  const { draft, script } = mainDraftOf(asker);
   return service.store.transaction(() => {
     const info = { "ai.edits/mode": mode, "ai.edits/status": ":running" };
     const copy = createCopy(service, draft, { accountId: account.id, description, info });
     if (!copy) throw notFound();
-    if (!scriptRole(service.store, account.id, script)) grant(service, copy, account.id, role);
     writeAuditLog(service, { action: "copy", "account-id": account.id, "draft-id": draft.id, description });
     begin(service, workOn(copy.id));
     announceDraft(service, copy, script);
