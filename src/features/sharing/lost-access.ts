@@ -91,7 +91,7 @@ handle(":sharing/words-kept", ({ state, text }, { "draft-id": id, "copy?": isCop
     message: isCopy
       ? text(
           "share/words-kept-in-copy",
-          "They didn't fit into the draft any more. They are in a new branch copy, \"Unmerged changes\".",
+          'They didn\'t fit into the draft any more. They are in a new branch copy, "Unmerged changes".',
         )
       : text(
           "share/words-kept-info",

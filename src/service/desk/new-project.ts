@@ -5,6 +5,8 @@ import { type SignedIn, serveAction } from "@service/requests/registry";
 import { type Fields, fieldsOf, optionalId, refused, requiredText } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import { scriptEntries } from "@service/scripts/views";
+import { addGrant } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { copyProjectInto } from "./duplicate-project";
@@ -12,19 +14,13 @@ import { projectEntries, projectFor } from "./projects";
 import type { Project } from "./records";
 
 /** An empty project that the account owns. */
-export function createProject({ store }: Service, accountId: string, name: string): Project {
-  const [id, grantId] = [newId(), newId()];
-  const now = new Date();
-  return store.transaction(() => {
-    store.put(":collaborators", grantId, {
-      id: grantId,
-      "account-id": accountId,
-      "project-id": id,
-      role: "owner",
-      "inserted-at": now,
-      info: {},
-    });
-    return store.put(":projects", id, { id, name, "created-by": accountId, "inserted-at": now, info: {} });
+export function createProject(service: Service, accountId: string, name: string): Project {
+  const { store } = service;
+  const id = newId();
+  return changeAccess(service, accountId, () => {
+    addGrant(store, { "project-id": id }, accountId, "owner");
+    const project = { id, name, "created-by": accountId, "inserted-at": new Date(), info: {} };
+    return store.put(":projects", id, project);
   });
 }
 

@@ -18,8 +18,9 @@ import {
   tooWeak,
 } from "@service/requests/request-checks";
 import { scriptEntries } from "@service/scripts/views";
-import { pendingInvitations, projectRole } from "@service/sharing/access";
-import { endProjectGrants } from "@service/sharing/collaborators";
+import { grants, pendingInvitations, projectRole } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
+import { writeGrant } from "@service/sharing/collaborators";
 import type { Service } from "@service/start";
 import { statusEntries } from "@service/statuses/stored-statuses";
 import { newId } from "@service/storage/ids";
@@ -118,9 +119,10 @@ for (const id of [":projects/archive", ":projects/unarchive"] as const) {
 }
 
 serveAction(":projects/delete", (request, _, { project }) => {
-  const { store } = request;
-  store.transaction(() => {
-    endProjectGrants(request, project.id);
+  const { store, account } = request;
+  changeAccess(request, account.id, () => {
+    for (const grant of grants(store, "project-id", project.id))
+      writeGrant(request, grant, { "revoked-at": new Date() });
     store.put(":projects", project.id, { ...project, "deleted-at": new Date() });
     for (const script of store.find(":scripts", "project-id", project.id))
       store.put(":scripts", script.id, { ...script, "archived?": true });
@@ -220,7 +222,7 @@ serveAction(":scripts/move-to-project", (request, params, { script }) => {
   const { store, account } = request;
   const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "author");
   if (script["project-id"] === project.id) return {};
-  const moved = store.transaction(() => {
+  const moved = changeAccess(request, account.id, () => {
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
     takeTagsAlong(request, change);
     return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });

@@ -29,5 +29,5 @@ declare module "@service/storage/store" {
   }
 }
 
-recordKind(":projects");
+recordKind(":projects", [], ["deleted-at"]);
 recordKind(":folders", ["project-id"]);

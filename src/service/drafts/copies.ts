@@ -7,6 +7,7 @@ import { type ExcerptConfig, filterBranchDocument } from "@model/merge/excerpt";
 import { lateBase } from "@model/merge/late-base";
 import { implies } from "@model/sharing/roles";
 import { addGrant, draftRole, scriptRole } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { applied } from "./rebase";
@@ -82,7 +83,7 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
   const { start, document, revival } = startOf(service, source, changeId, lateIds);
   if (!document) return undefined;
   const id = newId();
-  return store.transaction(() => {
+  return changeAccess(service, accountId, () => {
     takeSnapshot(service, source, { accountId, changeId });
     const own = excerpt ? filterBranchDocument(document, excerpt) : document;
     const briefed = brief ? withBrief(own, brief) : undefined;

@@ -34,5 +34,5 @@ declare module "@service/storage/store" {
   }
 }
 
-recordKind(":drafts", ["script-id", "fork-key"]);
+recordKind(":drafts", ["script-id", "fork-key"], ["script-id", "published?", "hidden-collab-ids"]);
 recordKind(":snapshots", ["draft-id"]);

@@ -21,6 +21,7 @@ import {
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import { addGrant, collaboratorsOf, draftRole, grants, scriptRole } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { grantable, tellDesks, tellWriters } from "@service/sharing/levels";
 import { snapshotIn } from "@service/snapshots/index";
@@ -97,7 +98,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
     throw refused("You need to add yourself or invitees to draft");
   const welcome = optionalText(fields, "welcome-notes").trim();
 
-  const copy = store.transaction(() => {
+  const copy = changeAccess(request, account.id, () => {
     const made = createCopy(request, main, {
       accountId: account.id,
       changeId,

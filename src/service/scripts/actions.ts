@@ -1,8 +1,6 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
 import { removeLater } from "@service/accounts/closing/removals";
-import { allowedDraft, refuseAccess } from "@service/drafts/editing";
-import type { Draft } from "@service/drafts/records";
 import { notify } from "@service/notifications/notify";
 import {
   type ActionReply,
@@ -13,7 +11,7 @@ import {
 } from "@service/requests/registry";
 import { fieldsOf, notFound, Refusal } from "@service/requests/request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
-import { noteLastSeen } from "@service/sharing/unsent-words";
+import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
 import { keepImage, sendFile } from "@service/storage/files";
 import { textFieldsOf } from "./new-script";
@@ -112,24 +110,12 @@ serveAction(":scripts/unarchive", (request, _, { script }) =>
   }),
 );
 
-/** What a co-writer has written there and not yet sent is still theirs. */
-function noteWriters(request: SignedIn, script: Script, drafts: readonly Draft[]): void {
-  for (const accountId of accountsWithScript(request.store, script))
-    for (const { id } of drafts)
-      if (allowedDraft(request, accountId, id, "author")) noteLastSeen(request, accountId, id);
-}
-
 serveAction(":scripts/delete", (request, _, { script }) => {
-  const { store, account, presence } = request;
+  const { store, account } = request;
   const { id } = script;
-  const drafts = store.find(":drafts", "script-id", id);
-  store.transaction(() => {
-    noteWriters(request, script, drafts);
+  changeAccess(request, account.id, () => {
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });
     removeLater(request, id);
   });
-  for (const draft of drafts)
-    for (const window of [...presence.watchers(draft.id)])
-      refuseAccess(request, window, draft.id, window.accountId === account.id);
   return {};
 });

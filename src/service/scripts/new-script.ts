@@ -15,7 +15,8 @@ import {
   optionalText,
   refused,
 } from "@service/requests/request-checks";
-import { draftFor, projectRole, scriptFor } from "@service/sharing/access";
+import { addGrant, draftFor, projectRole, scriptFor } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { keepUserSettings, startFromTemplate } from "@service/templates/script-from-template";
@@ -55,7 +56,7 @@ export function createScript(
   const now = new Date();
   const scriptId = newId();
   const draftId = newId();
-  return store.transaction(() => {
+  return changeAccess(service, accountId, () => {
     const script = store.put(":scripts", scriptId, {
       title: "",
       info: {},
@@ -76,16 +77,7 @@ export function createScript(
     });
     documents.create(draftId, document, accountId, { stored });
     takeSnapshot(service, draft, { accountId });
-    if (isOwnerless) return script;
-    const grantId = newId();
-    store.put(":collaborators", grantId, {
-      id: grantId,
-      "account-id": accountId,
-      "script-id": scriptId,
-      role: "owner",
-      "inserted-at": now,
-      info: {},
-    });
+    if (!isOwnerless) addGrant(store, { "script-id": scriptId }, accountId, "owner");
     return script;
   });
 }

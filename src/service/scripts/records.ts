@@ -26,4 +26,4 @@ declare module "@service/storage/store" {
   }
 }
 
-recordKind(":scripts", ["project-id", "created-by"]);
+recordKind(":scripts", ["project-id", "created-by"], ["project-id", "deleted-at"]);

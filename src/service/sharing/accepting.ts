@@ -18,10 +18,10 @@ import { createScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
-import { newId } from "@service/storage/ids";
 import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
-import { collaboratorsOf, grants } from "./access";
+import { addGrant, collaboratorsOf, grants } from "./access";
+import { changeAccess } from "./change-access";
 import {
   draftsAround,
   entriesAt,
@@ -162,6 +162,7 @@ function raiseNearer(store: Store, accountId: string, invitation: Invitation): v
     }
 }
 
+/** Runs in `changeAccess`. */
 function grant(service: Service, account: Account, invitation: Invitation): void {
   const { store } = service;
   const level = levelOf(invitation);
@@ -169,14 +170,8 @@ function grant(service: Service, account: Account, invitation: Invitation): void
   // The nearest grant counts, so a weaker one would take rights away.
   if (implies(roleAt(store, account.id, level), role) || wasTakenSince(store, account.id, invitation)) return;
   const existing = grantsOf(store, account.id, level).find((own) => !own["revoked-at"]);
-  const record = existing ?? {
-    ...level,
-    id: newId(),
-    "account-id": account.id,
-    "inserted-at": new Date(),
-    info: { color: colorFor(store, account.id, level), ...(isGuest(account) && { "guest?": true }) },
-  };
-  store.put(":collaborators", record.id, { ...record, role });
+  if (existing) store.put(":collaborators", existing.id, { ...existing, role });
+  else addGrant(store, level, account.id, role, { color: colorFor(store, account.id, level) });
   raiseNearer(store, account.id, invitation);
   if (!existing) notifyOfNewcomer(service, account, invitation);
   writeAuditLog(
@@ -204,7 +199,7 @@ serveAction(":invitations/accept", (request, params) => {
   if (isGuest(account)) throw refused("Please sign in to accept this invitation.");
   const found = invitationFor(request, fieldsOf(params));
   const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
-  const copy = store.transaction(() => {
+  const copy = changeAccess(request, account.id, () => {
     store.put(":invitations", invitation.id, invitation);
     return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(request, account, invitation);
   });
@@ -243,7 +238,7 @@ export function guestByToken(service: Service, token: string): Account | undefin
   if (!invitation?.info["guest?"] || invitation["accepted-at"] || !isValid(store, invitation, undefined))
     return undefined;
   if (invitation["guest-id"]) return store.get(":accounts", invitation["guest-id"]);
-  return store.transaction(() => {
+  return changeAccess(service, "", () => {
     const name =
       invitation.info.invitee ??
       store.get(":accounts", invitation.info["invitee-id"])?.name ??

@@ -69,6 +69,13 @@ export function draftRole(store: Store, accountId: string, draft: Draft, script:
   return isShown ? scriptRole(store, accountId, script) : undefined;
 }
 
+/** What the account may do in a draft now; nothing once its script was deleted. */
+export function roleInDraft(store: Store, accountId: string, draftId: string): Role | undefined {
+  const draft = store.get(":drafts", draftId);
+  const script = store.get(":scripts", draft?.["script-id"]);
+  return draft && script && !script["deleted-at"] ? draftRole(store, accountId, draft, script) : undefined;
+}
+
 /** Who shares only a copy may still read what the script is called. */
 const guestRole = (store: Store, accountId: string, script: Script): Role | undefined =>
   store
@@ -104,8 +111,7 @@ export function draftFor(
 ): Allowed<{ draft: Draft; script: Script }> {
   const draft = store.get(":drafts", draftId);
   const script = store.get(":scripts", draft?.["script-id"]);
-  const role =
-    draft && script && !script["deleted-at"] ? draftRole(store, accountId, draft, script) : undefined;
+  const role = roleInDraft(store, accountId, draftId);
   if (!draft || !script || !role) throw notFound();
   if (!implies(role, least)) throw tooWeak();
   return { draft, script, role };

@@ -2,7 +2,6 @@ import { dict, type Path } from "@model/data";
 import { implies } from "@model/sharing/roles";
 import { writeAuditLog } from "@service/audit-log/write";
 import { projectEntries, projectFor } from "@service/desk/projects";
-import { allowedDraft, refuseAccess } from "@service/drafts/editing";
 import { notify } from "@service/notifications/notify";
 import {
   type ActionReply,
@@ -15,18 +14,9 @@ import {
 import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/requests/request-checks";
 import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
-import {
-  draftsAround,
-  entriesAt,
-  grantable,
-  levelOf,
-  requireAdmin,
-  roleAt,
-  tellDesks,
-  tellWriters,
-} from "./levels";
+import { changeAccess } from "./change-access";
+import { entriesAt, grantable, levelOf, requireAdmin, roleAt, tellWriters } from "./levels";
 import { type Collaborator, colors } from "./records";
-import { noteLastSeen } from "./unsent-words";
 
 serveQuery(":projects/collabs", (request, id) => {
   const { store, account } = request;
@@ -43,48 +33,24 @@ serveQuery(":projects/collabs", (request, id) => {
   ]);
 });
 
-/** Changes a grant, and with it at once what the windows of its account can do. */
-function changeGrant(request: SignedIn, grant: Collaborator, change: Partial<Collaborator>): ActionReply {
-  const { store, connections, presence, account } = request;
+/** Stores a changed grant, in `changeAccess`. */
+export function writeGrant(request: SignedIn, grant: Collaborator, change: Partial<Collaborator>): void {
+  const { store, account } = request;
   const accountId = grant["account-id"];
-  const isOwn = accountId === account.id;
-  const drafts = draftsAround(store, grant);
-  const writable = () => drafts.filter(({ id }) => allowedDraft(request, accountId, id, "author"));
   const changed = { ...grant, ...change };
-  store.transaction(() => {
-    const before = writable();
-    const isReduced = !isOwn && (changed["revoked-at"] || !implies(changed.role, grant.role));
-    store.put(":collaborators", grant.id, { ...changed, ...(isReduced && { "reduced-at": new Date() }) });
-    const name = store.get(":accounts", accountId)?.name ?? "";
-    const description = changed["revoked-at"] ? `Removed ${name}` : `Made ${name} ${changed.role}`;
-    if (changed["revoked-at"] || changed.role !== grant.role)
-      writeAuditLog(request, { ...levelOf(grant), action: "access", "account-id": account.id, description });
-    const after = new Set(writable());
-    for (const draft of drafts) {
-      const wasWritable = before.includes(draft);
-      const windows = connections
-        .ofAccount(accountId)
-        .filter((each) => presence.watchers(draft.id).has(each));
-      if (after.has(draft)) {
-        if (!wasWritable)
-          for (const each of windows) each.send(":backend/access-given", { topic: [":drafts", draft.id] });
-      } else if (wasWritable || !allowedDraft(request, accountId, draft.id, "readonly")) {
-        if (wasWritable) noteLastSeen(request, accountId, draft.id);
-        for (const each of windows) refuseAccess(request, each, draft.id, isOwn);
-      }
-    }
-    tellWriters(request, grant);
-    if (!isOwn) tellDesks(request, accountId);
-  });
-  const entries = roleAt(store, account.id, grant) ? entriesAt(request, grant) : [];
-  return { updates: dict([...entries, [[":collaborators", grant.id], changed]]) };
+  const isReduced = accountId !== account.id && (changed["revoked-at"] || !implies(changed.role, grant.role));
+  store.put(":collaborators", grant.id, { ...changed, ...(isReduced && { "reduced-at": new Date() }) });
+  const name = store.get(":accounts", accountId)?.name ?? "";
+  const description = changed["revoked-at"] ? `Removed ${name}` : `Made ${name} ${changed.role}`;
+  if (changed["revoked-at"] || changed.role !== grant.role)
+    writeAuditLog(request, { ...levelOf(grant), action: "access", "account-id": account.id, description });
 }
 
-/** Ends every grant of a project that is being deleted; the asker's own goes last. */
-export function endProjectGrants(request: SignedIn, projectId: string): void {
-  const isOwn = (grant: Collaborator) => Number(grant["account-id"] === request.account.id);
-  for (const grant of grants(request.store, "project-id", projectId).sort((a, b) => isOwn(a) - isOwn(b)))
-    changeGrant(request, grant, { "revoked-at": new Date() });
+function changeGrant(request: SignedIn, grant: Collaborator, change: Partial<Collaborator>): ActionReply {
+  const { store, account } = request;
+  changeAccess(request, account.id, () => writeGrant(request, grant, change));
+  const entries = roleAt(store, account.id, grant) ? entriesAt(request, grant) : [];
+  return { updates: dict([...entries, [[":collaborators", grant.id], { ...grant, ...change }]]) };
 }
 
 function namedGrant({ store }: SignedIn, fields: Fields): Collaborator {
@@ -115,7 +81,9 @@ serveAction(":collaborators/set-role", (request, params, { grant }) => {
 serveAction(":collaborators/set-color", (request, params, { grant }) => {
   const color = colors.find((known) => known === fieldsOf(params)["color"]);
   if (!color) throw refused("This color can't be given.");
-  return changeGrant(request, grant, { info: { ...grant.info, color } });
+  const reply = changeGrant(request, grant, { info: { ...grant.info, color } });
+  tellWriters(request, grant);
+  return reply;
 });
 
 serveAction(":collaborators/remove", (request, _, { grant }) => {

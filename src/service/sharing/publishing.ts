@@ -3,18 +3,16 @@ import { notify } from "@service/notifications/notify";
 import { serveAction } from "@service/requests/registry";
 import { scriptEntries } from "@service/scripts/views";
 import { collaboratorsOf, draftRole } from "./access";
-import { tellDesks, tellWriters } from "./levels";
+import { changeAccess } from "./change-access";
 
 serveAction(":drafts/publish", (request, _, { draft, script }) => {
   const { store, account } = request;
   if (!draft.master && !draft["published?"]) {
-    store.transaction(() => {
+    changeAccess(request, account.id, () => {
       const published = store.put(":drafts", draft.id, { ...draft, "published?": true });
       const newReaders = collaboratorsOf(store, script, [])
         .map((grant) => grant["account-id"])
         .filter((id) => !draftRole(store, id, draft, script) && draftRole(store, id, published, script));
-      tellWriters(request, { "script-id": script.id });
-      for (const id of new Set(newReaders)) tellDesks(request, id);
       notify(
         request,
         { kind: "draft-published", "performer-id": account.id, "draft-id": draft.id },

@@ -57,6 +57,7 @@ declare module "@service/storage/store" {
   }
 }
 
-recordKind(":collaborators", ["account-id", "project-id", "script-id", "draft-id"]);
+const levels = ["project-id", "script-id", "draft-id"] as const;
+recordKind(":collaborators", ["account-id", ...levels], ["account-id", ...levels, "role", "revoked-at"]);
 recordKind(":invitations", ["token", "email", "created-by", "project-id", "script-id", "draft-id"]);
 recordKind(":mailed-invitations", ["invitation-id"]);

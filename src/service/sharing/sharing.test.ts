@@ -310,6 +310,47 @@ test("words that come after the removal are kept once, without anything written 
   expect((await ada.query(":drafts", kept)).status).toBe(404);
 });
 
+test.each<[string, (ids: Record<"script" | "project", string>, owner: TestClient) => Promise<unknown>]>([
+  [
+    "is removed from the project",
+    async ({ project }, owner) => {
+      const { id } = await bea.ask([":current-account"]);
+      const { body } = await owner.query(":projects/collabs", project);
+      const grants = recordsIn<Collaborator>(body, ":collaborators");
+      const own = grants.find((grant) => grant["account-id"] === id && grant["project-id"]);
+      return owner.mutate(":collaborators/remove", { "collaborator-id": own!.id });
+    },
+  ],
+  [
+    "stays behind when the script moves",
+    async ({ script }, owner) => {
+      const elsewhere = given(await owner.mutate(":projects/create", { name: "Fish" }), "project-id");
+      return owner.mutate(":scripts/move-to-project", { "script-id": script, "project-id": elsewhere });
+    },
+  ],
+  ["loses the project", ({ project }, owner) => owner.mutate(":projects/delete", { "project-id": project })],
+  ["loses the script", ({ script }, owner) => owner.mutate(":scripts/delete", { "script-id": script })],
+])("who %s hears of it at once, and finds what they had not sent", async (_, end) => {
+  const owner = await signedUp(service, `Owner${randomUUID()}`);
+  const project = given(await owner.mutate(":projects/create", { name: "Birds" }), "project-id");
+  const { script, draft } = await newScript(owner, { "project-id": project });
+  await accept(bea, await link({ "project-id": project }, owner));
+  await bea.connected();
+  const topic = [":drafts", draft];
+  bea.send(":editor/join", { topic, "base-id": 1 });
+  await bea.next(":backend/subscribed");
+  const id = ((await bea.ask(topic))["document"] as Document)["paragraph-order"][1]!;
+
+  await end({ project, script }, owner);
+  expect(await bea.next(":backend/access-refused")).toMatchObject({ topic, "may-read?": false });
+  const buffer = [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i: "mine" }] }]]];
+  const work = { topic, "work-id": randomUUID(), outbox: { "base-id": 1, buffer } };
+  bea.send(":editor/left-work", work);
+  const { "kept-in": kept } = await bea.next(":backend/left-work-taken");
+  const document = (await bea.ask([":drafts", kept]))["document"] as Document;
+  expect(getIn(document, [":paragraphs", document["paragraph-order"][0]!, ":content", ":t"])).toBe("mine");
+});
+
 test("the links of an admin end with their removal, also those for a draft", async () => {
   const { script, draft } = await newScript(ada);
   await accept(bea, await link({ "script-id": script, role: "admin" }));

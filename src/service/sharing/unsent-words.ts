@@ -9,27 +9,19 @@ import { type Fields, wholeNumber } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
+import "./last-seen";
 
 // What somebody wrote before they learned that they no longer may can't go into the draft. The paragraphs that
 // they changed, and no others, become a script of their own.
 
 declare module "@service/storage/store" {
   interface Records {
-    /** By account and draft: the newest change that the account could have had as a writer. */
-    ":last-seen": { readonly "draft-id"?: string; readonly "change-id": number; readonly title: string };
     /** By account and work: where its words are. */
     ":kept-words": { readonly "draft-id": string };
   }
 }
 
-recordKind(":last-seen", ["draft-id"]);
 recordKind(":kept-words", ["draft-id"]);
-
-export function noteLastSeen({ store, documents }: Service, accountId: string, draftId: string): void {
-  const title = store.get(":scripts", store.get(":drafts", draftId)?.["script-id"])?.title ?? "";
-  const changeId = store.changes.last(draftId)?.["change-id"] ?? documents.head(draftId)["change-id"];
-  store.put(":last-seen", `${accountId} ${draftId}`, { "draft-id": draftId, "change-id": changeId, title });
-}
 
 function withOutbox(base: Document, outbox: Fields): Document {
   return readableLists(outbox).reduce((document, ops) => {

@@ -1,6 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { decode, encode, type Keyword, lookup } from "@model/data";
+import { decode, encode, equal, InvariantError, type Keyword, lookup } from "@model/data";
 import Database from "libsql";
 
 /**
@@ -18,14 +18,23 @@ export interface Records {}
 export type RecordKind = keyof Records;
 
 const indexedFields = new Map<Keyword, readonly string[]>();
+const accessFields = new Map<Keyword, readonly string[]>();
 
-/** Registers a kind of record with the fields that `find` can look for; they hold texts. */
+/**
+ * Registers a kind of record with the fields that `find` can look for; they hold texts. Those in `access` say who may
+ * see or write what: they change by `changingAccess` alone.
+ */
 export function recordKind<Kind extends RecordKind>(
   kind: Kind,
   fields: readonly Extract<keyof Records[Kind], string>[] = [],
+  access: readonly Extract<keyof Records[Kind], string>[] = [],
 ): void {
   indexedFields.set(kind as Keyword, fields);
+  accessFields.set(kind as Keyword, access);
 }
+
+/** Hears of a record before it is written; what is missing is new, or is being removed. */
+export type AccessListener = (kind: RecordKind, before: unknown, after: unknown) => void;
 
 /** One accepted step in the life of a draft. */
 export type Change = {
@@ -172,6 +181,30 @@ export function openStore(dataDir: string) {
     return found;
   };
 
+  const fieldOf = (value: unknown, field: string): unknown =>
+    (value as Readonly<Record<string, unknown>> | undefined)?.[field];
+  let accessListener: AccessListener | undefined;
+
+  function checkAccess(kind: RecordKind, before: unknown, after: unknown): void {
+    const changed = accessFields
+      .get(kind as Keyword)
+      ?.find((field) => !equal(fieldOf(before, field), fieldOf(after, field)));
+    if (changed === undefined) return;
+    if (!accessListener) throw new InvariantError("Access may not change here", { kind, changed });
+    accessListener(kind, before, after);
+  }
+
+  /** Only the work that it runs may write who has access to what. */
+  function changingAccess<Result>(listener: AccessListener, work: () => Result): Result {
+    const outer = accessListener;
+    accessListener = listener;
+    try {
+      return work();
+    } finally {
+      accessListener = outer;
+    }
+  }
+
   const enterField = (...row: FieldRow) =>
     run("INSERT OR REPLACE INTO record_fields (kind, id, field, value) VALUES (?, ?, ?, ?)", ...row);
   const dropField = (...row: FieldRow) =>
@@ -194,6 +227,7 @@ export function openStore(dataDir: string) {
 
   function put<Kind extends RecordKind>(kind: Kind, id: string, value: Records[Kind]): Records[Kind] {
     transaction(() => {
+      checkAccess(kind, get(kind, id), value);
       const before = fieldsOf(kind as Keyword, get(kind, id));
       const after = fieldsOf(kind as Keyword, value);
       run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, encode(value));
@@ -206,6 +240,7 @@ export function openStore(dataDir: string) {
 
   function remove(kind: RecordKind, id: string): void {
     transaction(() => {
+      checkAccess(kind, get(kind, id), undefined);
       for (const [field, text] of fieldsOf(kind as Keyword, get(kind, id))) dropField(kind, id, field, text);
       run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id);
       decoded.delete(`${String(kind)} ${id}`);
@@ -273,6 +308,7 @@ export function openStore(dataDir: string) {
   const columns = "change_id, envelope_id, account_id, inserted_at, ops";
   return {
     transaction,
+    changingAccess,
     afterCommit,
     /** For whoever keeps in memory what it wrote: after a rollback nothing of that may be trusted. */
     onRollback: (handler: () => void): void => void rollbackHandlers.push(handler),

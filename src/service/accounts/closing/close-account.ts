@@ -1,8 +1,9 @@
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
-import { collaboratorsOf, grants } from "@service/sharing/access";
-import { scriptAt, tellDesks, tellWriters } from "@service/sharing/levels";
+import { grants } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
+import { scriptAt } from "@service/sharing/levels";
 import { type Collaborator, isGuest } from "@service/sharing/records";
 import type { Store } from "@service/storage/store";
 import { removeReportsOf, tryToKeepReport } from "@service/support/reports";
@@ -44,7 +45,6 @@ function handOverOrRemove(request: SignedIn): void {
   store.removeAll(":collaborators", "account-id", account.id);
 
   const lostProjects = new Set([...projectIds].filter((id) => !passProjectOn(store, id)));
-  const others = [...projectIds].flatMap((id) => grants(store, "project-id", id));
   for (const script of scripts) {
     if (!passScriptOn(store, script)) {
       queueRemoval(request, script);
@@ -53,18 +53,15 @@ function handOverOrRemove(request: SignedIn): void {
     if (lostProjects.has(script["project-id"] ?? ""))
       store.put(":scripts", script.id, { ...script, "project-id": null, "folder-id": null });
     removePrivateCopies(request, script);
-    others.push(...collaboratorsOf(store, script, []));
-    tellWriters(request, { "script-id": script.id });
   }
   for (const id of lostProjects) removeProject(request, id);
-  for (const id of new Set(others.map((grant) => grant["account-id"]))) tellDesks(request, id);
 }
 
 serveAction(":accounts/delete", (request, params) => {
   const { store, connections, account, session } = request;
   if (isGuest(account)) throw refused("A guest has no account to close.");
   const reason = optionalText(fieldsOf(params), "reason", 100_000).trim();
-  store.transaction(() => {
+  changeAccess(request, account.id, () => {
     endSessions(request, account.id, session.id);
     // A forced sign-out would make the window upload its work.
     store.remove(":sessions", session.id);

@@ -2,9 +2,8 @@
 
 import { type Level, type Role, roles } from "@model/sharing/roles";
 import type { Script } from "@service/scripts/records";
-import { collaboratorsOf, grants, scriptRole } from "@service/sharing/access";
+import { addGrant, collaboratorsOf, grants, scriptRole } from "@service/sharing/access";
 import { type Collaborator, isGuest } from "@service/sharing/records";
-import { newId } from "@service/storage/ids";
 import type { Store } from "@service/storage/store";
 
 /** The strongest, and of equals the one who came first. Without a role one comes last. A guest keeps nothing. */
@@ -27,14 +26,8 @@ function heirAmong(
 
 function makeOwner(store: Store, heir: Collaborator, level: Level, there: readonly Collaborator[]): void {
   const own = there.find((grant) => grant["account-id"] === heir["account-id"]);
-  const grant = own ?? {
-    ...level,
-    id: newId(),
-    "account-id": heir["account-id"],
-    "inserted-at": heir["inserted-at"],
-    info: heir.info,
-  };
-  store.put(":collaborators", grant.id, { ...grant, role: "owner" });
+  if (own) store.put(":collaborators", own.id, { ...own, role: "owner" });
+  else addGrant(store, level, heir["account-id"], "owner", heir.info);
 }
 
 /** Sees to it that the project has an owner, after the grants of the closing account have gone. False when nobody is left. */

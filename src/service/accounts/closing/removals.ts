@@ -2,10 +2,11 @@
 // turn in between.
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { encode } from "@model/data";
-import { refuseAccess } from "@service/drafts/editing";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
+import { collaboratorsOf } from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
 import { releaseFilesIn, removeUnusedFiles } from "@service/storage/unused-files";
@@ -26,7 +27,7 @@ declare module "@service/storage/store" {
 
 recordKind(":removals", ["list"]);
 
-/** All but its log, which `removeWaiting` takes away. */
+/** All but its log, which `removeWaiting` takes away. Runs in `changeAccess`, like all that removes. */
 export function removeDraft(service: Service, draftId: string): void {
   forgetRecordsOf(service, ":drafts", draftId);
   service.store.remove(":drafts", draftId);
@@ -55,7 +56,7 @@ export function removeProject(service: Service, projectId: string): void {
 
 function removeScript(service: Service, scriptId: string): void {
   const { store } = service;
-  store.transaction(() => {
+  changeAccess(service, "", () => {
     // Another account that was closed meanwhile may have been quicker.
     if (!store.get(":removals", scriptId)) return;
     for (const draft of store.find(":drafts", "script-id", scriptId)) removeDraft(service, draft.id);
@@ -66,16 +67,20 @@ function removeScript(service: Service, scriptId: string): void {
   });
 }
 
+/** A guest's window still brings what it hasn't sent, which is told from the rest by the draft as it was. */
+const GUESTS_TIME_MS = 10 * 60_000;
+
 /** From now on nobody can open it; `removeWaiting` does the rest. */
 export function queueRemoval(service: Service, script: Script): void {
-  const { store, presence } = service;
+  const { store } = service;
+  const hasGuests = collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id)).length > 0;
   store.put(":scripts", script.id, { ...script, "deleted-at": new Date() });
-  store.put(":removals", script.id, { "script-id": script.id, list: "waiting" });
-  for (const draft of store.find(":drafts", "script-id", script.id)) {
-    // A guest may have it open. The windows of the closing account have no login any more.
-    const guests = [...presence.watchers(draft.id)].filter((each) => service.connections.accountOf(each));
-    for (const connection of guests) refuseAccess(service, connection, draft.id);
-  }
+  store.put(":removals", script.id, {
+    "script-id": script.id,
+    list: "waiting",
+    ...(hasGuests && { due: new Date(Date.now() + GUESTS_TIME_MS) }),
+  });
+  if (hasGuests) setTimeout(() => void removeWaiting(service), GUESTS_TIME_MS + 1000).unref();
 }
 
 /** The words of a script that was deleted by mistake are still in the data folder for so long. */

@@ -1,0 +1,98 @@
+// Whatever changes who may read or write where runs in here, so that every open window hears of it, and nobody loses
+// the words that they haven't sent.
+import { implies, type Role } from "@model/sharing/roles";
+import type { Project } from "@service/desk/records";
+import { refuseAccess } from "@service/drafts/editing";
+import type { Draft } from "@service/drafts/records";
+import type { Script } from "@service/scripts/records";
+import type { Service } from "@service/start";
+import type { Store } from "@service/storage/store";
+import { collaboratorsOf, grants, roleInDraft } from "./access";
+import { noteLastSeen } from "./last-seen";
+import { draftsAround, tellDesks, tellWriters } from "./levels";
+import type { Collaborator } from "./records";
+
+type Concerned = { readonly accounts: readonly string[]; readonly drafts: readonly Draft[] };
+
+const accountsOf = (held: readonly Collaborator[]) => held.map((grant) => grant["account-id"]);
+
+/** Whom such a record lets into what. */
+function concernedBy(store: Store, kind: string, record: unknown): Concerned {
+  // Safe, all: the store keeps records by their kinds.
+  if (kind === ":collaborators") {
+    const grant = record as Collaborator;
+    return { accounts: [grant["account-id"]], drafts: draftsAround(store, grant) };
+  }
+  if (kind === ":projects") {
+    const level = { "project-id": (record as Project).id };
+    return {
+      accounts: accountsOf(grants(store, "project-id", level["project-id"])),
+      drafts: draftsAround(store, level),
+    };
+  }
+  const draft = kind === ":drafts" ? (record as Draft) : undefined;
+  const script = draft ? store.get(":scripts", draft["script-id"]) : (record as Script);
+  const drafts = draft ? [draft] : store.find(":drafts", "script-id", script?.id);
+  return { accounts: script ? accountsOf(collaboratorsOf(store, script, drafts)) : [], drafts };
+}
+
+type Before = { readonly accountId: string; readonly draft: Draft; readonly role: Role | undefined };
+
+/** Tells an account's windows what has become of their draft. Gives whether anything has. */
+function settle(service: Service, { accountId, draft, role: before }: Before, by: string): boolean {
+  const { store, connections, presence } = service;
+  const now = roleInDraft(store, accountId, draft.id);
+  if (now === before) return false;
+  const [couldWrite, mayWrite] = [implies(before, "author"), implies(now, "author")];
+  const isLeft = store.get(":drafts", draft.id) && !store.get(":accounts", accountId)?.["deleted-at"];
+  if (couldWrite && !mayWrite && isLeft) noteLastSeen(service, accountId, draft.id);
+  // One that has no login any more is told so.
+  const windows = connections
+    .ofAccount(accountId)
+    .filter((each) => presence.watchers(draft.id).has(each) && connections.accountOf(each));
+  for (const window of windows) {
+    if (mayWrite && !couldWrite) window.send(":backend/access-given", { topic: [":drafts", draft.id] });
+    else if (!now || (couldWrite && !mayWrite)) refuseAccess(service, window, draft.id, accountId === by);
+  }
+  return true;
+}
+
+/**
+ * Runs work that may change who has access to what, whole or not at all. The store refuses such changes elsewhere.
+ * `by` is the account whose doing it is, which needn't be told.
+ */
+export function changeAccess<Result>(service: Service, by: string, work: () => Result): Result {
+  const { store } = service;
+  const known = new Map<string, Before>();
+  const accounts = new Set<string>();
+  const scripts = new Set<string>();
+  return store.transaction(() => {
+    const result = store.changingAccess((kind, before, after) => {
+      // What is new takes nothing from anybody, but for a grant: the nearest counts.
+      if (!before && kind !== ":collaborators") return;
+      for (const record of [before, after]) {
+        if (!record) continue;
+        const concerned = concernedBy(store, String(kind), record);
+        // Lists of who shares it change also where nobody may more or less than before.
+        if (kind === ":collaborators") {
+          accounts.add(concerned.accounts[0]!);
+          for (const draft of concerned.drafts) scripts.add(draft["script-id"]);
+        }
+        for (const accountId of new Set(concerned.accounts))
+          for (const draft of concerned.drafts) {
+            const key = `${accountId} ${draft.id}`;
+            if (!known.has(key))
+              known.set(key, { accountId, draft, role: roleInDraft(store, accountId, draft.id) });
+          }
+      }
+    }, work);
+    for (const each of known.values()) {
+      if (!settle(service, each, by)) continue;
+      accounts.add(each.accountId);
+      scripts.add(each.draft["script-id"]);
+    }
+    for (const id of scripts) tellWriters(service, { "script-id": id });
+    for (const id of accounts) if (id !== by) tellDesks(service, id);
+    return result;
+  });
+}
