@@ -67,11 +67,13 @@ async function opened(client: TestClient, draft: string): Promise<TestWriter> {
   return writer;
 }
 
+const newProject = async (client: TestClient) => ({
+  "project-id": field(await result(client, ":projects/create", { name: "Harbor" }), "project-id"),
+});
+
 /** A project of Ada's and Bob's with a script of two scenes, and its schedule. */
 async function production() {
-  const project = {
-    "project-id": field(await result(ada, ":projects/create", { name: "Harbor" }), "project-id"),
-  };
+  const project = await newProject(ada);
   await share(ada, bob, project);
   const { script, draft } = await newScript(ada, project);
   const writer = await opened(ada, draft);
@@ -120,6 +122,20 @@ describe("publishing", () => {
       expect(await result(eve, id, params)).toBeUndefined();
     expect((await eve.query(":project/schedule-status", project["project-id"])).status).not.toBe(200);
     expect(scriptVersions(await opened(ada, scheduleId), script)).toEqual([]);
+  });
+
+  test("whoever made the schedule has no more right to it than their role in the project gives", async () => {
+    const [project, own] = [await newProject(ada), await newProject(bob)];
+    await share(ada, bob, project);
+    const draft = field(await result(bob, ":projects/create-schedule", project), "schedule-master-id");
+    const schedule = { "script-id": (await ada.ask([":draft-infos", draft]))["script-id"] };
+    const { "member-ids": members } = await ada.ask([":projects", project["project-id"]]);
+    // Ada's own can't be changed.
+    for (const id of members as string[])
+      await ada.mutate(":collaborators/set-role", { "collaborator-id": id, role: "readonly" });
+    expect((await bob.mutate(":scripts/delete", schedule)).status).not.toBe(200);
+    expect((await bob.mutate(":scripts/move-to-project", { ...schedule, ...own })).status).not.toBe(200);
+    expect((await ada.mutate(":scripts/delete", schedule)).status).toBe(200);
   });
 
   test("a board that is gone is refused, and nothing is published", async () => {

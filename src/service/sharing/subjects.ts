@@ -13,10 +13,10 @@ declare module "@service/requests/registry" {
   }
 }
 
-serveSubject(":script", ({ store, account }, fields) => {
-  const found = scriptFor(store, account.id, requiredId(fields, "script-id"), "readonly");
-  return { ...found, "made-by": found.script["created-by"] };
-});
+// Who made it owns it. A schedule belongs to its project alone, and to have opened it first gives no right.
+serveSubject(":script", ({ store, account }, fields) =>
+  scriptFor(store, account.id, requiredId(fields, "script-id"), "readonly"),
+);
 
 serveSubject(":draft", ({ store, account }, fields) => {
   const id = optionalId(fields, "draft-id") ?? draftIdOf(fields["topic"]);

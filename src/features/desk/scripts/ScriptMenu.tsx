@@ -23,13 +23,10 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const of = { "script-id": script.id };
   const isAdmin = isAdminRole(script.role);
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
-  const canMove =
-    writableProjects(projects).length > 0 &&
-    !script.info?.["bible?"] &&
-    (isAdmin || script["created-by"] === account?.id);
+  const canMove = writableProjects(projects).length > 0 && !script.info?.["bible?"] && isAdmin;
 
   const adminOnly = !isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") };
-  const mayDelete = script.role === "owner" || script["created-by"] === account?.id;
+  const mayDelete = script.role === "owner";
 
   const duplicate: MenuItem = {
     label: text("duplicate", "Duplicate"),
