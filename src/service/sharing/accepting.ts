@@ -1,7 +1,8 @@
 import { dict, type Path } from "@model/data";
 import { implies, type Level } from "@model/sharing/roles";
-import { attempt, createAccount } from "@service/accounts/accounts";
+import { attempt, createAccount, endSessions } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
+import { isConfirmed } from "@service/accounts/unconfirmed";
 import { writeAuditLog } from "@service/audit-log/write";
 import { notify } from "@service/notifications/notify";
 import { type SignedIn, serveAction, servePublicQuery } from "@service/requests/registry";
@@ -194,13 +195,15 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
 }
 
 serveAction(":invitations/accept", (request, params) => {
-  const { store, account } = request;
+  const { store, account, session } = request;
   // Whoever gets hold of a guest's link can sign in as that guest, who therefore never gets a second thing.
   if (isGuest(account)) throw refused("Please sign in to accept this invitation.");
   const found = invitationFor(request, fieldsOf(params));
   const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
   const copy = changeAccess(request, account.id, () => {
     store.put(":invitations", invitation.id, invitation);
+    // Anybody may have signed up with this address before its owner did, and would get in with them.
+    if (!isConfirmed(account)) endSessions(request, account.id, session.id);
     return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(request, account, invitation);
   });
   tellWriters(request, invitation);

@@ -172,6 +172,24 @@ test("a mailed invitation is for its address or its token, once", async () => {
   expect((await ada.ask([":scripts", script]))["invite-ids"]).toEqual([]);
 });
 
+test("whoever signed up with an invited person's address before them doesn't get in with them", async () => {
+  const { script } = await newScript(ada);
+  const email = "victor@example.com";
+  const signUp = async () => {
+    const client = new TestClient(service.url);
+    await client.hello();
+    client.authToken = field((await client.post("/signup", { email })).body, "token") as string;
+    return client;
+  };
+  const stranger = await signUp();
+  await ada.mutate(":invitations/create", { "script-id": script, invitees: [{ email }] });
+  const token = lastToken(email);
+  const victor = await signUp();
+  expect(await accept(victor, { token })).toBe(200);
+  expect((await stranger.query(":scripts", script)).status).toBe(401);
+  expect(await roleIn(victor, script)).toBe("author");
+});
+
 test("a mailed token is neither stored nor shown to admins, and an earlier mail's still works", async () => {
   const { script } = await newScript(ada);
   const mail = async () => {
