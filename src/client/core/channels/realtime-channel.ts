@@ -90,7 +90,8 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   /** After an end that the socket takes for final, such as a service that goes down in good order. */
   const connectLater = (pause = longestPause / 2) => {
     clearTimeout(again);
-    again = setTimeout(() => isWanted && socket.connect(), pause);
+    // While it connects, a second call would greet the service twice, which then closes the line.
+    again = setTimeout(() => isWanted && !socket.active && socket.connect(), pause);
   };
 
   socket.on("connect", () => {
