@@ -90,6 +90,8 @@ export type Settings = {
   readonly maxReportBytes: number;
   /** Of the reports of signed-in writers, which are never deleted. One account may fill a quarter. */
   readonly maxKeptReportBytes: number;
+  /** Of all pictures and files that one account has brought. */
+  readonly maxAccountFileBytes: number;
 };
 
 const here = dirname(fileURLToPath(import.meta.url));
@@ -154,6 +156,7 @@ export const defaultSettings = (): Settings => ({
   maxMessageBytes: 128 * MB,
   maxReportBytes: 256 * MB,
   maxKeptReportBytes: 1024 * MB,
+  maxAccountFileBytes: 4096 * MB,
 });
 
 export class SettingsError extends Error {}
@@ -260,5 +263,6 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),
     maxReportBytes: number("MAX_REPORT_BYTES", defaults.maxReportBytes),
     maxKeptReportBytes: number("MAX_KEPT_REPORT_BYTES", defaults.maxKeptReportBytes),
+    maxAccountFileBytes: number("MAX_ACCOUNT_FILE_BYTES", defaults.maxAccountFileBytes),
   };
 }

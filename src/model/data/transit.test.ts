@@ -113,6 +113,7 @@ test("a text written in pieces is the one written at once", () => {
       document: { order: many, paragraphs: dict(many.map((item, k) => [`id-${k}`, item])) },
       "by-number": dict(many.map((item, k) => [k, item])),
       other: randomValue(next),
+      few: many.slice(0, 20),
     };
     const byPath = dict<unknown, unknown>([
       [[":drafts", UUID], value],

@@ -188,6 +188,14 @@ export function encodeInPieces(value: object): Iterable<string> {
       for (let at = 0; at < item.length; at += ITEMS_PER_PIECE)
         yield (at === 0 ? "[" : ",") + withoutBrackets(list(item.slice(at, at + ITEMS_PER_PIECE)));
       yield "]";
+    } else if (Array.isArray(item)) {
+      // Each of a few may be long, as a template is.
+      yield "[";
+      for (const [at, each] of item.entries()) {
+        if (at > 0) yield ",";
+        yield* pieces(each);
+      }
+      yield "]";
     } else yield JSON.stringify(put(item));
   }
   return pieces(value);

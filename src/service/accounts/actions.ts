@@ -7,7 +7,14 @@ import {
   serveQuery,
   serveRoute,
 } from "@service/requests/registry";
-import { fieldsOf, optionalText, Refusal, refused, requiredText } from "@service/requests/request-checks";
+import {
+  fieldsOf,
+  optionalText,
+  Refusal,
+  refused,
+  refuseGrowth,
+  requiredText,
+} from "@service/requests/request-checks";
 import { isGuest } from "@service/sharing/records";
 import { keepImage, removeFile, sendFile } from "@service/storage/files";
 import {
@@ -102,6 +109,7 @@ export function changeSettings(
         value === null || value === undefined ? removeIn(before, path) : setIn(before, path, value),
       current.settings,
     );
+    refuseGrowth(current.settings, settings, "Your settings");
     store.put(":accounts", account.id, { ...current, settings });
   });
   // The client has newer settings already than the ones in this request.
@@ -134,7 +142,7 @@ serveAction(":account/set-tz-offset", (request, params) => {
 serveAction(":accounts/set-avatar", async (request) => {
   const { store, account, file } = request;
   refuseGuest(account);
-  const image = file ? (await keepImage(request, file)).id : undefined;
+  const image = file ? (await keepImage(request, account.id, file)).id : undefined;
   const current = store.get(":accounts", account.id) ?? account;
   const reply = withAccount(request, store.put(":accounts", account.id, { ...current, "image-id": image }));
   await removeFile(request, current["image-id"]);

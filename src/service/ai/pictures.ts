@@ -109,7 +109,7 @@ async function paint(asker: Asker, subject: Paragraph) {
   };
   const isThere = () => paragraphById(headOf(asker), subject.id) !== undefined;
   const answer = await post(asker, isThere, `${model.url}/images/generations`, model.key, request);
-  return keepImage(asker.service, { name: "picture", content: pictureIn(answer) });
+  return keepImage(asker.service, asker.account.id, { name: "picture", content: pictureIn(answer) });
 }
 
 function paragraphInNote(asker: Asker, fields: Fields) {
@@ -182,7 +182,7 @@ serveGeneration(":ai.video-gen/request", ":ai.image-gen/video-failed", async (as
   const video = await post(asker, isThere, url, undefined, request);
   if (!isVideo(video)) throw new ModelFailure("unusable");
   const { script } = writableDraft(service, account.id, draftId);
-  const link = `${service.url}/scripts/${script.id}/${await keepFile(service, video)}`;
+  const link = `${service.url}/scripts/${script.id}/${await keepFile(service, account.id, video)}`;
   addAfter(newParagraph(":general", { content: markedText("Generated video", { link }) }));
   return ":ai.image-gen/video-done";
 });

@@ -26,21 +26,32 @@ const ownPicture = ({ settings }: Service, address: string): Promise<Buffer | un
   readKeptFile(settings.dataDir, /\/scripts\/[^/]+\/([^/?#]+)$/.exec(address)?.[1] ?? "");
 
 /** Keeps the picture at a public address. The deadline is a time in milliseconds. */
-export async function keepRemoteImage(service: Service, address: string, deadline: number) {
+export async function keepRemoteImage(
+  service: Service,
+  accountId: string,
+  address: string,
+  deadline: number,
+) {
   const fetched = () =>
     fetchPublic(address, {
       mostBytes: Math.min(MOST_BYTES, service.settings.maxUploadBytes),
       signal: AbortSignal.timeout(Math.max(0, Math.min(PICTURE_MS, deadline - Date.now()))),
       exceptions: service.settings.reachablePrivateAddresses,
     });
-  return keepImage(service, { name: "", content: (await ownPicture(service, address)) ?? (await fetched()) });
+  const content = (await ownPicture(service, address)) ?? (await fetched());
+  return keepImage(service, accountId, { name: "", content });
 }
 
 /** The paragraph with its picture, or as it was when that can't be had. */
-async function withPicture(service: Service, paragraph: unknown, deadline: number): Promise<unknown> {
+async function withPicture(
+  service: Service,
+  accountId: string,
+  paragraph: unknown,
+  deadline: number,
+): Promise<unknown> {
   const { "__image-src": source, ...rest } = fieldsOf(paragraph);
   try {
-    const { id, size } = await keepRemoteImage(service, String(source), deadline);
+    const { id, size } = await keepRemoteImage(service, accountId, String(source), deadline);
     return { ...rest, "image-id": id, "dims-px": size };
   } catch (error) {
     log.info(`A pasted picture was not fetched: ${error instanceof Error ? error.message : error}`);
@@ -56,7 +67,7 @@ async function withPictures(service: Service, connection: Connection, given: rea
   const work = async () => {
     for (let index = waiting.shift(); index !== undefined; index = waiting.shift()) {
       if (Date.now() >= deadline || !mayFetch(connection.accountId)) return;
-      paragraphs[index] = await withPicture(service, given[index], deadline);
+      paragraphs[index] = await withPicture(service, connection.accountId, given[index], deadline);
       if (--open > 0) connection.send(":spinner/next", null);
     }
   };

@@ -56,9 +56,9 @@ async function withPictures(
   const keep = async (source: string) => {
     const data = /^data:[^,]*;base64,(.*)$/s.exec(source)?.[1];
     const content = data ? Buffer.from(data, "base64") : embedded?.get(source);
-    if (content) return keepImage(service, { name: "", content: Buffer.from(content) });
+    if (content) return keepImage(service, accountId, { name: "", content: Buffer.from(content) });
     const isAllowed = isWeb(source) && Date.now() < deadline && mayFetch(accountId);
-    return isAllowed ? keepRemoteImage(service, source, deadline) : undefined;
+    return isAllowed ? keepRemoteImage(service, accountId, source, deadline) : undefined;
   };
   let { paragraphs } = document;
   const all: Iterable<ReadParagraph> = values(paragraphs);

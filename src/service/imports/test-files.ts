@@ -11,6 +11,7 @@ export async function upload(
   name: string,
   content: string | Uint8Array,
   params = {},
+  uri = "/import_scripts",
 ): Promise<Answer> {
   const body = new FormData();
   body.set("file", new File([Buffer.from(content)], name));
@@ -20,7 +21,7 @@ export async function upload(
     cookie: client.cookie,
     authorization: `Bearer ${client.authToken}`,
   };
-  const response = await fetch(`${client.url}/import_scripts`, { method: "POST", headers, body });
+  const response = await fetch(client.url + uri, { method: "POST", headers, body });
   return { status: response.status, body: decode(await response.text()) };
 }
 

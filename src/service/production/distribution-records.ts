@@ -3,7 +3,9 @@ import { join } from "node:path";
 import type { Distribution } from "@model/production/distribution";
 import { forgetWith, onForget } from "@service/accounts/forgetting";
 import { log } from "@service/log";
+import type { SignedIn } from "@service/requests/registry";
 import type { Service } from "@service/start";
+import { countFile } from "@service/storage/allowance";
 import { writeWhole } from "@service/storage/files";
 import { newId } from "@service/storage/ids";
 import { recordKind } from "@service/storage/store";
@@ -45,7 +47,7 @@ recordKind(":distro-links", ["script-id", "distro-id"]);
 const folder = ({ settings }: Service): string => join(settings.dataDir, "distributions");
 
 export async function keepPdf(
-  service: Service,
+  service: SignedIn,
   scriptId: string,
   title: string,
   bytes: Uint8Array,
@@ -53,6 +55,7 @@ export async function keepPdf(
   const id = newId();
   const path = join(folder(service), id);
   await mkdir(folder(service), { recursive: true, mode: 0o700 });
+  await countFile(service, service.account.id, id, bytes.length);
   await writeWhole(path, bytes);
   service.store.put(":distro-files", id, {
     id,
@@ -68,6 +71,7 @@ export const readPdf = (service: Service, file: DistributedFile): Promise<Buffer
 onForget(":scripts", (service, scriptId) => {
   for (const { id } of service.store.find(":distro-files", "script-id", scriptId)) {
     service.store.remove(":distro-files", id);
+    service.store.remove(":kept-files", id);
     service.store.afterCommit(() => {
       rm(join(folder(service), id), { force: true }).catch((error: unknown) =>
         log.error("A distributed file could not be removed", error),

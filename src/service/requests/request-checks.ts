@@ -1,5 +1,5 @@
 import { fairTurns } from "@engines/jobs/fair-turns";
-import { decodeForeign, entries, isRecord, isUuid, Tagged, ValueSet } from "@model/data";
+import { decodeForeign, encode, entries, isRecord, isUuid, Tagged, ValueSet } from "@model/data";
 import { finishAtOnce, finishInTurns } from "@service/in-turns";
 
 /**
@@ -133,6 +133,18 @@ export function wholeNumber(fields: Fields, name: string): number {
   const value = fields[name];
   if (typeof value !== "number" || !Number.isSafeInteger(value) || value < 0) throw malformed(name);
   return value;
+}
+
+const MOST_BYTES_OF_MAP = 2 * 1024 * 1024;
+
+/** For a map that takes any key, and is read and written whole. One that is too long already may shrink. */
+export function hasOutgrown(before: object, after: object): boolean {
+  const length = encode(after).length;
+  return length > MOST_BYTES_OF_MAP && length > encode(before).length;
+}
+
+export function refuseGrowth(before: object, after: object, what: string): void {
+  if (hasOutgrown(before, after)) throw refused(`${what} can hold at most 2 MB.`);
 }
 
 export const isText = (value: unknown): value is string => typeof value === "string";

@@ -9,7 +9,7 @@ import {
   serveQuery,
   serveRoute,
 } from "@service/requests/registry";
-import { fieldsOf, notFound, Refusal } from "@service/requests/request-checks";
+import { fieldsOf, notFound, Refusal, refuseGrowth } from "@service/requests/request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
@@ -70,6 +70,7 @@ function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
         : setIn(changed, path as Path, value);
   }
   if (!isSoundInfo(changed)) throw new Refusal(400);
+  refuseGrowth(info, changed, "What is set for a script");
   return changed;
 }
 
@@ -91,7 +92,7 @@ serveAction(":scripts/update", (request, params, { script }) => {
 });
 
 serveAction(":scripts/add-image", async (request, _, { script }) => {
-  const { id, size } = await keepImage(request, request.file);
+  const { id, size } = await keepImage(request, request.account.id, request.file);
   return { then: { "image-id": id, "script-id": script.id, dimensions: size } };
 });
 

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { HttpAnswer, UploadedFile } from "@service/requests/registry";
 import { refused } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
+import { countFile } from "./allowance";
 import { newId } from "./ids";
 
 type Kind = "image/png" | "image/jpeg" | "image/gif" | "application/pdf" | "video/mp4";
@@ -57,11 +58,12 @@ const isId = (id: string): boolean => /^[a-z0-9]{16,64}$/.test(id);
 /** Keeps an uploaded image. Images are fetched without a login, so nobody must be able to guess their ids. */
 export async function keepImage(
   service: Service,
+  accountId: string,
   file: UploadedFile | undefined,
 ): Promise<{ readonly id: string; readonly size: ImageSize }> {
   const size = file && imageSize(file.content);
   if (!file || !size) throw refused("Only PNG, JPEG and GIF images can be used.");
-  return { id: await keepFile(service, file.content), size };
+  return { id: await keepFile(service, accountId, file.content), size };
 }
 
 /** A file that is there whole, as everything in the database is, also after a power cut; or not at all. */
@@ -78,16 +80,18 @@ export async function writeWhole(path: string, content: Uint8Array): Promise<voi
 }
 
 /** For content that its caller has checked. Gives its id. */
-export async function keepFile(service: Service, content: Buffer): Promise<string> {
+export async function keepFile(service: Service, accountId: string, content: Buffer): Promise<string> {
   const id = newId() + newId();
   await mkdir(folder(service), { recursive: true, mode: 0o700 });
-  const path = join(folder(service), id);
-  await writeWhole(path, content);
+  await countFile(service, accountId, id, content.length);
+  await writeWhole(join(folder(service), id), content);
   return id;
 }
 
 export async function removeFile(service: Service, id: string | null | undefined): Promise<void> {
-  if (id && isId(id)) await rm(join(folder(service), id), { force: true });
+  if (!id || !isId(id)) return;
+  await rm(join(folder(service), id), { force: true });
+  if (!service.store.isClosed()) service.store.remove(":kept-files", id);
 }
 
 export const readKeptFile = async (dataDir: string, id: string): Promise<Buffer | undefined> =>

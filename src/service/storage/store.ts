@@ -87,6 +87,10 @@ const changeOf = (row: ChangeRow): Change => ({
 
 type FieldRow = readonly [kind: RecordKind | Keyword, id: string, field: string, text: string];
 
+/** Records that stay in memory as values, and the length of their texts, which take several times as much. */
+const MOST_DECODED = 20_000;
+const MOST_DECODED_LENGTH = 50_000_000;
+
 export type Store = ReturnType<typeof openStore>;
 
 /**
@@ -132,6 +136,16 @@ export function openStore(dataDir: string) {
   let depth = 0;
   let afterwards: (() => void)[] = [];
   const decoded = new Map<string, unknown>();
+  let decodedLength = 0;
+  function forgetDecoded(): void {
+    decoded.clear();
+    decodedLength = 0;
+  }
+  function remember(key: string, value: unknown, { length }: string): void {
+    if (decoded.size > MOST_DECODED || decodedLength + length > MOST_DECODED_LENGTH) forgetDecoded();
+    decoded.set(key, value);
+    decodedLength += length;
+  }
   const rollbackHandlers: (() => void)[] = [];
 
   /** Runs the work whole or not at all. Inside another transaction it becomes a part of that one. */
@@ -152,7 +166,7 @@ export function openStore(dataDir: string) {
       if (db.inTransaction) db.exec(rollback!);
       if (db.inTransaction) db.exec(commit!);
       if (writes !== before.writes) {
-        decoded.clear();
+        forgetDecoded();
         for (const handler of rollbackHandlers) handler();
       }
       throw error;
@@ -220,20 +234,25 @@ export function openStore(dataDir: string) {
     const row = one<{ value: string }>("SELECT value FROM records WHERE kind = ? AND id = ?", kind, id);
     if (!row) return undefined;
     const value = decode(row.value);
-    if (decoded.size > 20_000) decoded.clear();
-    decoded.set(key, value);
+    remember(key, value, row.value);
     return value as Records[Kind];
   }
 
-  function put<Kind extends RecordKind>(kind: Kind, id: string, value: Records[Kind]): Records[Kind] {
+  /** `text` is the encoded value, for whoever has written a long one in steps. */
+  function put<Kind extends RecordKind>(
+    kind: Kind,
+    id: string,
+    value: Records[Kind],
+    text = encode(value),
+  ): Records[Kind] {
     transaction(() => {
       checkAccess(kind, get(kind, id), value);
       const before = fieldsOf(kind as Keyword, get(kind, id));
       const after = fieldsOf(kind as Keyword, value);
-      run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, encode(value));
+      run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, text);
       for (const [field, text] of before) if (after.get(field) !== text) dropField(kind, id, field, text);
       for (const [field, text] of after) if (before.get(field) !== text) enterField(kind, id, field, text);
-      decoded.set(`${String(kind)} ${id}`, value);
+      remember(`${String(kind)} ${id}`, value, text);
     });
     return value;
   }

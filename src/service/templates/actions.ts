@@ -1,4 +1,6 @@
+import { encode } from "@model/data";
 import type { TemplateContent } from "@model/templates/template";
+import { encodeInTurns } from "@service/in-turns";
 import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
 import {
   type Fields,
@@ -8,6 +10,8 @@ import {
   refused,
   requiredId,
 } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { countFile } from "@service/storage/allowance";
 import { newId } from "@service/storage/ids";
 import { checkedFormat, checkedStructure } from "./check-content";
 import { contentOf, templateLists } from "./lists";
@@ -27,17 +31,45 @@ function answer(request: SignedIn, { id }: StoredTemplate): ActionReply {
 
 type Naming = Pick<StoredTemplate, "kind" | "description" | "copy-of">;
 
-function create({ store, account }: SignedIn, naming: Naming, content: TemplateContent): StoredTemplate {
+const MB = 1024 * 1024;
+const MOST_MB = 10;
+/** They are sent whole, with every list. */
+const MOST_MB_TOGETHER = 20;
+
+const ownTemplates = ({ store, account }: SignedIn): StoredTemplate[] =>
+  store.find(":templates", "account-id", account.id).filter((own) => !own["archived-at"]);
+
+const copyOf = (request: SignedIn, id: string): StoredTemplate | undefined =>
+  ownTemplates(request).find((own) => own["copy-of"] === id);
+
+const bytesOf = (service: Service, template: StoredTemplate): number =>
+  template.bytes ?? Buffer.byteLength(encode(contentOf(service, template)));
+
+async function create(request: SignedIn, naming: Naming, content: TemplateContent): Promise<StoredTemplate> {
+  const { store, account } = request;
   if (account.info["guest?"]) throw refused("Please sign up to keep templates.");
   const id = newId();
   const owner = { "account-id": account.id };
+  const text = await encodeInTurns({ ...owner, content });
+  const bytes = Buffer.byteLength(text);
+  if (bytes > MOST_MB * MB) throw refused(`A template can hold at most ${MOST_MB} MB.`);
+  const all = ownTemplates(request).reduce((sum, own) => sum + bytesOf(request, own), bytes);
+  if (all > MOST_MB_TOGETHER * MB)
+    throw refused(
+      `Your templates can hold at most ${MOST_MB_TOGETHER} MB together. Please archive some first.`,
+    );
+  await countFile(request, account.id, id, bytes);
   return store.transaction(() => {
-    store.put(":template-contents", id, { ...owner, content });
+    // A second click may have been faster.
+    const copy = naming["copy-of"] && copyOf(request, naming["copy-of"]);
+    if (copy) return copy;
+    store.put(":template-contents", id, { ...owner, content }, text);
     const shareId = newId() + newId();
     return store.put(":templates", id, {
       ...naming,
       ...owner,
       id,
+      bytes,
       "share-id": shareId,
       "inserted-at": new Date(),
     });
@@ -45,11 +77,11 @@ function create({ store, account }: SignedIn, naming: Naming, content: TemplateC
 }
 
 for (const kind of ["format", "outline", "notes"] as const) {
-  serveAction(`:templates/new-${kind}`, (request, params) => {
+  serveAction(`:templates/new-${kind}`, async (request, params) => {
     const fields = fieldsOf(params);
     const description = nameIn(fields);
     const content = kind === "format" ? checkedFormat(fields) : checkedStructure(fields["template"]);
-    return answer(request, create(request, { kind, description }, content));
+    return answer(request, await create(request, { kind, description }, content));
   });
 }
 
@@ -67,13 +99,11 @@ serveAction(":templates/archive", (request, params) =>
   changeOwn(request, fieldsOf(params), { "archived-at": new Date() }),
 );
 
-serveAction(":templates/accept", (request, params) => {
-  const { store, account } = request;
+serveAction(":templates/accept", async (request, params) => {
+  const { store } = request;
   const [shared] = store.find(":templates", "share-id", requiredId(fieldsOf(params), "share-id"));
   if (!shared || shared["archived-at"]) throw refused("This template is no longer available.");
-  const known = store
-    .find(":templates", "account-id", account.id)
-    .find((own) => !own["archived-at"] && (own.id === shared.id || own["copy-of"] === shared.id));
+  const known = ownTemplates(request).find(({ id }) => id === shared.id) ?? copyOf(request, shared.id);
   const naming = { kind: shared.kind, description: shared.description, "copy-of": shared.id };
-  return answer(request, known ?? create(request, naming, contentOf(request, shared)));
+  return answer(request, known ?? (await create(request, naming, contentOf(request, shared))));
 });

@@ -1,6 +1,6 @@
 // A template's content ends up in the documents of everybody who uses it.
 
-import { encode, has, isKeyword, isMap, isRecord, isUuid } from "@model/data";
+import { has, isKeyword, isMap, isRecord, isUuid } from "@model/data";
 import { dictOf, isNothing, isText, listOf, recordOf, type Shape } from "@model/data/shapes";
 import { elementKindTable } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
@@ -10,15 +10,9 @@ import { NOTE_KIND, structureItems, type TemplateContent } from "@model/template
 import { type Fields, refused } from "@service/requests/request-checks";
 import { isSoundInfo } from "@service/scripts/sound-info";
 
-const MOST_BYTES = 10 * 1024 * 1024;
 const MOST_LEVELS = 20;
 
 const damaged = () => refused("This template is damaged and can't be saved.");
-
-function checkSize(value: unknown): void {
-  if (Buffer.byteLength(encode(value ?? null)) > MOST_BYTES)
-    throw refused("A template can hold at most 10 MB.");
-}
 
 const isUserSettings = recordOf({ "key-bindings": isMap, "next-kinds": dictOf(isKeyword) });
 
@@ -73,7 +67,6 @@ const withSourceImages = (item: InlinedParagraph): InlinedParagraph => ({
 });
 
 export function checkedStructure(value: unknown): TemplateContent {
-  checkSize(value);
   if (!isRecord(value) || !isStructure(value)) throw damaged();
   const structure: StructureTemplate = Object.fromEntries(
     Object.entries(value).filter(([, part]) => !isNothing(part)),
@@ -95,7 +88,6 @@ export function checkedStructure(value: unknown): TemplateContent {
 }
 
 export function checkedFormat({ format, info }: Fields): TemplateContent {
-  checkSize([format, info]);
   const given = isRecord(info) ? info : {};
   const pages = { page: given["page"], "title-page": given["title-page"] };
   if (!isFormat(format) || !isSoundInfo(pages)) throw damaged();

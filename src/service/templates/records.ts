@@ -12,6 +12,8 @@ export type StoredTemplate = {
   readonly "copy-of"?: string;
   readonly "inserted-at": Date;
   readonly "archived-at"?: Date;
+  /** Of its content. */
+  readonly bytes?: number;
 };
 
 /** It can be long, so it stands apart, under the template's id. */

@@ -7,7 +7,14 @@ import { formatOf } from "@model/templates/template";
 import { documentSettings, templateOperations } from "@model/templates/use-template";
 import { firstDocument } from "@service/drafts/first-document";
 import { applied, Conflict } from "@service/drafts/rebase";
-import { type Fields, fieldsOf, isText, refused, requiredId } from "@service/requests/request-checks";
+import {
+  type Fields,
+  fieldsOf,
+  hasOutgrown,
+  isText,
+  refused,
+  requiredId,
+} from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
 import { contentOf, templatesOf } from "./lists";
@@ -75,6 +82,7 @@ export function keepUserSettings(
   if (given?.["key-bindings"]) settings = setIn(settings, [":key-bindings", scriptId], given["key-bindings"]);
   if (given?.["next-kinds"])
     settings = setIn(settings, [":next-kinds", ":custom", scriptId], given["next-kinds"]);
+  if (hasOutgrown(account.settings, settings)) return;
   service.store.put(":accounts", accountId, { ...account, settings });
   for (const window of service.connections.ofAccount(accountId))
     window.send(":desk/refresh-current-account", {});

@@ -33,6 +33,7 @@ forgetWith(":drafts", ":kept-words", "draft-id");
 onForget(":drafts", ({ store }, id) => store.remove(":forked-outboxes", id));
 
 forgetWith(":accounts", ":tokens", "account-id");
+forgetWith(":accounts", ":kept-files", "account-id");
 
 onForget(":accounts", (service, id) => {
   const { store } = service;

@@ -1,0 +1,51 @@
+import { newId } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { GIF, upload } from "@service/imports/test-files";
+import { type Answer, field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
+import { expect, onTestFinished, test } from "vitest";
+
+const KB = 1024;
+
+const errorOf = ({ status, body }: Answer) => (status === 200 ? "" : String(field(body, "error")));
+
+const addPicture = (client: TestClient, bytes: number, action: string, params = {}) =>
+  upload(
+    client,
+    "picture.gif",
+    Buffer.concat([GIF, Buffer.alloc(bytes)]),
+    { mutation: [action, params] },
+    "/data",
+  );
+
+test("one account's files fill no disk, and what it replaces makes room", async () => {
+  const service = await testService({ maxAccountFileBytes: 100 * KB });
+  onTestFinished(service.close);
+  const [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
+  for (let k = 0; k < 4; k++)
+    expect(errorOf(await addPicture(eve, 40 * KB, ":accounts/set-avatar"))).toBe("");
+  const script = { "script-id": (await newScript(eve)).script };
+  expect(errorOf(await addPicture(eve, 40 * KB, ":scripts/add-image", script))).toBe("");
+  expect(errorOf(await addPicture(eve, 40 * KB, ":scripts/add-image", script))).toContain("all the room");
+  expect(errorOf(await addPicture(ada, 40 * KB, ":accounts/set-avatar"))).toBe("");
+});
+
+test("what is read whole with every answer has a limit as a whole, and may shrink again", async () => {
+  const service = await testService();
+  onTestFinished(service.close);
+  const eve = await signedUp(service, "Eve");
+  const set = async (name: string, v: unknown) =>
+    errorOf(await eve.mutate(":account/update-settings", { changes: [{ p: [name], v }] }));
+  const text = "x".repeat(1500 * KB);
+  expect(await set(":a", text)).toBe("");
+  expect(await set(":b", text)).toContain("2 MB");
+  expect(await set(":a", null)).toBe("");
+  expect(await set(":b", text)).toBe("");
+
+  const template = () => ({
+    "main-order": [newParagraph(":action", { content: { t: "x".repeat(9 * KB * KB) } })],
+  });
+  const keep = async () =>
+    errorOf(await eve.mutate(":templates/new-outline", { description: newId(), template: template() }));
+  expect([await keep(), await keep()]).toEqual(["", ""]);
+  expect(await keep()).toContain("20 MB together");
+});
