@@ -101,7 +101,11 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
     dispatch(event(":layout/recalculate-view-font"));
   }, [dispatch, isMeasured, hasDocument]);
 
+  /** The press has ended the typing in a field, such as one of the title page; that is all it is for. */
+  const hasLeftField = useRef(false);
+
   const clickBeside = ({ target }: MouseEvent) => {
+    if (hasLeftField.current) return;
     // A drag out of the text ends in a click as well.
     if (target !== pressed.current || !(target instanceof HTMLElement) || !("background" in target.dataset))
       return;
@@ -126,6 +130,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
       style={surfaceStyle(surface)}
       onMouseDownCapture={({ target }) => {
         pressed.current = target;
+        hasLeftField.current = document.activeElement?.matches("input, textarea") ?? false;
       }}
       onClick={clickBeside}
       onScroll={followScroll}

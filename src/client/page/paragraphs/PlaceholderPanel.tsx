@@ -1,9 +1,10 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
+import { positionAtAnchor } from "@client/ui/overlays/position";
 import { getIn } from "@model/data";
 import { headerFooterPlaceholders, type TemplateText } from "@model/document/lines/headers-footers";
-import type { SyntheticEvent } from "react";
+import { type SyntheticEvent, useLayoutEffect, useRef } from "react";
 import { templateClasses } from "../HeaderFooter";
 import { StyleToggle, useTitlePage } from "../title/title-controls";
 
@@ -15,6 +16,12 @@ const offered = [
   "{{ collated-revision }}",
 ];
 
+const GAP = 8;
+/** The bars and the title stand there. */
+const TOP_ROOM = 320;
+const above = ["top center", "bottom center"] as const;
+const below = ["bottom center", "top center"] as const;
+
 /** Edits a box of the title page as the template that it is. */
 export function PlaceholderPanel() {
   const { dispatch, text } = useApp();
@@ -25,6 +32,15 @@ export function PlaceholderPanel() {
     "cursor-offset": offset,
     "refresh-key": refreshKey,
   } = useQuery(":page/placeholder-input") ?? {};
+  const panel = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const box = field && document.querySelector(`.title-box.is-${field.slice(1)}`);
+    if (!box || !panel.current) return;
+    const { top } = box.getBoundingClientRect();
+    // Above the contact details there is room; what stands at the top has none but below.
+    const [at, of] = top > panel.current.offsetHeight + TOP_ROOM ? above : below;
+    positionAtAnchor(at, of, box, panel.current, [0, -GAP], { keepInWindow: true });
+  }, [field]);
   if (!field) return null;
   const reportCaret = ({ currentTarget }: SyntheticEvent<HTMLTextAreaElement>) =>
     dispatch(event(":page/placeholder-input-move-cursor", { "cursor-offset": currentTarget.selectionStart }));
@@ -32,6 +48,7 @@ export function PlaceholderPanel() {
     <OverlayLayer>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the text area would close the panel */}
       <div
+        ref={panel}
         className="placeholder-panel"
         onMouseDown={(press) => press.target instanceof HTMLTextAreaElement || press.preventDefault()}
       >
