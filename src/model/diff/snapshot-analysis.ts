@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, lookup, setOf, type ValueSet } from "@model/data";
+import { type Dict, dict, entries, lookup, remembered, setOf, type ValueSet } from "@model/data";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
 import { paragraphLines } from "@model/document/lines/paragraph-lines";
@@ -54,23 +54,16 @@ const MOST_LINES_BETWEEN = 12;
 type Size = { readonly height: number; readonly lines: number; readonly words: number };
 
 // One version has most paragraphs in common with the next.
-const sizes = new WeakMap<Paragraph, Size & { readonly format: DocumentFormat }>();
-
-function sizeOf(paragraph: Paragraph, format: DocumentFormat): Size {
-  const known = sizes.get(paragraph);
-  if (known?.format === format) return known;
-  const size = {
-    format,
+const sizeOf = remembered(
+  (paragraph: Paragraph, format: DocumentFormat): Size => ({
     height: paragraphHeightLines(paragraph, format),
     lines:
       paragraph.kind === ":dialogue" || paragraph.kind === ":dual"
         ? paragraphLines(paragraph, format).length
         : 0,
     words: countWords(paragraph.content?.t ?? ""),
-  };
-  sizes.set(paragraph, size);
-  return size;
-}
+  }),
+);
 
 const sum = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
   items.reduce((total, item) => total + amount(item), 0);

@@ -1,13 +1,8 @@
+import { remembered } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { countWords } from "@model/document/text-patterns";
 
-const known = new WeakMap<Paragraph, number>();
-
-function wordsOf(paragraph: Paragraph): number {
-  const words = known.get(paragraph) ?? countWords(paragraph.content?.t ?? "");
-  known.set(paragraph, words);
-  return words;
-}
+const wordsOf = remembered((paragraph: Paragraph) => countWords(paragraph.content?.t ?? ""));
 
 /** In the main text, as a writer's progress is counted. */
 export const wordsIn = (document: Document): number =>

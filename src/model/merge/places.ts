@@ -1,5 +1,5 @@
 // Where the paragraphs of one version stand, and what they point to.
-import { print } from "@model/data";
+import { print, remembered } from "@model/data";
 import { ordersFromOutside } from "@model/diff/reset";
 import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
@@ -24,11 +24,7 @@ export const cardsPath: OrderPath = [":document", ":cards"];
 export const ownerOf = (path: OrderPath | undefined): ParagraphId | undefined =>
   path?.[1] === ":paragraphs" ? String(path[2]) : undefined;
 
-const known = new WeakMap<Document, Places>();
-
-export function placesIn(document: Document): Places {
-  const found = known.get(document);
-  if (found) return found;
+export const placesIn = remembered((document: Document): Places => {
   const lists = [
     ...ordersFromOutside(document).map((path) => ({ path, ids: orderIds({ document }, path) })),
     { path: cardsPath, ids: [...(document.cards ?? [])].sort() },
@@ -36,9 +32,8 @@ export function placesIn(document: Document): Places {
   const orders = new Map(lists.map((list) => [orderKey(list.path), list]));
   const homes = new Map<ParagraphId, OrderKey[]>();
   for (const [key, { ids }] of orders) for (const id of ids) homes.set(id, [...(homes.get(id) ?? []), key]);
-  known.set(document, { orders, homes });
   return { orders, homes };
-}
+});
 
 export const idsAt = (places: Places, key: OrderKey): Order => places.orders.get(key)?.ids ?? [];
 

@@ -1,5 +1,5 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
-import { lookup, setOf } from "@model/data";
+import { lookup, remembered, setOf } from "@model/data";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -52,8 +52,6 @@ export type Breakdown = {
 
 type Facts = { readonly ranges: readonly TaggedRange[]; readonly speakers: readonly string[] };
 
-const knownFacts = new WeakMap<Paragraph, Facts>();
-
 function speakersOf(paragraph: Paragraph): readonly string[] {
   if (paragraph.kind === ":dual") return dualSpeeches(paragraph).map(({ name }) => name);
   return paragraph.kind === ":character"
@@ -61,14 +59,12 @@ function speakersOf(paragraph: Paragraph): readonly string[] {
     : [];
 }
 
-function factsOf(paragraph: Paragraph): Facts {
-  const facts = knownFacts.get(paragraph) ?? {
+const factsOf = remembered(
+  (paragraph: Paragraph): Facts => ({
     ranges: taggedRanges(paragraph),
     speakers: speakersOf(paragraph),
-  };
-  knownFacts.set(paragraph, facts);
-  return facts;
-}
+  }),
+);
 
 export type Scene = { readonly heading: Paragraph; readonly paragraphs: readonly Paragraph[] };
 

@@ -1,4 +1,14 @@
-import { entries, getIn, type Keyword, lookup, type Path, setIn, setOf, ValueSet } from "@model/data";
+import {
+  entries,
+  getIn,
+  type Keyword,
+  lookup,
+  type Path,
+  remembered,
+  setIn,
+  setOf,
+  ValueSet,
+} from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
@@ -224,17 +234,12 @@ const followOrder: Guard = ({ state }, effects) =>
 type Watchers = EnvInfo["path-watchers"];
 type WatchTree = PathTree<ValueSet<AppEvent>>;
 
-const watchTrees = new WeakMap<object, WatchTree>();
-
 /** The watchers by their paths; it is asked after every event, and they hardly ever change. */
-function watchTreeOf(watchers: NonNullable<Watchers>): WatchTree {
-  const known = watchTrees.get(watchers);
-  if (known) return known;
+const watchTreeOf = remembered((watchers: NonNullable<Watchers>): WatchTree => {
   const tree: WatchTree = new PathTree();
   for (const [path, events] of entries(watchers)) tree.at(path).value = events;
-  watchTrees.set(watchers, tree);
   return tree;
-}
+});
 
 const watchersFrom = (node: WatchTree): readonly AppEvent[] => [
   ...(node.value ?? []),

@@ -1,4 +1,4 @@
-import { type Dict, decode, dict, type Keyword, keywordOf } from "@model/data";
+import { type Dict, decode, dict, type Keyword, keywordOf, remembered } from "@model/data";
 import { environment, iosDevelopmentHost, serviceHost } from "@model/product/build";
 import { decodedUri } from "../routes/addresses";
 
@@ -158,11 +158,5 @@ export function readPageInputs(window: Window & typeof globalThis): PageInputs {
   };
 }
 
-const read = new WeakMap<Window, PageInputs>();
-
 /** The inputs of the window's page, as they were when first asked for. */
-export function pageInputs(window: Window & typeof globalThis): PageInputs {
-  const known = read.get(window) ?? readPageInputs(window);
-  read.set(window, known);
-  return known;
-}
+export const pageInputs = remembered(readPageInputs);

@@ -1,4 +1,5 @@
 import type { PageMask } from "@client/editing/scrolling/page-window-state";
+import { remembered } from "@model/data";
 import { orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { State } from "./state";
@@ -27,15 +28,7 @@ function divide(ids: readonly ParagraphId[], { active, hidden }: PageMask): Unde
 }
 
 /** Scrolling asks again and again for the same order under the same mask. */
-const divided = new WeakMap<readonly ParagraphId[], readonly [mask: PageMask, result: UnderMask]>();
-
-export function underMask(ids: readonly ParagraphId[], mask: PageMask): UnderMask {
-  const known = divided.get(ids);
-  if (known?.[0] === mask) return known[1];
-  const result = divide(ids, mask);
-  divided.set(ids, [mask, result]);
-  return result;
-}
+export const underMask = remembered(divide);
 
 /** Whether the page leaves the paragraph out, since it shows only one section. */
 export function isHidden(state: State, id: ParagraphId): boolean {

@@ -15,7 +15,7 @@ import {
   originsOf,
 } from "@model/comments/records";
 import type { Dict } from "@model/data";
-import { equal, has, indexOfId, keys, lookup, putAll, remove, values } from "@model/data";
+import { equal, has, indexOfId, keys, lookup, putAll, remembered, remove, values } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { SortField } from "../state";
@@ -79,20 +79,15 @@ export type CommentsIndex = {
 
 type Thread = { readonly root: CommentRecord; readonly replies: readonly CommentRecord[] };
 
-const threadsByRecords = new WeakMap<object, readonly Thread[]>();
-
-function threadsOf(records: State["comments"]): readonly Thread[] {
-  const known = records && threadsByRecords.get(records);
-  if (!records || known) return known ?? [];
+const threadsOf = remembered((records: NonNullable<State["comments"]>): readonly Thread[] => {
   const all = [...values(records)].sort(byArrival);
   const byRoot = new Map<string, { root: CommentRecord; replies: CommentRecord[] }>();
   for (const comment of all) {
     if (comment["reply-to"]) byRoot.get(comment["reply-to"])?.replies.push(comment);
     else byRoot.set(comment.id, { root: comment, replies: [] });
   }
-  threadsByRecords.set(records, [...byRoot.values()]);
   return [...byRoot.values()];
-}
+});
 
 function entryOf(state: State, { root, replies }: Thread): IndexEntry {
   const isPresent = ({ id }: HighlightCopy) => {
@@ -216,7 +211,7 @@ export function buildCommentsIndex(state: State): CommentsIndex {
     hidesDeleted: Boolean(account?.settings?.comments?.["hide-deleted-ps?"]),
     tagIds: editedScript(state)?.["tag-ids"] ?? [],
   };
-  const threads = threadsOf(state.comments).map((thread): Indexed => {
+  const threads = (state.comments ? threadsOf(state.comments) : []).map((thread): Indexed => {
     const entry = entryOf(state, thread);
     return { root: thread.root, entry, isListed: passesFilter(thread.root, entry, inputs) };
   });

@@ -2,7 +2,7 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type CommentRecord, isChat, isOpenRoot } from "@model/comments/records";
-import { type Dict, dict, lookup, values } from "@model/data";
+import { type Dict, dict, lookup, remembered, values } from "@model/data";
 import type { ChangeKind } from "@model/diff/diff-info";
 import type { Hunk } from "@model/diff/hunks";
 import type { DraftId } from "@model/document/paragraph";
@@ -45,44 +45,33 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const comparisons = new WeakMap<Versions, Comparison>();
-
-export function comparisonOf(versions: Versions): Comparison {
-  if (!comparisons.has(versions)) comparisons.set(versions, compareForMerge(versions));
-  return comparisons.get(versions)!;
-}
+export const comparisonOf = remembered(compareForMerge);
 
 export const touchedChangeId = (versions: Versions, id: ParagraphId): number =>
   lookup(versions["branch-hints"]?.touched, id)?.["change-id"] ?? 0;
 
-function reviewed(versions: Versions, { decisions, seen }: Parts): Review {
-  const comparison = comparisonOf(versions);
-  const annotated = (hunk: Hunk): ReviewedHunk => {
-    const ids = hunk["paragraph-ids"];
-    const [action, ...others] = new Set(ids.map((id) => decidedAction(comparison, decisions, id)));
-    return {
-      ...hunk,
-      action: others.length === 0 ? action : undefined,
-      "seen?": ids.every((id) => (lookup(seen, id) ?? -1) >= touchedChangeId(versions, id)),
-      "conflict?": ids.some((id) => comparison.conflicts.has(id)),
+const reviewed = remembered(
+  (versions: Versions, decisions: Parts["decisions"], seen: Parts["seen"]): Review => {
+    const comparison = comparisonOf(versions);
+    const annotated = (hunk: Hunk): ReviewedHunk => {
+      const ids = hunk["paragraph-ids"];
+      const [action, ...others] = new Set(ids.map((id) => decidedAction(comparison, decisions, id)));
+      return {
+        ...hunk,
+        action: others.length === 0 ? action : undefined,
+        "seen?": ids.every((id) => (lookup(seen, id) ?? -1) >= touchedChangeId(versions, id)),
+        "conflict?": ids.some((id) => comparison.conflicts.has(id)),
+      };
     };
-  };
-  const hunks = [...comparison.subdocs.keys()].map(
-    (id) => [id, subdocHunks(versions, comparison, id, decisions).map(annotated)] as const,
-  );
-  return { versions, comparison, hunks: new Map(hunks) };
-}
+    const hunks = [...comparison.subdocs.keys()].map(
+      (id) => [id, subdocHunks(versions, comparison, id, decisions).map(annotated)] as const,
+    );
+    return { versions, comparison, hunks: new Map(hunks) };
+  },
+);
 
-const reviews = new WeakMap<Versions, Parts & { readonly review: Review }>();
-
-export function reviewOf({ versions, decisions, seen }: Parts): Review | undefined {
-  if (!versions) return undefined;
-  const known = reviews.get(versions);
-  if (known && known.decisions === decisions && known.seen === seen) return known.review;
-  const review = reviewed(versions, { decisions, seen });
-  reviews.set(versions, { decisions, seen, review });
-  return review;
-}
+export const reviewOf = ({ versions, decisions, seen }: Parts): Review | undefined =>
+  versions && reviewed(versions, decisions, seen);
 
 export const decisionsFor = (
   { kinds }: Comparison,

@@ -1,5 +1,5 @@
 // The library as the pickers offer it.
-import { type Dict, getIn, lookup, values } from "@model/data";
+import { type Dict, getIn, lookup, remembered, values } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
 import type { Paragraph } from "@model/document/paragraph";
 import { shortCitation, sourceMetadata } from "@model/notes/footnotes";
@@ -9,19 +9,11 @@ import type { Choice } from "../parts";
 type Library = Dict<string, ZoteroItem> | null | undefined;
 
 /** Formatting ten thousand citations takes a moment, and most stay as they are. */
-const known = new WeakMap<ZoteroItem, Choice>();
-
-function choiceOf(item: ZoteroItem): Choice {
+const choiceOf = remembered((item: ZoteroItem): Choice => {
   const subtext = textAt(item.csljson, ":title") || item.data.title || "";
   const label = shortCitation(item.csljson) ?? (subtext || item.key);
   return { id: item.key, label, subtext, words: `${label} ${subtext}` };
-}
-
-function knownChoice(item: ZoteroItem): Choice {
-  const choice = known.get(item) ?? choiceOf(item);
-  known.set(item, choice);
-  return choice;
-}
+});
 
 /** A work that has an attachment shows a file. */
 export function workChoices(library: Library): readonly Choice[] {
@@ -30,7 +22,7 @@ export function workChoices(library: Library): readonly Choice[] {
   return items
     .filter(({ data }) => !data["parent-item"])
     .map((item) =>
-      parents.has(item.key) ? { ...knownChoice(item), "fuzzy/icon": ":phosphor/file" } : knownChoice(item),
+      parents.has(item.key) ? { ...choiceOf(item), "fuzzy/icon": ":phosphor/file" } : choiceOf(item),
     );
 }
 
@@ -60,5 +52,5 @@ export const attachmentChoices = (library: Library): readonly Choice[] =>
     .map(({ key, data }) => {
       const parent = lookup(library, data["parent-item"] ?? "");
       const name = data.filename ?? data.title ?? key;
-      return parent ? { ...knownChoice(parent), id: key } : { id: key, label: name, words: name };
+      return parent ? { ...choiceOf(parent), id: key } : { id: key, label: name, words: name };
     });

@@ -1,10 +1,11 @@
-import { lookup, put, remove } from "@model/data";
+import { dict, lookup, put, remove, values } from "@model/data";
 import { describe, expect, test } from "vitest";
 import { makeDocument, makeScript, SeededRandom } from "../fixtures";
 import { difference } from "../fixtures/difference";
 import { newParagraph } from "../new-paragraph";
 import type { Document, Paragraph } from "../paragraph";
 import { type AnalysisOptions, analyseDocument, type HoldsDraft } from "./analyse-document";
+import { tempSceneNumbersOf } from "./analysis-readers";
 import { mergeAnalysis } from "./merge-analysis";
 
 const longText = "The quick brown fox jumps over the lazy dog. ";
@@ -113,4 +114,28 @@ describe("an analysis after edits is the one from nothing", () => {
     const document = { ...made.document, format: { "no-page-breaks?": true } };
     check("document", seed, { ...made, document }, documentKinds, { app: "plumetta" });
   });
+});
+
+test("numbers for scenes that have none come, change and go with their settings", () => {
+  const { document } = makeScript({ pages: 3 });
+  const withNumbers = (prefix: string): HoldsDraft => ({
+    document: {
+      ...document,
+      format: { elements: dict([[":scene", { numbers: { prefix, "min-digits": 3 } }]]) },
+    },
+  });
+  let analysis = mergeAnalysis(
+    null,
+    analyseDocument({ document }, { app: "kestranepro", "analyzer?": true }),
+  );
+  const firstAfter = (state: HoldsDraft, isShown: boolean) => {
+    const options = { app: "kestranepro", "analyzer?": true, "temp-scene-numbers?": isShown } as const;
+    analysis = mergeAnalysis(analysis, analyseDocument(state, { ...options, "cached-result": analysis }));
+    return [...values(tempSceneNumbersOf(analysis))][0];
+  };
+  expect(firstAfter({ document }, false)).toBeUndefined();
+  expect(firstAfter({ document }, true)).toEqual({ base: 1 });
+  expect(firstAfter(withNumbers("S"), true)).toEqual({ base: 1, prefix: "S", "min-digits": 3 });
+  expect(firstAfter(withNumbers("T"), true)).toMatchObject({ prefix: "T" });
+  expect(firstAfter(withNumbers("T"), false)).toBeUndefined();
 });

@@ -1,4 +1,4 @@
-import { type Dict, dict, type Keyword, lookup } from "@model/data";
+import { type Dict, dict, type Keyword, lookup, remembered } from "@model/data";
 import type { PageEntry } from "../lines/paginate-paragraph";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
@@ -36,21 +36,9 @@ type Start = { readonly page: number; readonly scenes: number; readonly headings
 
 const begin: Start = { page: 0, scenes: 0, headings: 0 };
 
-/** Remembers the answer for as long as the sections are the same. */
-function perSections<Answer>(
-  compute: (analysis: AnalysedPlaces) => Answer,
-): (analysis: AnalysedPlaces) => Answer {
-  const answers = new WeakMap<readonly Section[], Answer>();
-  return (analysis) => {
-    const known = answers.get(analysis.sections);
-    if (known !== undefined) return known;
-    const answer = compute(analysis);
-    answers.set(analysis.sections, answer);
-    return answer;
-  };
-}
+type Sections = readonly Section[];
 
-const startsOf = perSections(({ sections }) => {
+const startsOf = remembered((sections: Sections) => {
   const starts = new Map<SectionId, Start>();
   let { page, scenes, headings } = begin;
   for (const section of sections) {
@@ -63,7 +51,7 @@ const startsOf = perSections(({ sections }) => {
 });
 
 const startOf = (analysis: AnalysedPlaces, section: SectionId | undefined): Start =>
-  (section === undefined ? undefined : startsOf(analysis).get(section)) ?? begin;
+  (section === undefined ? undefined : startsOf(analysis.sections).get(section)) ?? begin;
 
 const pageAt = (analysis: AnalysedPlaces, [section, page]: PagePlace): number =>
   startOf(analysis, section).page + page;
@@ -149,11 +137,13 @@ export function sceneIndexOf(analysis: Known, id: ParagraphId): number | undefin
 export const kindOrder = (analysis: AnalysedPlaces, kind: Keyword): readonly ParagraphId[] =>
   analysis.sections.flatMap(({ kinds }) => kinds.find(([key]) => key === kind)?.[1] ?? []);
 
+const breaksIn = remembered((sections: Sections, first: ParagraphId | undefined) =>
+  first ? [first, ...sections.flatMap((section) => section["page-starts"])] : [],
+);
+
 /** For each page the paragraph in which it begins. */
-export const pageBreaks: (analysis: AnalysedPlaces) => readonly ParagraphId[] = perSections((analysis) => {
-  const first = analysis["first-pid"];
-  return first ? [first, ...analysis.sections.flatMap((section) => section["page-starts"])] : [];
-});
+export const pageBreaks = (analysis: AnalysedPlaces): readonly ParagraphId[] =>
+  breaksIn(analysis.sections, analysis["first-pid"]);
 
 /** The revision that colours each page; pages without changes are left out. */
 export function pageRevisions(analysis: AnalysedPlaces): ReadonlyMap<number, CollatedRevision> {
@@ -176,16 +166,16 @@ export function characterPages(analysis: AnalysedPlaces, name: string): readonly
   return [...pages];
 }
 
+const tempNumbersIn = remembered((sections: Sections, options: AnalysedPlaces["scene-numbers"]) => {
+  const scenes = sections.flatMap(({ numbers }) =>
+    numbers.map(([id, number]): Paragraph => ({ id, kind: ":scene", "scene-number": number ?? undefined })),
+  );
+  return assignSceneNumbers(scenes, options);
+});
+
 /** Numbers for the scenes that have no locked one, while such numbers are shown. */
-export const tempSceneNumbersOf: (analysis: AnalysedPlaces) => Dict<ParagraphId, NumberRecord> = perSections(
-  (analysis) => {
-    if (!analysis["temp-numbers?"]) return dict();
-    const scenes = analysis.sections.flatMap(({ numbers }) =>
-      numbers.map(([id, number]): Paragraph => ({ id, kind: ":scene", "scene-number": number ?? undefined })),
-    );
-    return assignSceneNumbers(scenes, analysis["scene-numbers"]);
-  },
-);
+export const tempSceneNumbersOf = (analysis: AnalysedPlaces): Dict<ParagraphId, NumberRecord> =>
+  analysis["temp-numbers?"] ? tempNumbersIn(analysis.sections, analysis["scene-numbers"]) : dict();
 
 export type NavigationItem = Omit<NavigationHead, "page" | "heading-restarted?"> &
   Omit<NavigationContent, "breaks-to"> & { readonly page: number; readonly "breaks-to"?: number };

@@ -1,5 +1,5 @@
 // Change marks are drawn into the open document, and must never get out of it: not into an edit, not into storage.
-import { entries, mapValues, putAll } from "@model/data";
+import { entries, mapValues, putAll, remembered } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { isRichText, isUnmarked, type Marks, stripRevisionMarks } from "@model/document/rich-text";
 import type { DocumentOperation, TextChange } from "../types";
@@ -18,22 +18,16 @@ const paragraphMarks: ReadonlySet<string> = new Set<keyof Paragraph>([
 
 const plainValue = (value: unknown): unknown => (isRichText(value) ? stripRevisionMarks(value) : value);
 
-const plainParagraphs = new WeakMap<Paragraph, Paragraph>();
-
 /** The very same paragraph when it has no marks, and the same plain one each time when it has. */
-export function plainParagraph(paragraph: Paragraph): Paragraph {
-  const known = plainParagraphs.get(paragraph);
-  if (known) return known;
+export const plainParagraph = remembered((paragraph: Paragraph): Paragraph => {
   const fields = Object.entries(paragraph);
   const isMarked = fields.some(([key, value]) => paragraphMarks.has(key) || plainValue(value) !== value);
   const kept = fields
     .filter(([key]) => !paragraphMarks.has(key))
     .map(([key, value]) => [key, plainValue(value)]);
   // Safe: only optional keys are gone.
-  const plain = isMarked ? (Object.fromEntries(kept) as Paragraph) : paragraph;
-  plainParagraphs.set(paragraph, plain);
-  return plain;
-}
+  return isMarked ? (Object.fromEntries(kept) as Paragraph) : paragraph;
+});
 
 /** For a document that shows no deleted text. */
 export function plainDocument(document: Document): Document {
