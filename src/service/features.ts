@@ -66,6 +66,7 @@ import "./scripts/records";
 import "./sharing/accepting";
 import "./sharing/collaborators";
 import "./sharing/invitations";
+import "./sharing/news";
 import "./sharing/publishing";
 import "./sharing/records";
 import "./sharing/subjects";

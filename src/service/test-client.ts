@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -48,6 +49,7 @@ export class TestClient {
   cookie = "";
   channel: RealtimeChannel | undefined;
   readonly received: Received[] = [];
+  private readonly tabId = randomUUID();
   /** Sees every message as soon as it comes. */
   onMessage: (message: Received) => void = () => {};
   private waiting: (() => void)[] = [];
@@ -73,6 +75,7 @@ export class TestClient {
         "content-type": "application/transit+json",
         "x-csrf-token": this.csrfToken,
         "x-app-version": "0.225.0",
+        "x-tab": this.tabId,
         cookie: this.cookie,
         ...(this.authToken && { authorization: `Bearer ${this.authToken}` }),
         ...headers,
@@ -96,7 +99,7 @@ export class TestClient {
   connect(): void {
     this.channel ??= openRealtimeChannel({
       address: this.url,
-      handshake: { "app-version": "0.225.0" },
+      handshake: { "app-version": "0.225.0", "tab-id": this.tabId },
       put: (event) => {
         const message = [event[0], (event[1] ?? {}) as Payload] as const;
         this.received.push(message);

@@ -10,6 +10,8 @@ export type Handshake = {
   readonly "app-version": string;
   readonly "csrf-token"?: string;
   readonly "auth-token"?: string;
+  /** Stands in the header `X-Tab` of the window's other requests, too. */
+  readonly "tab-id"?: string;
 };
 
 /**

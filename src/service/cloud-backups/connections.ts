@@ -44,13 +44,10 @@ export const cloudFileId = (accountId: string, scriptId: string, format: BackupF
 export const connectionOf = ({ store }: Service, accountId: string): CloudConnection | undefined =>
   store.get(":cloud-connections", accountId);
 
-function setFlag({ store, connections }: Service, accountId: string, isConnected: boolean): void {
+function setFlag({ store }: Service, accountId: string, isConnected: boolean): void {
   const account = store.get(":accounts", accountId);
   if (!account) return;
   store.put(":accounts", accountId, { ...account, "gdrive-connected?": isConnected });
-  store.afterCommit(() => {
-    for (const window of connections.ofAccount(accountId)) window.send(":desk/refresh-current-account", {});
-  });
 }
 
 export function connect(service: Service, accountId: string, grant: string): void {

@@ -23,7 +23,7 @@ import { scriptEntries } from "@service/scripts/views";
 import { addGrant, collaboratorsOf, draftRole, grants, scriptRole } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
-import { grantable, tellDesks, tellWriters } from "@service/sharing/levels";
+import { grantable } from "@service/sharing/levels";
 import { snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 
@@ -48,15 +48,9 @@ function excerptOf(asked: unknown, document: Document): ExcerptConfig | undefine
   };
 }
 
-/** Windows and desks list the script's drafts anew. Returns who may see this one. */
-export function announceDraft(service: Service, draft: Draft, script: Script): readonly string[] {
-  const accounts = new Set(
-    collaboratorsOf(service.store, script, [draft]).map((grant) => grant["account-id"]),
-  );
-  const readers = [...accounts].filter((id) => draftRole(service.store, id, draft, script));
-  tellWriters(service, { "script-id": script.id });
-  for (const id of readers) tellDesks(service, id);
-  return readers;
+function readersOf({ store }: Service, draft: Draft, script: Script): readonly string[] {
+  const accounts = new Set(collaboratorsOf(store, script, [draft]).map((grant) => grant["account-id"]));
+  return [...accounts].filter((id) => draftRole(store, id, draft, script));
 }
 
 /** Those who write in the script already, and those whom only an admin can bring in. */
@@ -127,8 +121,8 @@ serveAction(":drafts/fork", async (request, params, found) => {
       addGrant(store, level, account.id, ownRole, { "auto?": true });
     return store.put(":drafts", made.id, { ...made, "hidden-collab-ids": [own.id] });
   });
-  const readers = announceDraft(request, copy, script);
-  notify(request, { kind: "draft-published", "performer-id": account.id, "draft-id": copy.id }, readers);
+  const cause = { "performer-id": account.id, "draft-id": copy.id };
+  notify(request, { ...cause, kind: "draft-published" }, readersOf(request, copy, script));
 
   const about = {
     role,
@@ -154,7 +148,6 @@ function changeDraft(
 ): ActionReply {
   const { store, account, presence, connections } = request;
   const changed = store.put(":drafts", draft.id, { ...draft, ...change });
-  announceDraft(request, changed, script);
   if (changed["archived?"] && !draft["archived?"]) {
     const own = connections.ofAccount(account.id);
     for (const window of presence.watchers(draft.id))

@@ -26,10 +26,8 @@ import {
   refused,
   requiredId,
 } from "@service/requests/request-checks";
-import { tellWindows } from "@service/snapshots/filing";
 import { snapshotIndex } from "@service/snapshots/index";
 import type { Service } from "@service/start";
-import { announceDraft } from "./copy-actions";
 import { type MergePair, mergePair } from "./pair";
 import { readDecisions, reviewersOf } from "./review";
 
@@ -82,12 +80,11 @@ function merge(
     store.remove(":merge-reviews", copy.id);
     passComments(service, copy, main, fields["resolve-comments?"] === true);
     writeAuditLog(service, { action: "merge", "account-id": accountId, "draft-id": main.id, description });
-    tellWindows(service, main.id);
   });
 }
 
 async function run(service: Service, connection: Connection, fields: Fields): Promise<void> {
-  const { store, documents, presence } = service;
+  const { documents, presence } = service;
   const accountId = signedInAccount(service, connection).id;
   const pairNow = () => mergePair(service, accountId, requiredId(fields, "branch-id"), "author");
   const { copy, main } = pairNow();
@@ -109,7 +106,6 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   merge(service, pair, accountId, hints, fields);
   for (const window of new Set([connection, ...presence.watchers(copy.id), ...reviewersOf(copy.id)]))
     window.send(":backend/merge-done", done);
-  announceDraft(service, copy, store.get(":scripts", copy["script-id"])!);
 }
 
 serveMessage(":merge/run", (service, connection, payload) => {

@@ -7,7 +7,6 @@ import {
   storedRevisions,
 } from "@model/production/revisions";
 import { serveAction } from "@service/requests/registry";
-import { tellOthers } from "@service/scripts/actions";
 import { scriptEntries } from "@service/scripts/views";
 import type { Store } from "@service/storage/store";
 
@@ -41,7 +40,6 @@ serveAction(":production/init-revision-order", (request, _, found) => {
       script = store.put(":scripts", script.id, { ...script, info });
       linkSnapshots(store, script["master-id"], [white, ...order]);
     });
-    tellOthers(request, script.id);
   }
   return { updates: dict(scriptEntries(request, account.id, script)) };
 });

@@ -19,20 +19,14 @@ import { projectProduction } from "./stored-tags";
 
 const MOST_TAGS = 200;
 
-/** Stores the tags, and has every open window of the project's scripts fetch them. */
 export function storeProduction(
-  { store, presence }: Service,
+  { store }: Service,
   projectId: string,
   production: ProjectProduction,
 ): ProjectProduction {
   const project = store.get(":projects", projectId);
   if (!project) throw notFound();
   store.put(":projects", projectId, { ...project, info: { ...project.info, production } });
-  for (const script of store.find(":scripts", "project-id", projectId)) {
-    for (const draft of store.find(":drafts", "script-id", script.id))
-      for (const window of presence.watchers(draft.id))
-        window.send(":backend/script-updated", { "script-id": script.id });
-  }
   return production;
 }
 

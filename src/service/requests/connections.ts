@@ -18,6 +18,8 @@ export type Connection = {
   /** The login it came with; "" for a visitor. */
   readonly sessionId: string;
   readonly accountId: string;
+  /** By this name its requests outside the channel know it, too. */
+  readonly tabId: string | undefined;
   readonly key: SessionKey;
   send(id: Keyword, payload: unknown): void;
   /** Sends a message that `message` has written before, the same text to many. */
@@ -43,13 +45,14 @@ export function openConnections(store: Service["store"]) {
   };
 
   return {
-    add(line: Line, session: Session | undefined): Connection {
+    add(line: Line, session: Session | undefined, tabId?: string): Connection {
       const id = randomUUID();
       const accountId = session?.["account-id"] ?? "";
       const connection: Connection = {
         id,
         sessionId: session?.id ?? "",
         accountId,
+        tabId,
         key: [accountId, id],
         send: (event, payload) => {
           const text = message(event, payload);

@@ -18,6 +18,7 @@ import { storageTrouble } from "@service/storage/trouble";
 import { bearerOf } from "./answers";
 import { isUpload, readBody, receiveBody } from "./body";
 import { factsOf, pageFactsOf } from "./facts";
+import { askedBy } from "./news";
 import {
   type ActionReply,
   actionOf,
@@ -147,7 +148,7 @@ export function httpHandler(service: Service) {
     response.setHeader("vary", "origin");
     response.setHeader(
       "access-control-allow-headers",
-      "X-CSRF-Token, X-App-Version, Authorization, Content-Type",
+      "X-CSRF-Token, X-App-Version, X-Tab, Authorization, Content-Type",
     );
     response.setHeader("access-control-max-age", "3600");
   }
@@ -296,7 +297,7 @@ export function httpHandler(service: Service) {
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     try {
-      const result = await answer(request, response);
+      const result = await askedBy(headerOf(request, "x-tab"), () => answer(request, response));
       if (result) await send(request, response, result);
     } catch (error) {
       if (response.headersSent) {

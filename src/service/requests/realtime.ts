@@ -88,7 +88,7 @@ export function openRealtime(service: Service, server: HttpServer) {
       close: () => void socket.disconnect(true),
       drop: () => void socket.conn.close(),
     };
-    const connection = connections.add(line, session);
+    const connection = connections.add(line, session, textOf(handshake["tab-id"]));
     socket.on("disconnect", () => inbox.end(connection));
     const sender = connection.accountId || senderAddress(settings, socket.request);
     const most = session ? settings.maxMessageBytes : PIECE_LENGTH;

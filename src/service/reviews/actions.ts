@@ -4,7 +4,6 @@ import { saveAndPush } from "@service/comments/push";
 import { notify, refreshNotifications } from "@service/notifications/notify";
 import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import { fieldsOf, notFound, refused, requiredId } from "@service/requests/request-checks";
-import { tellDesks, tellWriters } from "@service/sharing/levels";
 import { isGuest } from "@service/sharing/records";
 import { newId } from "@service/storage/ids";
 import { isReviewer, letsIn, reviewFor, writerRole } from "./access";
@@ -14,11 +13,8 @@ import { reviewByToken } from "./queries";
 import type { StoredReview } from "./records";
 import { reviewEntries, threadsOf } from "./views";
 
-/** Stores the review, and tells its writers and its reviewer. */
 function save(request: SignedIn, review: StoredReview): ActionReply {
   request.store.put(":reviews", review.id, review);
-  tellWriters(request, { "script-id": review["script-id"] });
-  if (review["reviewer-id"]) tellDesks(request, review["reviewer-id"]);
   return {
     updates: dict(reviewEntries(request.store, request.account.id, review)),
     then: { "review-id": review.id, "draft-id": review["draft-id"] },

@@ -10,8 +10,6 @@ import { fieldsOf, notFound, optionalId, optionalText, refused } from "@service/
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import { mayInvite } from "@service/sharing/invitations";
-import { tellDesks, tellWriters } from "@service/sharing/levels";
-import { tellWindows } from "@service/snapshots/filing";
 import { newId } from "@service/storage/ids";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import { isInForce, reviewFor } from "./access";
@@ -28,11 +26,7 @@ export function limitedText(fields: Fields, name: string, most: number): string 
 /** The one that the writer is looking at, or else the draft as it is now. */
 function reviewedSnapshot(request: SignedIn, draft: Draft, fields: Fields): Snapshot {
   const id = optionalId(fields, "snapshot-id");
-  if (id === undefined) {
-    const taken = takeSnapshot(request, draft, { accountId: request.account.id });
-    tellWindows(request, draft.id);
-    return taken;
-  }
+  if (id === undefined) return takeSnapshot(request, draft, { accountId: request.account.id });
   const snapshot = request.store.get(":snapshots", id);
   if (snapshot?.["draft-id"] !== draft.id) throw notFound();
   return snapshot;
@@ -130,8 +124,6 @@ serveAction(":reviews/create", async (request, params, { draft, script }) => {
     store.remove(":reviews", review.id);
     throw refused("The email could not be sent. Try again, or share a link.");
   }
-  if (review["reviewer-id"]) tellDesks(request, review["reviewer-id"]);
-  tellWriters(request, { "script-id": script.id });
   return {
     updates: dict(scriptEntries(request, account.id, store.get(":scripts", script.id) ?? script)),
     then: { "review-id": review.id, "not-mailed?": !isMailed },

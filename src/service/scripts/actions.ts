@@ -50,15 +50,6 @@ serveQuery(":account-info", ({ store, account }, id) => {
   return dict([[[":account-info", found.id], publicAccount(found, isCoWriter)]]);
 });
 
-/** Everybody else who has a draft of the script open fetches its record again. */
-export function tellOthers({ store, presence, account }: SignedIn, scriptId: string): void {
-  for (const draft of store.find(":drafts", "script-id", scriptId)) {
-    for (const other of presence.watchers(draft.id)) {
-      if (other.accountId !== account.id) other.send(":backend/script-updated", { "script-id": scriptId });
-    }
-  }
-}
-
 function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
   let changed = info;
   for (const [key, value] of entries(changes as never) as Iterable<[unknown, unknown]>) {
@@ -76,7 +67,6 @@ function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
 
 function save(request: SignedIn, script: Script): ActionReply {
   request.store.put(":scripts", script.id, script);
-  tellOthers(request, script.id);
   return { updates: dict(scriptEntries(request, request.account.id, script)) };
 }
 

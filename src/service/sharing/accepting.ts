@@ -31,7 +31,6 @@ import {
   levelOf,
   roleAt,
   scriptAt,
-  tellWriters,
   titleAt,
 } from "./levels";
 import { type Collaborator, colors, type Invitation, isGuest } from "./records";
@@ -206,7 +205,6 @@ serveAction(":invitations/accept", (request, params) => {
     if (!isConfirmed(account)) endSessions(request, account.id, session.id);
     return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(request, account, invitation);
   });
-  tellWriters(request, invitation);
   return {
     updates: dict<Path, unknown>([
       [[":invitations", invitation.id], shownInvitation(store, invitation)],
@@ -220,7 +218,6 @@ serveAction(":invitations/reject", (request, params) => {
   const invitation = invitationFor(request, fieldsOf(params));
   if (!invitation.email) return {};
   request.store.put(":invitations", invitation.id, { ...invitation, "revoked-at": new Date() });
-  tellWriters(request, invitation);
   return { updates: dict([[[":invitations", invitation.id], null]]) };
 });
 
@@ -250,7 +247,6 @@ export function guestByToken(service: Service, token: string): Account | undefin
     store.put(":accounts", guest.id, guest);
     store.put(":invitations", invitation.id, { ...invitation, "guest-id": guest.id });
     grant(service, guest, invitation);
-    tellWriters(service, invitation);
     return guest;
   });
 }

@@ -1,5 +1,5 @@
-// Whatever changes who may read or write where runs in here, so that every open window hears of it, and nobody loses
-// the words that they haven't sent.
+// Whatever changes who may read or write where runs in here, so that every open draft opens or closes with it, and
+// nobody loses the words that they haven't sent.
 import { implies, type Role } from "@model/sharing/roles";
 import type { Project } from "@service/desk/records";
 import { refuseAccess } from "@service/drafts/editing";
@@ -9,7 +9,7 @@ import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import { collaboratorsOf, grants, roleInDraft } from "./access";
 import { noteLastSeen } from "./last-seen";
-import { draftsAround, tellDesks, tellWriters } from "./levels";
+import { draftsAround } from "./levels";
 import type { Collaborator } from "./records";
 
 type Concerned = { readonly accounts: readonly string[]; readonly drafts: readonly Draft[] };
@@ -38,11 +38,11 @@ function concernedBy(store: Store, kind: string, record: unknown): Concerned {
 
 type Before = { readonly accountId: string; readonly draft: Draft; readonly role: Role | undefined };
 
-/** Tells an account's windows what has become of their draft. Gives whether anything has. */
-function settle(service: Service, { accountId, draft, role: before }: Before, by: string): boolean {
+/** Tells an account's windows what has become of their draft. */
+function settle(service: Service, { accountId, draft, role: before }: Before, by: string): void {
   const { store, connections, presence } = service;
   const now = roleInDraft(store, accountId, draft.id);
-  if (now === before) return false;
+  if (now === before) return;
   const [couldWrite, mayWrite] = [implies(before, "author"), implies(now, "author")];
   const isLeft = store.get(":drafts", draft.id) && !store.get(":accounts", accountId)?.["deleted-at"];
   if (couldWrite && !mayWrite && isLeft) noteLastSeen(service, accountId, draft.id);
@@ -54,7 +54,6 @@ function settle(service: Service, { accountId, draft, role: before }: Before, by
     if (mayWrite && !couldWrite) window.send(":backend/access-given", { topic: [":drafts", draft.id] });
     else if (!now || (couldWrite && !mayWrite)) refuseAccess(service, window, draft.id, accountId === by);
   }
-  return true;
 }
 
 /**
@@ -64,8 +63,6 @@ function settle(service: Service, { accountId, draft, role: before }: Before, by
 export function changeAccess<Result>(service: Service, by: string, work: () => Result): Result {
   const { store } = service;
   const known = new Map<string, Before>();
-  const accounts = new Set<string>();
-  const scripts = new Set<string>();
   return store.transaction(() => {
     const result = store.changingAccess((kind, before, after) => {
       // What is new takes nothing from anybody, but for a grant: the nearest counts.
@@ -73,11 +70,6 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
       for (const record of [before, after]) {
         if (!record) continue;
         const concerned = concernedBy(store, String(kind), record);
-        // Lists of who shares it change also where nobody may more or less than before.
-        if (kind === ":collaborators") {
-          accounts.add(concerned.accounts[0]!);
-          for (const draft of concerned.drafts) scripts.add(draft["script-id"]);
-        }
         for (const accountId of new Set(concerned.accounts))
           for (const draft of concerned.drafts) {
             const key = `${accountId} ${draft.id}`;
@@ -86,13 +78,7 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
           }
       }
     }, work);
-    for (const each of known.values()) {
-      if (!settle(service, each, by)) continue;
-      accounts.add(each.accountId);
-      scripts.add(each.draft["script-id"]);
-    }
-    for (const id of scripts) tellWriters(service, { "script-id": id });
-    for (const id of accounts) if (id !== by) tellDesks(service, id);
+    for (const each of known.values()) settle(service, each, by);
     return result;
   });
 }

@@ -15,7 +15,7 @@ import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/r
 import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
 import { changeAccess } from "./change-access";
-import { entriesAt, grantable, levelOf, requireAdmin, roleAt, tellWriters } from "./levels";
+import { entriesAt, grantable, levelOf, requireAdmin, roleAt } from "./levels";
 import { type Collaborator, colors } from "./records";
 
 serveQuery(":projects/collabs", (request, id) => {
@@ -82,7 +82,6 @@ serveAction(":collaborators/set-color", (request, params, { grant }) => {
   const color = colors.find((known) => known === fieldsOf(params)["color"]);
   if (!color) throw refused("This color can't be given.");
   const reply = changeGrant(request, grant, { info: { ...grant.info, color } });
-  tellWriters(request, grant);
   return reply;
 });
 

@@ -21,16 +21,7 @@ import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import { collaboratorsOf, grants, scriptsOf } from "./access";
-import {
-  entriesAt,
-  grantable,
-  isSameLevel,
-  levelOf,
-  requireAdmin,
-  tellDesks,
-  tellWriters,
-  titleAt,
-} from "./levels";
+import { entriesAt, grantable, isSameLevel, levelOf, requireAdmin, titleAt } from "./levels";
 import { type Invitation, isPending } from "./records";
 
 const MOST_INVITEES = 100;
@@ -189,7 +180,6 @@ serveAction(":invitations/create", async (request, params, { level }) => {
       token: randomToken(18),
     };
     store.put(":invitations", link.id, link);
-    tellWriters(request, level);
     return { updates: dict(entriesAt(request, level)), then: { "invitation-id": link.id } };
   }
   const invitees = inviteesOf(request, fields).filter(({ email }) => email !== account.email);
@@ -206,15 +196,12 @@ serveAction(":invitations/create", async (request, params, { level }) => {
       return made;
     });
     if (!(await wasMailed(request, email, invitation))) notMailed.push(email);
-    if (invited) tellDesks(request, invited.id);
   }
-  tellWriters(request, level);
   return { updates: dict(entriesAt(request, level)), then: { "not-mailed": notMailed } };
 });
 
 serveAction(":invitations/revoke", (request, _, { invitation }) => {
   const { store } = request;
   store.put(":invitations", invitation.id, { ...invitation, "revoked-at": new Date() });
-  tellWriters(request, invitation);
   return { updates: dict([...entriesAt(request, invitation), [[":invitations", invitation.id], null]]) };
 });

@@ -6,7 +6,6 @@ import type { SignedIn } from "@service/requests/registry";
 import { refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import { draftFor, draftRole, projectRole, scriptFor, scriptRole } from "./access";
 
@@ -86,18 +85,4 @@ export function draftsAround(store: Store, level: Level): Draft[] {
     ? store.find(":scripts", "project-id", level["project-id"])
     : [scriptAt(store, level)];
   return scripts.flatMap((script) => store.find(":drafts", "script-id", script?.id));
-}
-
-/** Everybody with the script open fetches again who may see it. */
-export function tellWriters({ store, presence }: Service, level: Level): void {
-  for (const draft of draftsAround(store, level)) {
-    for (const connection of presence.watchers(draft.id))
-      connection.send(":backend/draft-updated", { "script-id": draft["script-id"], "draft-id": draft.id });
-  }
-}
-
-/** What the account's desk lists has changed by somebody else's doing. */
-export function tellDesks({ connections }: Service, accountId: string): void {
-  for (const connection of connections.ofAccount(accountId))
-    connection.send(":desk/fetch", { "force?": true });
 }

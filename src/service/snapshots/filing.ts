@@ -7,7 +7,7 @@ import type { Draft } from "@service/drafts/records";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { copyIdOf, isMergeTopic, mergePair } from "@service/merge/pair";
-import { message } from "@service/requests/connections";
+import { type News, tellAbout } from "@service/requests/news";
 import { serveAction, serveMessage } from "@service/requests/registry";
 import {
   type Fields,
@@ -31,13 +31,15 @@ function colorOf(fields: Fields): string | undefined {
 }
 
 /** The windows on the draft list its snapshots anew, and mark changes against its base. */
-export function tellWindows({ store, presence }: Service, draftId: string): void {
+function newsOf({ store, presence }: Service, draftId: string): News {
   const baseId = store.get(":drafts", draftId)?.["tracking-base-id"] ?? null;
-  const text = message(":snapshots/changed", { "draft-id": draftId, "tracking-base-id": baseId });
-  store.afterCommit(() => {
-    for (const window of presence.watchers(draftId)) window.sendText(text);
-  });
+  const payload = { "draft-id": draftId, "tracking-base-id": baseId };
+  return { windows: presence.watchers(draftId), id: ":snapshots/changed", payload };
 }
+tellAbout(":snapshots", (service, { before, now }) => [newsOf(service, (now ?? before)!["draft-id"])]);
+tellAbout(":drafts", (service, { before, now }) =>
+  now && now["tracking-base-id"] !== before?.["tracking-base-id"] ? [newsOf(service, now.id)] : [],
+);
 
 function trackFrom({ store }: Service, draft: Draft, baseId: string | null): void {
   store.put(":drafts", draft.id, { ...draft, "tracking-base-id": baseId });
@@ -73,7 +75,6 @@ serveMessage(":snapshots/create", (service, connection, payload) => {
     logSnapshot(service, account.id, taken);
     return taken;
   });
-  tellWindows(service, draft.id);
   connection.send(":snapshots/added", {
     topic: fields["topic"],
     "snapshot-id": snapshot.id,
@@ -90,7 +91,6 @@ serveMessage(":snapshots/save-change", (service, connection, payload) => {
   if (!service.documents.at(draft.id, changeId)) throw notFound();
   const snapshot = takeSnapshot(service, draft, { accountId: account.id, changeId });
   logSnapshot(service, account.id, snapshot);
-  tellWindows(service, draft.id);
   connection.send(":snapshots/change-saved", {
     "snapshot-id": snapshot.id,
     "draft-id": draft.id,
@@ -126,7 +126,6 @@ serveAction(":snapshots/update-info", async (request, params, { draft }) => {
     request.store.put(":snapshots", snapshot.id, snapshot);
     if (fields["track?"] === true && !keepsBase) trackFrom(request, draft, snapshot.id);
   });
-  tellWindows(request, draft.id);
   const baseId = request.store.get(":drafts", draft.id)?.["tracking-base-id"] ?? null;
   return { updates: await indexUpdates(request, draft), then: { "tracking-base-id": baseId } };
 });
@@ -139,6 +138,5 @@ serveAction(":drafts/set-tracking-base", (request, params, { draft }) => {
     fields["from-fork?"] === true ? (snapshotAtChange(all, draft["forked-from"]) ?? all.at(-1)) : undefined;
   const baseId = (id ? snapshotIn(request, draft, id) : forkPoint)?.id ?? null;
   trackFrom(request, draft, baseId);
-  tellWindows(request, draft.id);
   return { then: { "tracking-base-id": baseId } };
 });

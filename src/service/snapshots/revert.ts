@@ -19,7 +19,6 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
-import { tellWindows } from "./filing";
 import { snapshotIn } from "./index";
 
 type Operations = readonly DocumentOperation[];
@@ -81,7 +80,6 @@ serveAction(":revert-mode/reset", (request, params, { draft }) => {
       const ops = resetToDocumentOps(documents.head(draft.id).document, wanted);
       takeSnapshot(request, draft, { accountId: account.id, description, isAutomatic: true });
       publishRevert(request, draft.id, account.id, ops, `Reset to ${target.description ?? "an autosave"}`);
-      tellWindows(request, draft.id);
     });
   } catch (error) {
     throw error instanceof Conflict ? refused("An error occurred while trying to reset.") : error;

@@ -91,6 +91,9 @@ type FieldRow = readonly [kind: RecordKind | Keyword, id: string, field: string,
 const MOST_DECODED = 20_000;
 const MOST_DECODED_LENGTH = 50_000_000;
 
+/** Gets the record as it was; nothing where there was none. */
+type WriteHandler = (kind: RecordKind, id: string, before: unknown) => void;
+
 export type Store = ReturnType<typeof openStore>;
 
 /**
@@ -147,6 +150,7 @@ export function openStore(dataDir: string) {
     decodedLength += length;
   }
   const rollbackHandlers: (() => void)[] = [];
+  let onWrite: WriteHandler | undefined;
 
   /** Runs the work whole or not at all. Inside another transaction it becomes a part of that one. */
   function transaction<Result>(work: () => Result): Result {
@@ -246,23 +250,27 @@ export function openStore(dataDir: string) {
     text = encode(value),
   ): Records[Kind] {
     transaction(() => {
-      checkAccess(kind, get(kind, id), value);
-      const before = fieldsOf(kind as Keyword, get(kind, id));
+      const old = get(kind, id);
+      checkAccess(kind, old, value);
+      const before = fieldsOf(kind as Keyword, old);
       const after = fieldsOf(kind as Keyword, value);
       run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, text);
       for (const [field, text] of before) if (after.get(field) !== text) dropField(kind, id, field, text);
       for (const [field, text] of after) if (before.get(field) !== text) enterField(kind, id, field, text);
       remember(`${String(kind)} ${id}`, value, text);
+      onWrite?.(kind, id, old);
     });
     return value;
   }
 
   function remove(kind: RecordKind, id: string): void {
     transaction(() => {
-      checkAccess(kind, get(kind, id), undefined);
-      for (const [field, text] of fieldsOf(kind as Keyword, get(kind, id))) dropField(kind, id, field, text);
+      const old = get(kind, id);
+      checkAccess(kind, old, undefined);
+      for (const [field, text] of fieldsOf(kind as Keyword, old)) dropField(kind, id, field, text);
       run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id);
       decoded.delete(`${String(kind)} ${id}`);
+      if (old) onWrite?.(kind, id, old);
     });
   }
 
@@ -331,6 +339,10 @@ export function openStore(dataDir: string) {
     afterCommit,
     /** For whoever keeps in memory what it wrote: after a rollback nothing of that may be trusted. */
     onRollback: (handler: () => void): void => void rollbackHandlers.push(handler),
+    /** Follows every stored or removed record, still inside its transaction. */
+    onWrite(handler: WriteHandler): void {
+      onWrite = handler;
+    },
     get,
     put,
     remove,

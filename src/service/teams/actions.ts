@@ -2,6 +2,7 @@ import type { ActionOn } from "@model/sharing/rights";
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
 import { onForget } from "@service/accounts/forgetting";
 import { mailPasswordReset } from "@service/accounts/password-reset";
+import { type News, tellAbout } from "@service/requests/news";
 import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
@@ -12,7 +13,7 @@ import {
   requiredId,
   requiredText,
 } from "@service/requests/request-checks";
-import { tellDesks } from "@service/sharing/levels";
+import { atDesk } from "@service/sharing/news";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { shareTemplatesBy } from "@service/templates/lists";
@@ -56,12 +57,21 @@ const serveOrganizationAction = (id: ActionOn<":organization">, run: Run<Organiz
   });
 
 /** What the account may manage, and which templates it has, may have changed. */
-function tellMember(service: Service, accountId: string | undefined): void {
-  if (!accountId) return;
-  for (const connection of service.connections.ofAccount(accountId))
-    connection.send(":desk/refresh-current-account", {});
-  tellDesks(service, accountId);
+function newsFor(service: Service, accountIds: readonly (string | undefined)[]): readonly News[] {
+  const windows = accountIds.flatMap((id) => (id ? service.connections.ofAccount(id) : []));
+  return [{ windows, id: ":desk/refresh-current-account" }, atDesk(service, accountIds)];
 }
+tellAbout(":memberships", (service, { before, now }) => {
+  const member = now ?? before;
+  return member ? newsFor(service, [member["account-id"] ?? accountByEmail(service, member.email)?.id]) : [];
+});
+tellAbout(":teams", (service, { now }) => {
+  const groups = now ? [now.id, now["organization-id"] ?? ""] : [];
+  return newsFor(
+    service,
+    groups.flatMap((id) => membersOf(service, id).map((member) => member["account-id"])),
+  );
+});
 
 function namedMember(service: Service, group: Group, fields: Fields): Membership {
   const email = emailOf(requiredText(fields, "email"));
@@ -81,7 +91,6 @@ function nameIn(fields: Fields): string {
 async function addAndInvite(request: SignedIn, group: Group, fields: Fields, admin: boolean) {
   const { valid, invalid } = addressesIn(fields);
   const { added, duplicates } = addMembers(request, group.id, valid, admin);
-  for (const email of added) tellMember(request, accountByEmail(request, email)?.id);
   return {
     "valid-emails": added,
     "invalid-emails": invalid,
@@ -103,7 +112,6 @@ function refuseLastAdmin(service: Service, group: Group, leaving: Membership): v
 
 function setTemplates(service: Service, team: Team, templates: readonly SharedTemplate[]): void {
   service.store.put(":teams", team.id, { ...team, templates });
-  for (const { "account-id": id } of membersOf(service, team.id)) if (id) tellDesks(service, id);
 }
 
 /** Nobody else could untick what the account has shared. */
@@ -131,7 +139,6 @@ function removeMember(request: SignedIn, group: Group, fields: Fields): undefine
       "revoked-at": new Date(),
     });
     unshareTemplatesOf(request, member["account-id"], teamsIn(request, group.id));
-    tellMember(request, member["account-id"]);
   });
 }
 
@@ -157,7 +164,6 @@ serveTeamAction(":team/set-admin", (request, team, fields) => {
   if (member["account-id"] === account.id && !managesAbove) throw refused("You can't change your own role.");
   if (!admin) refuseLastAdmin(request, team, member);
   store.put(":memberships", member.id, { ...member, admin });
-  tellMember(request, member["account-id"]);
   return undefined;
 });
 
@@ -216,7 +222,6 @@ serveOrganizationAction(":organization/create-team", (request, organization, fie
     capacity: organization.capacity,
     templates: [],
   });
-  for (const admin of membersOf(request, organization.id)) tellMember(request, admin["account-id"]);
   return { "team-id": id };
 });
 

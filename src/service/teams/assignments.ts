@@ -9,7 +9,6 @@ import { serveAction } from "@service/requests/registry";
 import { fieldsOf, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import { invite, mayInvite, wasMailed } from "@service/sharing/invitations";
-import { tellDesks } from "@service/sharing/levels";
 import { addressesIn } from "./addresses";
 import { teamFlags } from "./membership";
 
@@ -61,7 +60,6 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
     if (!student?.["confirmed-at"]) continue;
     const where = { "script-id": copy.id, info: { "invitation-id": invitation.id } };
     notify(request, { kind: "invitation-received", "performer-id": account.id, ...where }, [student.id]);
-    tellDesks(request, student.id);
   }
   return { then: { "project-id": project.id, "invalid-emails": invalid, "not-mailed": notMailed } };
 });

@@ -1,6 +1,7 @@
 import { encode } from "@model/data";
 import type { TemplateContent } from "@model/templates/template";
 import { encodeInTurns } from "@service/in-turns";
+import { tellAbout } from "@service/requests/news";
 import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
 import {
   type Fields,
@@ -23,11 +24,15 @@ function nameIn(fields: Fields): string {
   return [...name].slice(0, 200).join("");
 }
 
-/** The window that asked gets its lists with the answer; the account's other ones fetch theirs. */
-function answer(request: SignedIn, { id }: StoredTemplate): ActionReply {
-  for (const window of request.connections.ofAccount(request.account.id)) window.send(":templates/fetch", {});
-  return { updates: templateLists(request, request.account.id), then: { "template-id": id } };
-}
+const answer = (request: SignedIn, { id }: StoredTemplate): ActionReply => ({
+  updates: templateLists(request, request.account.id),
+  then: { "template-id": id },
+});
+
+tellAbout(":templates", ({ connections }, { before, now }) => {
+  const windows = connections.ofAccount((now ?? before)?.["account-id"] ?? "");
+  return [{ windows, id: ":templates/fetch", "not-to-asker?": true }];
+});
 
 type Naming = Pick<StoredTemplate, "kind" | "description" | "copy-of">;
 

@@ -51,6 +51,8 @@ type RequestPlatform = {
   /** The full address of a path of the service. */
   readonly url: (path: string) => string;
   readonly version: string;
+  /** The window's own name, by which the service doesn't tell it of what it has just said itself. */
+  readonly tabId?: string;
   /** Both are read anew for every request. */
   readonly csrfToken: () => string | null | undefined;
   readonly authToken: () => string | null | undefined;
@@ -130,6 +132,7 @@ async function send(
   if (!isExternal) {
     if (csrfToken) headers.set("X-CSRF-Token", csrfToken);
     headers.set("X-App-Version", platform.version);
+    if (platform.tabId) headers.set("X-Tab", platform.tabId);
     const authToken = platform.authToken();
     if (authToken) headers.set("Authorization", `Bearer ${authToken}`);
   }
@@ -187,6 +190,7 @@ effect("http", (requests, system) => {
     fetch: (address, options) => window.fetch(address, isPageClosing() ? outlivingPage(options) : options),
     url: pageInputs(window).url,
     version,
+    tabId: system[":broadcast-channel"].tabId,
     csrfToken: () => currentCsrfToken(system),
     authToken: () => system[":app-state"].value["auth-token"],
     dispatch: (answer) => system.dispatch(asAnswer(answer, screen)),

@@ -18,7 +18,7 @@ export type ServiceMessage = readonly [
   payload?: { readonly topic?: Topic; readonly [key: string]: unknown },
 ];
 
-type Tokens = Omit<Handshake, "app-version">;
+type Tokens = Omit<Handshake, "app-version" | "tab-id">;
 
 export interface RealtimeChannel {
   /** Sends in the order of the calls. Without a connection the message is gone: the outbox sends again. */
@@ -217,7 +217,7 @@ declare module "../loop/effects" {
 }
 
 component(":channel", {
-  uses: [":server-events", ":csrf-token-store", ":editor.system/storage"],
+  uses: [":server-events", ":csrf-token-store", ":editor.system/storage", ":broadcast-channel"],
   start(parts, { window }) {
     const csrfToken = parts[":csrf-token-store"].value;
     const authToken = lookup(parts[":editor.system/storage"].startData, "auth-token");
@@ -226,6 +226,7 @@ component(":channel", {
       address: pageInputs(window).url(),
       handshake: {
         "app-version": version,
+        "tab-id": parts[":broadcast-channel"].tabId,
         ...(csrfToken ? { "csrf-token": csrfToken } : {}),
         ...(typeof authToken === "string" ? { "auth-token": authToken } : {}),
       },

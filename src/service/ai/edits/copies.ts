@@ -3,7 +3,6 @@ import type { AiEditsMode } from "@model/ai/edit-prompts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createCopy } from "@service/drafts/copies";
 import type { Draft } from "@service/drafts/records";
-import { announceDraft } from "@service/merge/copy-actions";
 import { writableDraft } from "@service/outline/drafts";
 import { notFound } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
@@ -21,14 +20,13 @@ const workOn = (copyId: string) => ({ kind: "edits", "draft-id": copyId, target:
 /** The asker in the new copy. */
 export function openCopy(asker: Asker, description: string, mode: AiEditsMode): Asker {
   const { service, account } = asker;
-  const { draft, script } = mainDraftOf(asker);
+  const { draft } = mainDraftOf(asker);
   return service.store.transaction(() => {
     const info = { "ai.edits/mode": mode, "ai.edits/status": ":running" };
     const copy = createCopy(service, draft, { accountId: account.id, description, info });
     if (!copy) throw notFound();
     writeAuditLog(service, { action: "copy", "account-id": account.id, "draft-id": draft.id, description });
     begin(service, workOn(copy.id));
-    announceDraft(service, copy, script);
     return { ...asker, draftId: copy.id };
   });
 }
@@ -42,7 +40,7 @@ export function closeCopy(service: Service, id: string, change: Partial<Draft> =
     const script = store.get(":scripts", copy?.["script-id"]);
     if (!copy || !script) return;
     const closed = { ...copy, ...change, info: { ...copy.info, "ai.edits/status": ":done" } };
-    announceDraft(service, store.put(":drafts", id, closed), script);
+    store.put(":drafts", id, closed);
   });
 }
 

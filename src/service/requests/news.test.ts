@@ -1,0 +1,74 @@
+import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let [ada, adasOther, bob] = [] as unknown as [TestClient, TestClient, TestClient];
+
+beforeAll(async () => {
+  vi.spyOn(console, "log").mockReturnValue();
+  service = await testService();
+  [ada, bob] = [await signedUp(service, "Ada"), await signedUp(service, "Bob")];
+  adasOther = new TestClient(service.url);
+  await adasOther.hello();
+  adasOther.authToken = ada.authToken;
+  for (const window of [ada, adasOther, bob]) await window.connected();
+});
+
+afterAll(async () => {
+  for (const window of [ada, adasOther, bob]) window.close();
+  await service.close();
+});
+
+async function open(draft: string, ...windows: readonly TestClient[]): Promise<void> {
+  const { "change-id": head } = await ada.ask([":drafts", draft]);
+  for (const window of windows) {
+    window.send(":editor/join", { topic: [":drafts", draft], "base-id": head });
+    await window.next(":backend/subscribed");
+  }
+}
+
+/** All that has been stored is told after this. */
+const told = () => new Promise((resolve) => setTimeout(resolve, 600));
+
+/** What the window hears of the change, at the least this. */
+async function heard(window: TestClient, change: () => Promise<unknown>, least = 0) {
+  await told();
+  window.received.length = 0;
+  await change();
+  await told();
+  await expect.poll(() => window.received.length).toBeGreaterThanOrEqual(least);
+  return window.received.map(([id]) => id);
+}
+
+test("a typed title reaches all other windows of the script, and costs the one that it is typed in nothing", async () => {
+  const { script, draft } = await newScript(ada, { title: "Old" });
+  await share(ada, bob, { "script-id": script });
+  await open(draft, ada, adasOther, bob);
+  const own = await heard(ada, async () => {
+    for (const title of ["N", "Ne", "New"])
+      await ada.mutate(":scripts/update", { "script-id": script, fields: { title } });
+  });
+  expect(own).toEqual([]);
+  for (const window of [adasOther, bob]) {
+    const told = window.received.filter(([id]) => id === ":backend/script-updated");
+    expect(told.length).toBeGreaterThan(0);
+    expect(told.length).toBeLessThan(3);
+  }
+  expect(await heard(adasOther, () => ada.mutate(":accounts/edit", { name: "Ada L." }), 2)).toEqual([
+    ":desk/refresh-current-account",
+    ":backend/draft-updated",
+  ]);
+});
+
+test("members see at once what becomes of their project, but not while they write elsewhere", async () => {
+  const made = await ada.mutate(":projects/create", { name: "Show" });
+  const project = thenOf(made)["project-id"] as string;
+  await share(ada, bob, { "project-id": project });
+  const label = { "project-id": project, label: "Drafts" };
+  expect(await heard(bob, () => ada.mutate(":folders/add", label))).toEqual([]);
+  bob.close();
+  await bob.connected();
+  expect(await heard(bob, () => ada.mutate(":folders/add", { ...label, label: "More" }), 1)).toEqual([
+    ":desk/fetch",
+  ]);
+});

@@ -1,0 +1,117 @@
+// Who shows scripts, projects and what belongs to them, and fetches them again when they have changed.
+
+import type { Level } from "@model/sharing/roles";
+import { accountByEmail } from "@service/accounts/accounts";
+import { type News, tellAbout } from "@service/requests/news";
+import type { Script } from "@service/scripts/records";
+import type { Service } from "@service/start";
+import { accountsAroundProject, accountsWithScript } from "@service/statuses/audience";
+import { scriptsOf } from "./access";
+import { draftsAround } from "./levels";
+
+/** Everybody with the script open fetches it again, with its drafts and people. */
+const inDrafts = ({ store, presence }: Service, level: Level): readonly News[] =>
+  draftsAround(store, level).map(({ id, "script-id": scriptId }) => ({
+    windows: presence.watchers(id),
+    id: ":backend/draft-updated",
+    payload: { "script-id": scriptId, "draft-id": id },
+  }));
+
+/** A desk that is entered from a draft fetches its lists by itself, so only those that stand open are told. */
+export function atDesk({ connections, presence }: Service, accountIds: Iterable<string | undefined>): News {
+  const windows = [...new Set(accountIds)].flatMap((id) => (id ? connections.ofAccount(id) : []));
+  return {
+    windows: windows.filter((window) => presence.draftsOf(window).length === 0),
+    id: ":desk/fetch",
+    payload: { "force?": true },
+    "not-to-asker?": true,
+  };
+}
+
+const listedBy = ["project-id", "folder-id", "archived?", "deleted-at"] as const;
+
+tellAbout(":scripts", (service, { before, now }) => {
+  const { store, presence } = service;
+  const known = [before, now].filter((script): script is Script => script !== undefined);
+  const accounts = new Set(known.flatMap((script) => [...accountsWithScript(store, script)]));
+  const desks = atDesk(service, accounts);
+  if (!now || now["deleted-at"] || !before) return [desks];
+  const isMoved = listedBy.some((key) => (before[key] ?? null) !== (now[key] ?? null));
+  const record = { id: ":backend/script-updated", payload: { "script-id": now.id } } as const;
+  return [
+    ...draftsAround(store, { "script-id": now.id }).map(({ id }) => ({
+      ...record,
+      windows: presence.watchers(id),
+      "not-to-asker?": true,
+    })),
+    isMoved ? desks : { ...desks, ...record },
+  ];
+});
+
+tellAbout(":drafts", (service, { before, now }) => {
+  const scriptId = (now ?? before)?.["script-id"];
+  const script = service.store.get(":scripts", scriptId);
+  if (!script) return [];
+  return [
+    ...inDrafts(service, { "script-id": script.id }),
+    atDesk(service, accountsWithScript(service.store, script)),
+  ];
+});
+
+tellAbout(":collaborators", (service, { before, now }) => {
+  const grant = now ?? before;
+  return grant ? [...inDrafts(service, grant), atDesk(service, [grant["account-id"]])] : [];
+});
+
+tellAbout(":invitations", (service, { before, now }) => {
+  const invitation = now ?? before;
+  if (!invitation) return [];
+  const invited = invitation.email ? accountByEmail(service, invitation.email) : undefined;
+  return [...inDrafts(service, invitation), atDesk(service, [invited?.id])];
+});
+
+tellAbout(":reviews", (service, { before, now }) => {
+  const review = now ?? before;
+  if (!review) return [];
+  return [
+    ...inDrafts(service, { "script-id": review["script-id"] }),
+    atDesk(service, [review["reviewer-id"]]),
+  ];
+});
+
+tellAbout(":projects", (service, { before, now }) => {
+  const project = now ?? before;
+  if (!project) return [];
+  // Its scripts come with its statuses and with the categories of its breakdown.
+  const isShownInDrafts = before && now && before.info !== now.info;
+  return [
+    ...(isShownInDrafts ? inDrafts(service, { "project-id": project.id }) : []),
+    atDesk(service, accountsAroundProject(service.store, project.id)),
+  ];
+});
+
+tellAbout(":folders", (service, { before, now }) => {
+  const projectId = (now ?? before)?.["project-id"];
+  return projectId ? [atDesk(service, accountsAroundProject(service.store, projectId))] : [];
+});
+
+const shownToOthers = ["name", "email", "image-id"] as const;
+
+tellAbout(":accounts", (service, { before, now }) => {
+  if (!before || !now || now["deleted-at"]) return [];
+  const { settings: _, ...record } = now;
+  // Each window keeps settings of its own while it stands open.
+  const isChanged = Object.entries(record).some(([key, value]) => before[key as keyof typeof now] !== value);
+  if (!isChanged) return [];
+  const isShown = shownToOthers.some((key) => before[key] !== now[key]);
+  return [
+    {
+      windows: service.connections.ofAccount(now.id),
+      id: ":desk/refresh-current-account",
+      "not-to-asker?": true,
+    },
+    ...(isShown ? scriptsOf(service.store, now.id) : []).flatMap(({ id }) =>
+      inDrafts(service, { "script-id": id }),
+    ),
+  ];
+});
