@@ -2,7 +2,9 @@ import { type HttpRequest, withEntry } from "@client/core/channels/backend-reque
 import { type AppEvent, event } from "@client/core/loop/events";
 import { describe, expect, test, vi } from "vitest";
 import "@client/core/records/mutate";
+import "@client/core/records/remote-data";
 import { topic } from "@client/core/routes/topics";
+import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
@@ -135,12 +137,19 @@ test("settings reach the service in their order, also after a failure", () => {
   expect(getIn(sent()[1]?.params, [":mutation", 1, ":changes"])).toMatchObject([{ v: 2 }, { v: 3 }]);
 });
 
-test("an account fetched at the start doesn't undo what changed meanwhile", () => {
-  const page = client(signedIn);
+test("a fetched account brings what is new, and undoes nothing that changed meanwhile", () => {
+  const settings = { locale: ":en", view: { "page-zoom": 1, sound: 1 } };
+  const page = client({ ...signedIn, "current-account": { ...ann, settings } as Account });
+  page.dispatch(event(":settings/set", { p: [":view", ":page-zoom"], v: 2 }));
   page.dispatch(event(":desk/refresh-current-account"));
   page.dispatch(event(":settings/set", { p: [":locale"], v: ":fr" }));
-  page.answer(page.requests("/data")[0]?.then, dict([[[":current-account"], ann]]));
-  expect(page.count(":remote/loaded")).toBe(0);
+  const answer = { ...ann, name: "Anna", settings: { ...settings, "key-bindings": { s1: {} } } };
+  const [fetched] = page.requests("/data").filter(({ params }) => getIn(params, [":query"]));
+  page.answer(fetched?.then, dict([[[":current-account"], answer]]));
+  expect(page.state["current-account"]).toMatchObject({
+    name: "Anna",
+    settings: { locale: ":fr", view: { "page-zoom": 2, sound: 1 }, "key-bindings": { s1: {} } },
+  });
 });
 
 test("two quick clicks on the last answer make one first script", () => {
