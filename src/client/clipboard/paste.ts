@@ -6,7 +6,7 @@ import { isProductionModeOpen } from "@client/core/state/production-modes";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { rangeIn } from "@client/editing/focus/caret-follows";
-import { changeTextCommand, currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
+import { currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
 import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
@@ -204,13 +204,11 @@ function intoField(
         )
       : []),
   ];
-  const change = [...(split?.deletion ?? []), ...deletion];
   const last = inserted.at(-1)!;
   return mergeEffects(
     {
       "document-ops": operations.flatMap((operation) => (operation ? [operation] : [])),
       "apply-ops": isMove ? movedMarkOps(state, inserted) : insertedMarkOps(state, inserted),
-      "send-commands": change.length > 0 ? [changeTextCommand(id, field, change)] : [],
     },
     caretAfterEdit(state, path, last.id, { field: fieldFor(last, undefined, ":up"), offset: ":end" }),
   );

@@ -2,6 +2,7 @@ import { type AppEvent, event, receivedEvent } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { remoteOpEvents } from "@client/sync/remote-events";
 import { dict, dictById, getIn, type Keyword, lookup, mergeDeep } from "@model/data";
 import {
   childOrder,
@@ -17,6 +18,7 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exchangeDualOps } from "@model/operations/dual-ops";
 import { inverseOf } from "@model/operations/inverse";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import type { DocumentOperation } from "@model/operations/types";
 import { describe, expect, test, vi } from "vitest";
 import "@client/core/records/remote-data";
 import "@client/ui/interface-state";
@@ -280,8 +282,7 @@ describe("a co-writer's edit", () => {
     ["action:abc^d", cut(2), "action:ab|action:c^d"],
     ["action:ab^cd", cut(2), "action:ab^|action:cd"],
     ["action:ab|action:c^d", merged, "action:abc^d"],
-    ["action:ab|action:c^d", removed(1), "action:ab^"],
-    ["action:a^b|action:cd", removed(0), "action:^cd"],
+    ["scene:ab|action:c^d", merged, "scene:abc^d"],
     ["action:a^b|action:cd", removed(1), "action:a^b"],
   ])("keeps the caret of %j with its text, also while it is scrolled away (%#)", (before, edit, expected) => {
     const at = editor(before);
@@ -306,11 +307,66 @@ describe("a co-writer's edit", () => {
     );
   });
 
-  test("that replaces the whole text leaves a caret in the new one", () => {
+  const inserted =
+    (...paragraphs: readonly Paragraph[]): Key =>
+    () =>
+      event(":insert-paragraphs-after", { ...remote, path, paragraphs });
+  test.each<readonly [string, readonly Key[], string]>([
+    ["scene:ab|action:c^d", [removed(1)], "scene:ab|action:^"],
+    ["scene:a^b|action:cd", [removed(0)], "scene:^|action:cd"],
+    ["scene:a|action:b|action:c^|scene:d", [removed(2), removed(1)], "scene:a|action:^|scene:d"],
+    ["action:a^b|action:", [removed(0)], "action:^"],
+    ["scene:ab|action:cd^", [merged], "scene:abcd|action:^"],
+    [
+      "action:a^b",
+      [removed(0), inserted({ id: id(5), kind: ":scene", content: { t: "New" } })],
+      "scene:New|action:^",
+    ],
+  ])(
+    "that deletes the line of %j leaves what is typed on a paragraph of its own",
+    (before, edits, expected) => {
+      const at = editor(before);
+      const events = edits.map((edit) => edit(at));
+      expect(at.run(...events)).not.toContain("^");
+      expect(at.run(event(":focus/restore"), event(":focus/write-on"))).toBe(expected);
+    },
+  );
+
+  test("that is taken back gives the deleted line its caret again", () => {
     const at = editor("action:a^b");
-    const paragraphs: Paragraph[] = [{ id: id(5), kind: ":scene", content: { t: "New" } }];
-    const inserted = event(":insert-paragraphs-after", { ...remote, path, paragraphs });
-    expect(at.run(event(":dispatch-all", { events: [removed(0)(at), inserted] }))).toBe("scene:New^");
+    const line = paragraph(at, 0);
+    at.run(removed(0)(at), inserted(line)(at));
+    expect(at.run(event(":focus/restore"))).toBe("action:a^b");
+  });
+
+  test.each([1, 200])("in one of %i paragraphs at once keeps the caret at its word", (count) => {
+    const line = "Anna waits^ and then Anna leaves";
+    const at = editor(
+      Array.from({ length: count }, (_, index) => `action:${index ? "Anna" : line}`).join("|"),
+    );
+    const replacing = Array.from({ length: count }, (_, index) =>
+      (index ? [0] : [20, 0]).map((p): DocumentOperation => {
+        const change = [
+          { p, d: "Anna" },
+          { p, i: "Maria" },
+        ];
+        return [":change-content", { "paragraph-id": id(index), change }];
+      }),
+    ).flat();
+    expect(at.run(...remoteOpEvents(replacing)).split("|")[0]).toBe(
+      "action:Maria waits^ and then Maria leaves",
+    );
+    const told = at.system.effects.flatMap(([, sent]) => sent);
+    expect(told).toContainEqual({
+      "paragraph-id": id(0),
+      command: [
+        ":quill/change-text",
+        [
+          { p: 20, d: "Anna" },
+          { p: 20, i: "Maria" },
+        ],
+      ],
+    });
   });
 
   test("reaches the field's editor, which the writer's own typing must not", () => {

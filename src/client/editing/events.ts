@@ -71,6 +71,8 @@ declare module "@client/core/loop/events" {
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
     ":focus/blur": { readonly "scrolled?"?: boolean };
     ":focus/restore": { readonly "scroll?"?: boolean };
+    /** Begins a paragraph where a co-writer has deleted the one in which the writer was. */
+    ":focus/write-on": null;
     /** Gives a writer whose paragraph is gone a caret near its old place; nothing when they have one. */
     ":focus/regain": { readonly "order-path": OrderPath; readonly index: number };
     ":focus/highlight": { readonly "paragraph-id": ParagraphId };

@@ -19,14 +19,7 @@ import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import { formatFieldOps } from "@model/operations/document-operations";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
 import type { StyleMark } from "./events";
-import {
-  changeTextCommand,
-  currentOrder,
-  focusedId,
-  focusPosition,
-  selectionOps,
-  textFormatOps,
-} from "./focus/focus-ops";
+import { currentOrder, focusedId, focusPosition, selectionOps, textFormatOps } from "./focus/focus-ops";
 import { formatsAt, impliedMarks, isInCapitals, paragraphMenuPath, selectedCountOps } from "./format-state";
 import { setFieldsOp } from "./paragraphs/set-fields-op";
 import type { TextFormatState } from "./state";
@@ -116,10 +109,11 @@ function formatField(state: State, request: Format): Effects | undefined {
       },
     },
     "document-ops": laid?.ops,
-    "send-commands": [
-      laid && changeTextCommand(id, field, laid.change),
-      ...formatCommands(request, range).map((each) => ({ "paragraph-id": id, field, command: each })),
-    ],
+    "send-commands": formatCommands(request, range).map((each) => ({
+      "paragraph-id": id,
+      field,
+      command: each,
+    })),
     dispatch: request.kind
       ? [event(":paragraphs/set-kind", { "paragraph-id": id, kind: request.kind })]
       : request.link !== undefined && offset !== undefined

@@ -57,6 +57,13 @@ export type Drag = {
   readonly unit?: SelectionUnit;
 };
 
+/** A co-writer has deleted the caret's paragraph. What is typed on gets one of its own in that place. */
+export type CaretGap = {
+  readonly path: OrderPath;
+  readonly after: ParagraphId | null;
+  readonly kind: Keyword;
+};
+
 export interface Selection {
   readonly "focus-id"?: ParagraphId | null;
   readonly "order-path"?: OrderPath | null;
@@ -77,8 +84,9 @@ export interface Selection {
   readonly blurred?: {
     readonly "paragraph-id": ParagraphId;
     readonly pos?: FocusPosition;
-    /** The writer hasn't left the text; its paragraph is only too far away to be drawn. */
+    /** The writer hasn't left the text: the next key comes back to it. */
     readonly "scrolled?"?: boolean;
+    readonly gap?: CaretGap | undefined;
   } | null;
   readonly "ended?"?: boolean;
   /** The pointer is dragging. */

@@ -5,7 +5,6 @@ import { isTrackingChanges } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { selectionFollows } from "@client/editing/focus/selection-follows";
 import { colorName } from "@client/editing/format-events";
 import { impliedMarks } from "@client/editing/format-state";
 import { kindChangeOps } from "@client/editing/paragraphs/kind-events";
@@ -117,8 +116,6 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
   return {
     "document-ops": operations.length > 0 ? operations : undefined,
     "apply-ops": [setAt([":edit", ":element-mode"], {})],
-    // Brackets come and go with the kind.
-    ...selectionFollows(state, operations),
   };
 });
 

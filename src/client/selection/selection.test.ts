@@ -238,12 +238,13 @@ test("a selection takes in nothing that a co-writer joins to it, and ends when a
   expect(whole.run(remove)).toBe("shot:top|shot:^end");
 
   const { run } = editor("shot:top|shot:a[B|shot:C]d|shot:end");
-  expect(run(...remoteOpEvents([removal(1, 2)]), remove)).toBe("shot:top^|shot:end");
+  const goOn = event(":focus/write-on");
+  expect(run(...remoteOpEvents([removal(1, 2)]), remove, goOn)).toBe("shot:top|shot:^|shot:end");
 });
 
 test.each<readonly [DocumentOperation, string]>([
   [insert(0, 0), "action:+ab!^f"],
-  [split(0, 1, "bc"), "action:a!^f"],
+  [split(0, 1, "bc"), "action:a|shot:b!^f"],
 ])("a drag begins where the pointer went down, although a co-writer edits there (%#)", (edit, expected) => {
   const { run } = editor("action:ab[]c|action:def");
   const place = { "order-path": mainOrder, offset: 2 };

@@ -5,13 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { paragraphAnalysisField, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { rangeIn } from "@client/editing/focus/caret-follows";
-import {
-  changeTextCommand,
-  currentOrder,
-  focusedId,
-  focusPosition,
-  neighbourOf,
-} from "@client/editing/focus/focus-ops";
+import { currentOrder, focusedId, focusPosition, neighbourOf } from "@client/editing/focus/focus-ops";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
@@ -183,7 +177,6 @@ handle(":stash/micro-selection", (context) => {
   return mergeEffects(
     {
       "document-ops": [...operations, [":change-content", { "paragraph-id": id, field, change }]],
-      "send-commands": [changeTextCommand(id, field, change)],
       "dispatch-after": events,
     },
     caretAfterEdit(state, path, id, { field, offset: start }),

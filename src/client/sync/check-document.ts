@@ -94,10 +94,7 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
       ...(difference.keys.includes(":paragraph-order") ? pageWindowOps(state, document) : []),
     ],
     "error-tracker": { "error-msg": "sync--document-rebuilt", severity: "warning", difference },
-    "dispatch-after": [
-      event(":sync/refresh-focused", { "paragraph-ids": difference["paragraph-ids"] }),
-      ...regainCaretEvents(state),
-    ],
+    "dispatch-after": regainCaretEvents(state),
     dispatch: [
       event(":analyzer/init-order-path", { "load-draft?": true }),
       ...eventList(isMarked && event(":drafts/rediff")),

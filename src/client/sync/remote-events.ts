@@ -1,13 +1,7 @@
-import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle, handlerOf, receivedEvent } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
-import { selectionFollows } from "@client/editing/focus/selection-follows";
-import { getIn, lookup } from "@model/data";
-import { fieldPath } from "@model/document/paragraph-text";
-import type { ParagraphId, RichText } from "@model/document/rich-text";
-import { opsParagraphIds, paragraphPath } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 
@@ -17,8 +11,6 @@ declare module "@client/core/loop/events" {
     ":bulk-apply-remote-ops": { readonly ops: OperationList };
     /** The same for operations that undo a step. */
     ":apply-undo-ops": { readonly ops: OperationList; readonly "undo?": true };
-    /** Gives the field with the caret its text anew, when its paragraph is among these. */
-    ":sync/refresh-focused": { readonly "paragraph-ids": readonly ParagraphId[] };
   }
 }
 
@@ -54,11 +46,7 @@ export const changesFormat = ([kind, params]: DocumentOperation): boolean =>
 
 const bulkEffects = (state: State, ops: OperationList, flag: "remote?" | "undo?"): Effects => ({
   "document-ops": ops.map((operation) => withFlag(operation, flag)),
-  "dispatch-after": [
-    ...(selectionFollows(state, ops)?.["dispatch-after"] ?? []),
-    event(":sync/refresh-focused", { "paragraph-ids": [...opsParagraphIds(ops)] }),
-    ...regainCaretEvents(state),
-  ],
+  "dispatch-after": flag === "undo?" ? regainCaretEvents(state) : [],
   dispatch: ops.some(changesFormat)
     ? [event(":layout/recalculate-format", { "reanalyze-draft?": true })]
     : [],
@@ -66,15 +54,3 @@ const bulkEffects = (state: State, ops: OperationList, flag: "remote?" | "undo?"
 
 handle(":bulk-apply-remote-ops", ({ state }, { ops }) => bulkEffects(state, ops, "remote?"));
 handle(":apply-undo-ops", ({ state }, { ops }) => bulkEffects(state, ops, "undo?"));
-
-// All other fields follow the state by themselves; this one must have its text before the next key.
-handle(":sync/refresh-focused", ({ state }, { "paragraph-ids": ids }) => {
-  const selection = state.edit?.selection;
-  const id = selection?.["focus-id"];
-  if (!id || !ids.includes(id)) return;
-  const field = lookup(selection.focused, id)?.field;
-  const value = getIn(state, [...paragraphPath(id), ...fieldPath(field)]) as RichText | undefined;
-  return (
-    value && { "send-commands": [{ "paragraph-id": id, field, command: command(":quill/reset", value) }] }
-  );
-});

@@ -189,10 +189,8 @@ handle(":dev/make-quill-inconsistent", ({ state }) => {
   const focused = focusedParagraph(state);
   if (!focused) return warn(NO_CARET);
   const shown = { t: `${focused.content?.t ?? ""} (only in this field)` };
-  const repair = event(":sync/refresh-focused", { "paragraph-ids": [focused.id] });
   return {
     "send-commands": [{ "paragraph-id": focused.id, command: command(":quill/reset", shown) }],
-    dispatch: [{ event: repair, "delay-ms": REPAIR_AFTER }],
   };
 });
 

@@ -52,7 +52,7 @@ function switching(state: State, ids: readonly ParagraphId[], ops: readonly Docu
     focus && ids.includes(focus) ? [event(":focus/set", { "paragraph-id": focus, offset: ":end" })] : [];
   return {
     "document-ops": ops,
-    "dispatch-after": [event(":sync/refresh-focused", { "paragraph-ids": ids }), ...caret],
+    "dispatch-after": caret,
   };
 }
 

@@ -77,10 +77,7 @@ handle(":history/recover-content", ({ state }, { "paragraph-id": id, content }) 
   if (!paragraph) return;
   return {
     "document-ops": rewordingOps(paragraph, content),
-    "dispatch-after": [
-      event(":sync/refresh-focused", { "paragraph-ids": [id] }),
-      event(":focus/set", { "paragraph-id": id, offset: ":end" }),
-    ],
+    "dispatch-after": [event(":focus/set", { "paragraph-id": id, offset: ":end" })],
   };
 });
 

@@ -3,7 +3,6 @@ import { event, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { changeTextCommand } from "@client/editing/focus/focus-ops";
 import { keywordOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
@@ -103,7 +102,6 @@ function replacingEffects(state: State, replaced: readonly Replaced[], isMany = 
   return {
     "dispatch-first": [...clearSelection(state), event(":focus/blur")],
     ...(edits.length > 0 && { "document-ops": edits.map((edit) => [":change-content", edit] as const) }),
-    "send-commands": edits.map((edit) => changeTextCommand(edit["paragraph-id"], edit.field, edit.change)),
     "apply-ops": [
       ...replaced.map(({ id, record }) => ({ p: hitsPath(id), set: record })),
       ...searchOps({ "stale?": true, current: null }),

@@ -62,6 +62,20 @@ test("replacing goes on with the next hit, and never finds its own words", () =>
   expect(text("a")).toBe("cats cats cats cats cats");
 });
 
+test("the caret that the search has left waits at its word", () => {
+  const { app, text, type } = searching("cat and cat sit", "panther");
+  const caret = () => app.state.edit?.selection?.blurred?.pos?.offset;
+  for (const each of [
+    event(":focus/set", { "paragraph-id": "a", "main-order?": true }),
+    event(":focus/blur"),
+    all,
+  ])
+    app.dispatch(each);
+  expect(text("a")?.slice(0, Number(caret()))).toBe("panther and panther sit");
+  type("a", 0, "A ");
+  expect(caret()).toBe(text("a")?.length);
+});
+
 test("a replacement may begin like the next hit", () => {
   const { app, text } = searching("a    b", " ");
   app.dispatch(event(":search/set-term", { term: "  " }));

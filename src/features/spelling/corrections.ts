@@ -1,7 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { caretEffects, changeTextCommand, focusedId } from "@client/editing/focus/focus-ops";
+import { caretEffects, focusedId } from "@client/editing/focus/focus-ops";
 import { entries } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -77,7 +77,6 @@ handle(":spellcheck/correct", ({ state }, request) => {
   return mergeEffects(
     {
       "document-ops": [[":change-content", { "paragraph-id": id, field: ":content", change }]],
-      "send-commands": [changeTextCommand(id, ":content", change)],
       "apply-ops": hide,
     },
     focusedId(state) === id ? caretEffects(state, undefined, id, caret) : undefined,

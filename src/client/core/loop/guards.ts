@@ -26,6 +26,7 @@ import { pageWindowOpsOf } from "../window/page-window-ops";
 import { branchRefusal } from "./branch-restrictions";
 import type { Effects } from "./effects";
 import { type AppEvent, type Events, event, type HandlerContext } from "./events";
+import { mergeEffects } from "./merge-effects";
 
 type Guard = (context: HandlerContext, effects: Effects) => Effects;
 type Operations = readonly DocumentOperation[];
@@ -228,8 +229,26 @@ const recordUndo: Guard = ({ state, event: handled }, effects) => {
   return addPathOps(effects, history);
 };
 
-const followOrder: Guard = ({ state }, effects) =>
-  addPathOps(effects, pageWindowOpsOf(state, effects["document-ops"] || []));
+type EditFollower = (
+  context: HandlerContext,
+  operations: Operations,
+  effects: Effects,
+) => Effects | undefined;
+const followers: EditFollower[] = [];
+
+/**
+ * Registers what moves along with every edit, whoever makes it and by whatever way. The state is that before the
+ * operations; what the handler says itself about the same places holds.
+ */
+export const followEdits = (follower: EditFollower): void => void followers.push(follower);
+
+const followAll: Guard = (context, effects) => {
+  const operations = effects["document-ops"] || [];
+  if (operations.length === 0) return effects;
+  const followed = followers.flatMap((follow) => follow(context, operations, effects) ?? []);
+  const withOrder = addPathOps(effects, pageWindowOpsOf(context.state, operations));
+  return followed.length === 0 ? withOrder : mergeEffects(...followed, withOrder);
+};
 
 type Watchers = EnvInfo["path-watchers"];
 type WatchTree = PathTree<ValueSet<AppEvent>>;
@@ -283,7 +302,7 @@ const guards: readonly Guard[] = [
   makeExact,
   stripChangeMarks,
   recordUndo,
-  followOrder,
+  followAll,
   runWatchers,
 ];
 

@@ -2,10 +2,13 @@ import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
 
 const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Process"]);
+/** They act on what was there, of which nothing is left. */
+const keysForOldText = new Set(["Enter", "Backspace", "Delete"]);
 
 function isWriting(pressed: KeyboardEvent): boolean {
   const isChord = (pressed.ctrlKey || pressed.metaKey) && !pressed.getModifierState("AltGraph");
@@ -13,11 +16,19 @@ function isWriting(pressed: KeyboardEvent): boolean {
   return editingKeys.has(key) || key.startsWith("Arrow") || (isChord ? key === "v" : [...key].length === 1);
 }
 
-function wayBack(state: State) {
+function wayBack(state: State, { key }: KeyboardEvent) {
   const id = focusedId(state);
   if (hasSelectedParagraphs(state)) return undefined;
-  if (!id)
-    return state.edit?.selection?.blurred?.["scrolled?"] && event(":focus/restore", { "scroll?": true });
+  if (!id) {
+    const left = state.edit?.selection?.blurred;
+    if (!left?.["scrolled?"]) return undefined;
+    if (!left.gap) return event(":focus/restore", { "scroll?": true });
+    const { path, after } = left.gap;
+    const index = after ? Math.max(0, orderIds(state, path).indexOf(after)) : 0;
+    return key.startsWith("Arrow")
+      ? event(":focus/regain", { "order-path": path, index })
+      : event(":focus/write-on");
+  }
   const place = { ...focusPosition(state, id), "paragraph-id": id, "order-path": currentOrder(state) };
   return event(":focus/set", { ...place, "scroll?": true, "scroll-mode": ":conservatively" });
 }
@@ -28,8 +39,13 @@ listenOnPage((system) => {
   const { document } = window;
   const returnToCaret = (pressed: KeyboardEvent) => {
     if (pressed.target !== document.body || !isWriting(pressed) || isCovered(window)) return;
-    const back = wayBack(system[":app-state"].value);
+    const back = wayBack(system[":app-state"].value, pressed);
     if (!back) return;
+    if (back[0] === ":focus/write-on" && keysForOldText.has(pressed.key)) {
+      pressed.preventDefault();
+      pressed.stopImmediatePropagation();
+      return;
+    }
     flushSync(() => system.dispatch(back));
     const editor = document.activeElement;
     if (!editor || editor === document.body) return;

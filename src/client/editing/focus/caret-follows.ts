@@ -1,19 +1,37 @@
+// Where the caret goes with an edit. Every operation passes here, whoever makes it and by whatever way, so a handler
+// says where the caret is only when the writer wants it elsewhere.
+
+import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
+import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { entries, equal, indexOfId } from "@model/data";
+import {
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
-import type { Field, ParagraphId } from "@model/document/rich-text";
+import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperation, opOrderPath } from "@model/operations/document-operations";
+import { placeInCopy } from "@model/operations/dual-ops";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
-import type { OperationParams, TextChange } from "@model/operations/types";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
+import type { CaretGap, TextPlace } from "../state";
 import {
   caretEffects,
+  changeTextCommand,
   currentOrder,
   fieldFor,
   focusedId,
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
+  selectionOps,
   writableBeside,
 } from "./focus-ops";
 
@@ -41,63 +59,285 @@ export function offsetAfter(offset: number, change: TextChange, isTyped: boolean
   return moved;
 }
 
-/** A writer whose caret stood in the tail goes on writing there. */
-export function followSplit(state: State, split: OperationParams[":split"]): Effects | undefined {
-  const range = rangeIn(state, split["paragraph-id"]);
-  const cut = split.deletion[0]?.p;
-  if (!range || cut === undefined || range[1] <= cut) return undefined;
-  const [start, end] = range;
-  return start < cut
-    ? { "apply-ops": focusOps(state, null, split["paragraph-id"], { offset: start, length: cut - start }) }
-    : caretEffects(state, split["order-path"], split.paragraph.id, {
-        offset: start - cut,
-        length: end - start,
-      });
+export type Place = TextPlace & { readonly field?: Field | undefined };
+
+/** Gives the state before each of the operations, and applies none that nobody asks about. */
+export function statesBefore(state: State, operations: readonly DocumentOperation[]) {
+  let current = state;
+  let applied = 0;
+  return (index: number): State => {
+    for (; applied < index; applied++) current = applyDocumentOperation(current, operations[applied]!);
+    return current;
+  };
 }
 
-export function followMerge(state: State, merge: OperationParams[":merge"]): Effects | undefined {
-  const range = rangeIn(state, merge.paragraph.id);
-  const base = merge["base-id"];
-  const seam = merge.insertion?.[0]?.p ?? fieldTextLength(paragraphById(state, base));
-  if (range)
-    return caretEffects(state, merge["order-path"], base, {
-      offset: seam + range[0],
-      length: range[1] - range[0],
-    });
-  const kept = rangeIn(state, base);
-  if (!kept) return undefined;
-  const offset = offsetAfter(kept[0], merge.insertion ?? [], false);
-  return { "apply-ops": focusOps(state, null, base, { offset, length: kept[1] - kept[0] }) };
+const isText = (path: OrderPath): boolean => path.at(-1) === ":paragraph-order";
+
+/**
+ * Where the place is after the operation; nothing when its paragraph has gone. Text that comes in right there, or the
+ * second half of a split, takes it along only when it is pushed.
+ */
+export function placeAfter(
+  before: () => State,
+  place: Place,
+  [kind, params]: DocumentOperation,
+  isPushed: boolean,
+): Place | undefined {
+  const { "paragraph-id": id, field, offset } = place;
+  const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(before(), of));
+  switch (kind) {
+    case ":change-content":
+      return params["paragraph-id"] === id && isSameField(params.field, field)
+        ? { ...place, offset: offsetAfter(offset, params.change, isPushed) }
+        : place;
+    case ":split": {
+      if (params["paragraph-id"] !== id || !isSameField(field, ":content")) return place;
+      const cut = params.deletion[0]?.p ?? lengthOf(id);
+      return offset > cut || (offset === cut && isPushed)
+        ? { "paragraph-id": params.paragraph.id, offset: offset - cut }
+        : place;
+    }
+    case ":merge": {
+      if (params.paragraph.id !== id) return place;
+      const base = params["base-id"];
+      // Of a translation nothing is joined.
+      if (!isSameField(field, ":content"))
+        return {
+          ...place,
+          "paragraph-id": base,
+          offset: fieldTextLength(paragraphById(before(), base), field),
+        };
+      return { "paragraph-id": base, offset: (params.insertion?.[0]?.p ?? lengthOf(base)) + offset };
+    }
+    case ":remove-paragraphs-after":
+      if (params["only-refs?"] || !params.paragraphs.some((gone) => gone.id === id)) return place;
+      // Whoever writes in a speech goes on in the dual dialogue that is made of it, or the other way round.
+      return placeInCopy(params["dual-texts"], { "paragraph-id": id, field: field ?? ":content", offset });
+    case ":cards/remove":
+      return params.paragraph.id === id ? undefined : place;
+    case ":paragraphs/move": {
+      const { "from-path": from = mainOrder, "to-path": to = mainOrder } = params;
+      const leaves = isText(from) && !equal(from, to) && params["paragraph-ids"].includes(id);
+      // Whoever writes in an item of the stash goes on in the script when a co-writer returns it.
+      return leaves && (!equal(to, mainOrder) || isNarrowWindow(before())) ? undefined : place;
+    }
+    case ":start-with":
+      return undefined;
+    default:
+      return place;
+  }
 }
 
 /** Cards have no neighbours to go on in: the next one may be closed, and is about something else. */
 const holdsCards = (path: OrderPath): boolean => path[1] === ":outline";
 
-/** To the end of what stays above the removed paragraphs, else to the start of what stays below. */
-export function caretBeside(
+/** The end of what stays above the removed paragraphs, else the start of what stays below. */
+function placeBeside(
   state: State,
   path: OrderPath,
-  removed: readonly Pick<Paragraph, "id">[],
+  gone: ReadonlySet<ParagraphId>,
   field?: Field,
-): Effects {
-  if (holdsCards(path)) return { "apply-ops": focusOps(state, null, null) };
-  const gone = new Set(removed.map(({ id }) => id));
+): Place | undefined {
+  if (holdsCards(path)) return undefined;
   const ids = orderIds(state, path);
   const first = ids.find((id) => gone.has(id));
   const last = ids.findLast((id) => gone.has(id));
   const above = first && writableBeside(state, path, first, ":up");
-  if (above)
-    return caretEffects(state, path, above.id, { field: fieldFor(above, field, ":up"), offset: ":end" });
+  if (above) {
+    const end = fieldFor(above, field, ":up");
+    return { "paragraph-id": above.id, field: end, offset: fieldTextLength(above, end) };
+  }
   const below = last && writableBeside(state, path, last, ":down");
-  return below
-    ? caretEffects(state, path, below.id, { field: fieldFor(below, field), offset: 0 })
-    : { "apply-ops": focusOps(state, null, null) };
+  return below && { "paragraph-id": below.id, field: fieldFor(below, field), offset: 0 };
 }
 
-/** For edits that may leave the caret no place until all of them are through, such as replacing the whole text. */
+const caretTo = (state: State, path: OrderPath, place: Place | undefined): Effects =>
+  place
+    ? caretEffects(state, path, place["paragraph-id"], { field: place.field, offset: place.offset })
+    : { "apply-ops": focusOps(state, null, null) };
+
+/** For a writer who removes paragraphs and goes on beside them. */
+export const caretBeside = (
+  state: State,
+  path: OrderPath,
+  removed: readonly Pick<Paragraph, "id">[],
+  field?: Field,
+): Effects => caretTo(state, path, placeBeside(state, path, new Set(removed.map(({ id }) => id)), field));
+
+export type Caret = {
+  readonly start: Place;
+  readonly end: number;
+  readonly path: OrderPath;
+  readonly gap?: CaretGap | undefined;
+};
+
+const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =>
+  new Set(
+    kind === ":remove-paragraphs-after"
+      ? params.paragraphs.map(({ id }) => id)
+      : kind === ":paragraphs/move"
+        ? params["paragraph-ids"]
+        : [],
+  );
+
+/** The nearest paragraph above that stays. */
+function staysAbove(state: State, path: OrderPath, id: ParagraphId, gone: ReadonlySet<ParagraphId>) {
+  const ids = orderIds(state, path);
+  let index = indexOfId(ids, id);
+  while (index >= 0 && gone.has(ids[index]!)) index--;
+  return ids[index] ?? null;
+}
+
+const bringsBack = (id: ParagraphId, [kind, params]: DocumentOperation): boolean =>
+  (kind === ":insert-paragraphs-after" && params.paragraphs.some((paragraph) => paragraph.id === id)) ||
+  (kind === ":paragraphs/move" && params["paragraph-ids"].includes(id));
+
+function gapAfter(before: () => State, { path, after }: CaretGap, operation: DocumentOperation) {
+  const [kind, params] = operation;
+  // What takes the place of the old text comes first.
+  if (kind === ":insert-paragraphs-after" && (params["after-paragraph-id"] ?? null) === after)
+    return equal(opOrderPath(params), path) ? (params.paragraphs.at(-1)?.id ?? after) : after;
+  if (!after) return after;
+  const end = { "paragraph-id": after, offset: Number.POSITIVE_INFINITY };
+  const place = placeAfter(before, end, operation, true);
+  return place ? place["paragraph-id"] : staysAbove(before(), path, after, goneWith(operation));
+}
+
+/** A co-writer has joined the line to a heading or a cue. What is typed on behind it is no part of that. */
+function joinedGap(before: () => State, { start, path }: Caret, [kind, params]: DocumentOperation) {
+  const { "paragraph-id": id, offset } = start;
+  if (kind !== ":merge" || !params["remote?"] || params.paragraph.id !== id) return undefined;
+  const [line, base] = [paragraphById(before(), id), paragraphById(before(), params["base-id"])];
+  const isApart = line && base && line.kind !== base.kind && offset === fieldTextLength(line);
+  return isApart ? { path, kind: line.kind, after: base.id } : undefined;
+}
+
+/** Nothing when there is no place to write any more. */
+export function caretAfter(
+  before: () => State,
+  caret: Caret,
+  operation: DocumentOperation,
+): Caret | undefined {
+  const { start, end, path, gap } = caret;
+  const id = start["paragraph-id"];
+  if (gap) {
+    if (bringsBack(id, operation)) return { ...caret, gap: undefined };
+    const after = gapAfter(before, gap, operation);
+    return after === gap.after ? caret : { ...caret, gap: { ...gap, after } };
+  }
+  const apart = joinedGap(before, caret, operation);
+  if (apart) return { ...caret, gap: apart };
+  const first = placeAfter(before, start, operation, end > start.offset);
+  if (first) {
+    const last = placeAfter(before, { ...start, offset: end }, operation, false);
+    const [kind, params] = operation;
+    const isMoved = kind === ":paragraphs/move" && params["paragraph-ids"].includes(id);
+    const to = isMoved ? (params["to-path"] ?? mainOrder) : path;
+    if (first === start && equal(to, path)) return caret;
+    // Of a selection that is cut in two, the first part stays selected.
+    const isCut = kind === ":split" && last?.["paragraph-id"] !== first["paragraph-id"];
+    const rest = isCut ? end - (last?.offset ?? end) : (last?.offset ?? 0);
+    return { start: first, end: Math.max(first.offset, rest), path: to };
+  }
+  const gone = goneWith(operation);
+  const kind = paragraphById(before(), id)?.kind;
+  if (operation[1]["remote?"] && isText(path) && kind)
+    return { ...caret, gap: { path, kind, after: staysAbove(before(), path, id, gone) } };
+  const beside = placeBeside(before(), path, gone, start.field);
+  return beside && { start: beside, end: beside.offset, path };
+}
+
+function caretOf(state: State): Caret | undefined {
+  const id = focusedId(state);
+  const left = id ? undefined : state.edit?.selection?.blurred;
+  const position = id ? focusPosition(state, id) : left?.pos;
+  const of = id ?? left?.["paragraph-id"];
+  if (!of || !position) return undefined;
+  const { field, offset, length = 0, anchor, head } = position;
+  const from = anchor !== undefined && head !== undefined ? Math.min(anchor, head) : offset;
+  const start = typeof from === "number" ? from : fieldTextLength(paragraphById(state, of), field);
+  const end = start + (anchor !== undefined && head !== undefined ? Math.abs(head - anchor) : length);
+  return {
+    start: { "paragraph-id": of, field, offset: start },
+    end,
+    path: currentOrder(state),
+    gap: left?.gap,
+  };
+}
+
+/** Whoever says where the caret goes writes it down there. */
+export const placesCaret = ({ "apply-ops": ops }: Effects): boolean =>
+  Boolean(ops?.some(({ p }) => p[2] === ":focused" && p[1] === ":selection"));
+
+/** Puts the caret where it has come to; a caret that the writer has left goes on waiting there. */
+export function followingEffects(state: State, followed: Caret | undefined): Effects {
+  if (!followed) return { "apply-ops": focusOps(state, null, null) };
+  const { start, end, path, gap } = followed;
+  const { "paragraph-id": id, ...place } = start;
+  const position = { ...place, length: end - start.offset };
+  const focused = focusedId(state);
+  const left = focused ? undefined : state.edit?.selection?.blurred;
+  if (left || gap) {
+    // Unless the writer has left the text, the next key comes back to it, as after scrolling.
+    const blurred = { "scrolled?": left ? left["scrolled?"] : true, "paragraph-id": id, pos: position, gap };
+    return { "apply-ops": [...focusOps(state, null, null), ...selectionOps(state, { blurred })] };
+  }
+  if (id === focused && equal(path, currentOrder(state)))
+    return { "apply-ops": focusOps(state, path, id, position) };
+  return caretEffects(state, path, id, position);
+}
+
+followEdits(({ state }, operations, effects) => {
+  const caret = placesCaret(effects) ? undefined : caretOf(state);
+  if (!caret) return undefined;
+  const before = statesBefore(state, operations);
+  let followed: Caret | undefined = caret;
+  for (const [index, operation] of operations.entries())
+    followed &&= caretAfter(() => before(index), followed, operation);
+  return followed === caret ? undefined : followingEffects(state, followed);
+});
+
+/** For edits that may leave the caret no place until all of them are through, such as undoing the whole text. */
 export function regainCaretEvents(state: State): readonly AppEvent[] {
   const id = hasSelectedParagraphs(state) ? state.edit?.selection?.["head-id"] : focusedId(state);
   const path = currentOrder(state);
   const index = id && !holdsCards(path) ? orderIds(state, path).indexOf(id) : -1;
   return index < 0 ? [] : [event(":focus/regain", { "order-path": path, index })];
 }
+
+/** What the editors of the changed texts have to hear. */
+function editorCommands([kind, params]: DocumentOperation): readonly FieldCommand[] {
+  switch (kind) {
+    case ":change-content":
+      return [changeTextCommand(params["paragraph-id"], params.field, params.change)];
+    case ":split":
+      return [changeTextCommand(params["paragraph-id"], undefined, params.deletion)];
+    case ":merge":
+      return params.insertion ? [changeTextCommand(params["base-id"], undefined, params.insertion)] : [];
+    case ":set-fields": {
+      const id = params["paragraph-id"];
+      return Array.from(entries(params.to)).flatMap(([field, value]) =>
+        id && isRichText(value)
+          ? [{ "paragraph-id": id, field, command: command(":quill/reset", value) }]
+          : [],
+      );
+    }
+    default:
+      return [];
+  }
+}
+
+// An editor that hears of the change itself keeps its caret at its word.
+followEdits(({ event: [cause] }, operations, effects) => {
+  const told = effects["send-commands"]?.filter((sent) => sent?.command[0] === ":quill/change-text");
+  const isTold = ({ "paragraph-id": id, field }: FieldCommand) =>
+    told?.some((sent) => sent?.["paragraph-id"] === id && isSameField(sent.field, field));
+  // What is typed comes from there.
+  const isTyped = ([, params]: DocumentOperation) =>
+    cause === ":change-content" && !params["remote?"] && !params["undo?"];
+  const commands = operations
+    .filter((operation) => !isTyped(operation))
+    .flatMap(editorCommands)
+    .filter((sent) => !isTold(sent));
+  return commands.length > 0 ? { "send-commands": commands } : undefined;
+});

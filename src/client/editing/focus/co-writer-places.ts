@@ -1,4 +1,5 @@
 import { handle } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
 import type { AccountId } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -6,9 +7,8 @@ import { query, question } from "@client/core/views/queries";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
 import { type Dict, dict, entries, indexOfId, lookup, put, remove, values } from "@model/data";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength } from "@model/document/paragraph-text";
+import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { PathOperation, TextChange } from "@model/operations/types";
 import type { CaretOffset } from "../state";
 import { offsetAfter } from "./caret-follows";
 
@@ -118,20 +118,26 @@ handle(":collab/cursor", ({ state }, { account, cursor }) => {
   };
 });
 
-/** Co-writers' carets stay at their words while the text before them changes. */
-export function coWritersFollowOps(
-  state: State,
-  id: ParagraphId,
-  change: TextChange,
-  isRemote: boolean,
-): readonly PathOperation[] {
-  // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
-  const after = (offset: number) => offsetAfter(offset, change, isRemote);
-  return Array.from(entries(lookup(remoteOf(state)?.cursors, id)), ([account, { range, caret, ...place }]) =>
-    setAt([...remotePath, ":cursors", id, account], {
+// Co-writers' carets stay at their words while the text before them changes.
+followEdits(({ state }, operations) => {
+  const cursors = remoteOf(state)?.cursors;
+  if (!cursors) return undefined;
+  const moved = new Map<ParagraphId, Places>();
+  for (const [kind, params] of operations) {
+    if (kind !== ":change-content" || !isSameField(params.field, ":content")) continue;
+    const places = moved.get(params["paragraph-id"]) ?? lookup(cursors, params["paragraph-id"]);
+    if (!places) continue;
+    // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
+    const after = (offset: number) => offsetAfter(offset, params.change, Boolean(params["remote?"]));
+    const follow = ({ range: [start, end], caret, ...place }: CoWriterPlace): CoWriterPlace => ({
       ...place,
-      range: [after(range[0]), after(range[1])],
+      range: [after(start), after(end)],
       ...(caret !== undefined && { caret: after(caret) }),
-    }),
-  );
-}
+    });
+    const followed = Array.from(entries(places), ([account, place]) => [account, follow(place)] as const);
+    moved.set(params["paragraph-id"], dict(followed));
+  }
+  return {
+    "apply-ops": Array.from(moved, ([id, places]) => setAt([...remotePath, ":cursors", id], places)),
+  };
+});

@@ -7,8 +7,9 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { dict, type Keyword } from "@model/data";
+import { dict, indexOfId, type Keyword } from "@model/data";
 import { containerKind } from "@model/document/containers";
+import { newParagraph } from "@model/document/new-paragraph";
 import {
   mainOrder,
   type OrderPath,
@@ -178,13 +179,30 @@ handle(":focus/blur", ({ state }, how) => {
 handle(":focus/restore", ({ state }, payload = {}) => {
   const blurred = state.edit?.selection?.blurred;
   if (!blurred) return;
-  const { "paragraph-id": id, pos } = blurred;
+  const { "paragraph-id": id, pos, gap } = blurred;
+  // A caret beside it would take the next words into another paragraph.
+  if (gap) return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };
   return {
     "apply-ops": selectionOps(state, { blurred: null }),
     "dispatch-after": [
       event(":focus/set", { ...payload, "paragraph-id": id, field: pos?.field, offset: pos?.offset }),
     ],
   };
+});
+
+handle(":focus/write-on", ({ state }) => {
+  const gap = state.edit?.selection?.blurred?.gap;
+  if (!gap) return;
+  const { path, kind } = gap;
+  const ids = orderIds(state, path);
+  const index = gap.after ? indexOfId(ids, gap.after) : -1;
+  const next = paragraphById(state, ids[index + 1]);
+  // An empty line that is there already will do.
+  if (next && takesCaret(next) && next.kind !== ":dual" && !next.content?.t)
+    return caretEffects(state, path, next.id, { offset: 0 });
+  const line = newParagraph(kind === ":dual" ? ":dialogue" : kind);
+  const place = { path, "after-paragraph-id": ids[index] ?? null };
+  return { "dispatch-after": [event(":insert-paragraphs-after", { ...place, paragraphs: [line] })] };
 });
 
 handle(":focus/regain", ({ state }, { "order-path": path, index }) => {

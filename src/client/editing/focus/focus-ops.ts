@@ -153,12 +153,9 @@ export function focusOps(
           length,
         };
   return [
-    ...selectionOps(state, {
-      "focus-id": id,
-      "order-path": order,
-      focused: dict([[id, position]]),
-      blurred: null,
-    }),
+    ...selectionOps(state, { "focus-id": id, "order-path": order, blurred: null }),
+    // Always: with this, whoever returns the operations says that the caret is placed, also at the old offset.
+    setAt([":edit", ":selection", ":focused"], dict([[id, position]])),
     ...record(state, { "order-path": order, field, "focus-pos": position }),
     ...textFormatOps(state, { "paragraph-id": id, field, ...range, ...containerOf(state, order) }),
     ...leaving,

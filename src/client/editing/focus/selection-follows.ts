@@ -1,14 +1,22 @@
-import type { Effects } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { equal, indexOfId, lookup } from "@model/data";
+import { equal, indexOfId, type Keyword, lookup } from "@model/data";
 import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
+import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperation } from "@model/operations/document-operations";
-import type { DocumentOperation, OperationParams, PathOperation } from "@model/operations/types";
+import type { DocumentOperation } from "@model/operations/types";
 import type { CaretRecord, TextPlace } from "../state";
-import { offsetAfter } from "./caret-follows";
+import {
+  type Caret,
+  caretAfter,
+  followingEffects,
+  type Place,
+  placeAfter,
+  placesCaret,
+  statesBefore,
+} from "./caret-follows";
 import { currentOrder, selectionOps } from "./focus-ops";
 
 /** In the order of the text. */
@@ -16,7 +24,7 @@ type Ends = readonly [first: TextPlace, last: TextPlace];
 
 const lengthOf = (state: State, id: ParagraphId) => fieldTextLength(paragraphById(state, id));
 
-/** The ends draw back to what is left between them. When nothing is, they meet beside the gap. */
+/** The ends draw back to what is left between them, if anything is. */
 function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): Ends | undefined {
   const [first, last] = ends;
   const ids = orderIds(state, currentOrder(state));
@@ -27,67 +35,41 @@ function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): 
   const start = top === from ? first : topId && { "paragraph-id": topId, offset: 0 };
   const end =
     bottom === to ? last : bottomId && { "paragraph-id": bottomId, offset: lengthOf(state, bottomId) };
-  if (start && end && top <= bottom) return [start, end];
-  const beside = end ?? start;
-  return beside && [beside, beside];
+  return start && end && top <= bottom ? [start, end] : undefined;
 }
 
-function endsAfter(state: State, ends: Ends, [kind, params]: DocumentOperation): Ends | undefined {
-  const moving = (id: ParagraphId, move: (offset: number, isFirst: boolean) => TextPlace): Ends => {
-    const [first, last] = ends;
-    return [
-      first["paragraph-id"] === id ? move(first.offset, true) : first,
-      last["paragraph-id"] === id ? move(last.offset, false) : last,
-    ];
-  };
-  switch (kind) {
-    case ":change-content": {
-      const id = params["paragraph-id"];
-      if (!isSameField(params.field, ":content")) return ends;
-      return moving(id, (offset, isFirst) => ({
-        "paragraph-id": id,
-        offset: offsetAfter(offset, params.change, isFirst),
-      }));
-    }
-    case ":split": {
-      const id = params["paragraph-id"];
-      const cut = params.deletion[0]?.p ?? lengthOf(state, id);
-      return moving(id, (offset, isFirst) =>
-        offset > cut || (offset === cut && isFirst)
-          ? { "paragraph-id": params.paragraph.id, offset: offset - cut }
-          : { "paragraph-id": id, offset },
-      );
-    }
-    case ":merge": {
-      const base = params["base-id"];
-      const seam = params.insertion?.[0]?.p ?? lengthOf(state, base);
-      return moving(params.paragraph.id, (offset) => ({ "paragraph-id": base, offset: seam + offset }));
-    }
-    case ":remove-paragraphs-after":
-      return params["only-refs?"]
-        ? ends
-        : endsWithout(state, ends, new Set(params.paragraphs.map(({ id }) => id)));
-    case ":paragraphs/move": {
-      const moved = new Set(params["paragraph-ids"]);
-      const staysInOrder = equal(params["from-path"] ?? mainOrder, params["to-path"] ?? mainOrder);
-      const travels = staysInOrder && ends.every((end) => moved.has(end["paragraph-id"]));
-      return travels ? ends : endsWithout(state, ends, moved);
-    }
-    default:
-      return ends;
+function endsAfter(before: () => State, ends: Ends, operation: DocumentOperation): Ends | undefined {
+  const [kind, params] = operation;
+  if (kind === ":paragraphs/move") {
+    const moved = new Set(params["paragraph-ids"]);
+    const staysInOrder = equal(params["from-path"] ?? mainOrder, params["to-path"] ?? mainOrder);
+    const travels = staysInOrder && ends.every((end) => moved.has(end["paragraph-id"]));
+    return travels ? ends : endsWithout(before(), ends, moved);
   }
+  const [first, last] = ends.map((end, index) => placeAfter(before, end, operation, index === 0));
+  if (first && last) return [first, last];
+  return kind === ":remove-paragraphs-after"
+    ? endsWithout(before(), ends, new Set(params.paragraphs.map(({ id }) => id)))
+    : undefined;
 }
 
-/**
- * Keeps a selection over several paragraphs at its words while the operations act on `state`. It then holds all that
- * stands between its ends, so that what the writer sees selected is what a key replaces. Nothing without one.
- */
-export function selectionFollows(
-  state: State,
-  operations: readonly DocumentOperation[],
-): Effects | undefined {
+const orderKinds: ReadonlySet<Keyword> = new Set([
+  ":insert-paragraphs-after",
+  ":remove-paragraphs-after",
+  ":paragraphs/move",
+  ":split",
+  ":merge",
+]);
+
+/** A selection over several paragraphs holds all that stands between its ends: what the writer sees is what a key replaces. */
+followEdits(({ state }, operations, effects) => {
   const { "macro?": isMacro, "selected-anchor": anchor, caret, selected } = state.edit?.selection ?? {};
-  if (!isMacro || !anchor || !caret) return undefined;
+  if (!isMacro || !anchor || !caret || placesCaret(effects)) return undefined;
+  const holds = (id: ParagraphId | undefined | null) =>
+    id === anchor["paragraph-id"] || id === caret["paragraph-id"];
+  const concerns = ([kind, params]: DocumentOperation) =>
+    orderKinds.has(kind) || (kind === ":change-content" && holds(params["paragraph-id"]));
+  if (!operations.some(concerns)) return undefined;
   const isDown = caret.direction === ":down";
   const [first, last] = isDown ? [anchor, caret] : [caret, anchor];
   const isWhole = (end: CaretRecord) => lookup(selected, end["paragraph-id"]) === true;
@@ -95,45 +77,35 @@ export function selectionFollows(
     isWhole(first) ? { ...first, offset: 0 } : first,
     isWhole(last) ? { ...last, offset: lengthOf(state, last["paragraph-id"]) } : last,
   ];
-  let current = state;
+  const before = statesBefore(state, operations);
+  let left: Caret | undefined;
   for (const [index, operation] of operations.entries()) {
-    ends &&= endsAfter(current, ends, operation);
-    if (index < operations.length - 1) current = applyDocumentOperation(current, operation);
+    const followed: Ends | undefined = ends && endsAfter(() => before(index), ends, operation);
+    if (ends && !followed) left = { start: ends[0], end: ends[0].offset, path: currentOrder(state) };
+    if (!followed) left &&= caretAfter(() => before(index), left, operation);
+    ends = followed;
   }
-  if (!ends) return { "dispatch-after": [event(":selection/clear")] };
+  // Nothing of it is left: the writer goes on where it stood.
+  if (!ends)
+    return mergeEffects(followingEffects(state, left), { "dispatch-after": [event(":selection/clear")] });
   const [start, end] = ends;
   const followed = isDown ? { anchor: start, head: end } : { anchor: end, head: start };
   return { "dispatch-after": [event(":selection/follow", followed)] };
-}
+});
 
-/** The place where the pointer went down stays at its word while it is dragged on. */
-export function dragFollowOps(
-  state: State,
-  { "paragraph-id": id, field, change }: OperationParams[":change-content"],
-): readonly PathOperation[] {
+// The place where the pointer went down stays at its word while it is dragged on.
+followEdits(({ state }, operations) => {
   const drag = state.edit?.selection?.drag;
-  if (drag?.["paragraph-id"] !== id || !isSameField(drag.field, field)) return [];
-  const after = (offset: number) => offsetAfter(offset, change, false);
-  return selectionOps(state, { drag: { ...drag, start: after(drag.start), end: after(drag.end) } });
-}
-
-/** The caret that the writer left, by scrolling far or by Escape, waits at its word for their return. */
-export function leftCaretOps(state: State, operation: DocumentOperation): readonly PathOperation[] {
-  const blurred = state.edit?.selection?.blurred;
-  if (!blurred?.pos) return [];
-  const { "paragraph-id": id, pos } = blurred;
-  const offset =
-    typeof pos.offset === "number" ? pos.offset : fieldTextLength(paragraphById(state, id), pos.field);
-  const [kind, params] = operation;
-  if (kind === ":change-content") {
-    if (params["paragraph-id"] !== id || !isSameField(params.field, pos.field)) return [];
-    const moved = { field: pos.field, offset: offsetAfter(offset, params.change, false) };
-    return selectionOps(state, { blurred: { ...blurred, pos: moved } });
-  }
-  if (kind === ":remove-paragraphs-after" && !params.paragraphs.some((gone) => gone.id === id)) return [];
-  const left = { "paragraph-id": id, offset };
-  const place = endsAfter(state, [left, left], operation)?.[1];
-  if (!place || place["paragraph-id"] === id) return [];
-  const followed = { ...blurred, "paragraph-id": place["paragraph-id"], pos: { offset: place.offset } };
-  return selectionOps(state, { blurred: followed });
-}
+  if (!drag) return undefined;
+  const before = statesBefore(state, operations);
+  const [start, end] = [drag.start, drag.end].map((offset) => {
+    let place: Place | undefined = { "paragraph-id": drag["paragraph-id"], field: drag.field, offset };
+    for (const [index, operation] of operations.entries())
+      place &&= placeAfter(() => before(index), place, operation, false);
+    return place;
+  });
+  if (!start) return { "apply-ops": selectionOps(state, { drag: null }) };
+  const reaches = end?.["paragraph-id"] === start["paragraph-id"] ? end.offset : start.offset;
+  const followed = { ...drag, ...start, start: start.offset, end: reaches };
+  return { "apply-ops": selectionOps(state, { drag: followed }) };
+});

@@ -18,7 +18,6 @@ import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { nameAfterTitle } from "../document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "../focus/focus-ops";
-import { selectionFollows } from "../focus/selection-follows";
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
 import { setFieldsOp } from "./set-fields-op";
@@ -90,7 +89,6 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
         : [],
     },
     isOwn && !keepsCaret ? caretEffects(state, path, last.id, { field, offset }) : undefined,
-    isOwn ? undefined : selectionFollows(state, [operation]),
     isOwn && !staysPut ? scrollTo(last.id, path) : undefined,
   );
 }
@@ -259,14 +257,12 @@ handle(
     // What follows is split off, not copied, so that a co-writer's typing in it stays where it was.
     const split = offset > 0 && rest.t.trim() !== "" ? splitParagraphOp(path, speech, end) : undefined;
     const anchor = offset === 0 && rest.t !== "" ? (neighbourOf(state, path, id, ":up")?.id ?? null) : id;
-    const change = [...(split?.[1].deletion ?? []), ...taken];
     return mergeEffects(
       {
         "document-ops": [
           ...(split ? [split] : []),
           ...(taken.length > 0 ? [[":change-content", { "paragraph-id": id, change: taken }] as const] : []),
         ],
-        "send-commands": change.length > 0 ? [changeTextCommand(id, undefined, change)] : [],
       },
       insertParagraphsAfter(state, {
         "after-paragraph-id": anchor,

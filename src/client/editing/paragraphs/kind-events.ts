@@ -12,7 +12,7 @@ import { emptyRichText, type RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { offsetAfter, rangeIn } from "../focus/caret-follows";
-import { caretEffects, changeTextCommand, focusedId } from "../focus/focus-ops";
+import { caretEffects, focusedId } from "../focus/focus-ops";
 import { completionOps } from "./autocompleter";
 import { kindChoices } from "./kind-choices";
 import { hasColumns } from "./remove-events";
@@ -100,7 +100,6 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
             ...(change.length > 0 ? [[":change-content", { "paragraph-id": id, change }] as const] : []),
             ...otherFieldOps(paragraph, kind),
           ],
-          "send-commands": change.length > 0 ? [changeTextCommand(id, undefined, change)] : [],
         }
       : undefined,
     caretEffects(state, null, id, { offset }),

@@ -11,7 +11,6 @@ import { lockedPagesOf } from "@model/operations/paragraph-ops";
 import { insertionOf } from "@model/operations/text/text-change";
 import {
   caretEffects,
-  changeTextCommand,
   fieldFor,
   neighbourOf,
   neighbourOnPage,
@@ -56,7 +55,6 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
     {
       "document-ops": [[":merge", { "base-id": kept.id, paragraph: removed, insertion, "order-path": path }]],
       "apply-ops": citations ? [{ p: citationsOf(kept), set: citations }] : [],
-      "send-commands": [changeTextCommand(kept.id, undefined, insertion)],
     },
     caretEffects(state, path, kept.id, { offset: seam }),
   );

@@ -9,7 +9,6 @@ import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
 import { clearSelection, returnToCaret } from "@client/editing/focus/focus-events";
-import { changeTextCommand } from "@client/editing/focus/focus-ops";
 import { equal, type Keyword } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import { checkFormat, type Issue, indexOfIssue, issueAt, issueToShow } from "@model/formats/format-check";
@@ -128,14 +127,6 @@ function insertedBlank(operations: readonly DocumentOperation[]): Issue | null {
   return inserted ? issueAt(":blank-line", inserted.id) : null;
 }
 
-const editorCommands = (operations: readonly DocumentOperation[]) =>
-  operations.flatMap(([kind, params]) => {
-    if (kind === ":split") return changeTextCommand(params["paragraph-id"], undefined, params.deletion);
-    return kind === ":change-content"
-      ? changeTextCommand(params["paragraph-id"], undefined, params.change)
-      : [];
-  });
-
 const warn = (id: string, details?: object): undefined =>
   void log.warn("editor.events.format-check", `:editor.events.format-check/${id}`, details);
 
@@ -149,7 +140,6 @@ handle(":format-check/fix-issue", ({ state }, { "fix-id": fixId }): Effects | un
   return {
     "dispatch-first": clearSelection(state),
     "document-ops": operations,
-    "send-commands": editorCommands(operations),
     "apply-ops": changed(state, { "from-fix?": true, "fixing?": true, pending: insertedBlank(operations) }),
     "dispatch-after": [...regainCaretEvents(state), recheck],
   };

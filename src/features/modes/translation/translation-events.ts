@@ -9,7 +9,6 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { changeTextCommand } from "@client/editing/focus/focus-ops";
 import { type Dict, dict, entries, equal, lookup, values } from "@model/data";
 import { type Document, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
@@ -176,11 +175,7 @@ handle(":translation-mode/ai-done", (context, { topic, "translation-id": id, tex
     return isWanted ? [{ "paragraph-id": paragraphId, field, change: [{ p: 0, i: t }] }] : [];
   });
   const operations = changes.map((change) => [":change-content", change] as const);
-  const writing = {
-    "document-ops": operations,
-    "send-commands": changes.map((each) => changeTextCommand(each["paragraph-id"], field, each.change)),
-  };
   // The waiting ends also when the right to write has gone meanwhile.
   const refusal = operations.length > 0 ? refusalOf(context, operations) : undefined;
-  return { ...(refusal ?? writing), "apply-ops": setWaiting(false) };
+  return { ...(refusal ?? { "document-ops": operations }), "apply-ops": setWaiting(false) };
 });

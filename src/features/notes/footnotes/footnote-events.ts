@@ -5,13 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import {
-  caretEffects,
-  changeTextCommand,
-  currentOrder,
-  focusedId,
-  focusPosition,
-} from "@client/editing/focus/focus-ops";
+import { caretEffects, currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import { formOf } from "@client/ui/forms";
 import { equal, type Keyword, lookup } from "@model/data";
 import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -145,7 +139,6 @@ handle(":footnotes/insert", (context, request) => {
     {
       "dispatch-first": [event(":selection/clear")],
       "document-ops": [...footnote.ops, [":change-content", { "paragraph-id": paragraph.id, change }]],
-      "send-commands": [changeTextCommand(paragraph.id, ":content", change)],
       dispatch: styleEvents(state, references),
     },
     caretEffects(state, mainOrder, paragraph.id, { offset: at + words.length + 1 }),

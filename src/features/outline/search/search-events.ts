@@ -7,7 +7,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
-import { caretEffects, changeTextCommand, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import type { ScreenRect } from "@client/editing/state";
 import { dict, lookup } from "@model/data";
 import { type OrderPath, paragraphById } from "@model/document/paragraph";
@@ -124,7 +124,6 @@ function insertLink({ state, newId }: HandlerContext, open: CardSearch, choice: 
     {
       "dispatch-first": choice.card ? [] : [event(":notes/create", note)],
       "document-ops": [[":change-content", { "paragraph-id": paragraph.id, change }]],
-      "send-commands": [changeTextCommand(paragraph.id, ":content", change)],
     },
     caretEffects(state, open["order-path"], paragraph.id, { offset: at + title.length + 1 }),
   );
