@@ -5,6 +5,7 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { lineHeightOf, type ViewFont, type ViewFormat } from "@client/core/views/view-format";
 import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
+import { themeColor } from "@client/ui/styles/colors";
 import type { EditedDraft } from "@features/drafts/queries";
 import { getIn, type Keyword, lookup } from "@model/data";
 import type { CollatedRevision, ParagraphAnalysis } from "@model/document/analysis/analysis";
@@ -26,7 +27,6 @@ export interface ParagraphEditInfo {
   readonly "extra-class"?: string | null;
   /** Of a picture that is on its way to the service. */
   readonly "preview-url"?: string | null;
-  readonly "ref-ms"?: EditDecorations["references"];
 }
 
 /** How changes against the draft's base are coloured for this writer. */
@@ -66,6 +66,8 @@ declare module "@client/core/views/queries" {
     ":paragraph/comment-ms": (id: ParagraphId) => EditDecorations["comments"];
     /** Another value rebuilds the paragraph's editor. */
     ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
+    /** The colours of links to these paragraphs: a link whose target is gone is grey. */
+    ":paragraphs/link-colors": (ids: readonly ParagraphId[]) => readonly string[];
     ":document/stored-format": () => Document["format"];
     ":document/custom-elements": () => Document["custom-elements"];
     /** The whole format of the open draft. */
@@ -225,6 +227,13 @@ query(":page/begins-list?", (id, isAnalysed) => ({
   inputs: [question(":analysis/paragraph", id), ...(isAnalysed ? [] : [question(":page/unanalysed-lists")])],
   derive: (record: ParagraphAnalysis | undefined, starts?: ReadonlySet<ParagraphId>) =>
     record ? record["list-order"] === 1 : Boolean(starts?.has(id)),
+}));
+
+query(":paragraphs/link-colors", (ids) => ({
+  inputs: ids.map((id) => question(":paragraph-raw", id)),
+  derive: (...linked: readonly (Paragraph | undefined)[]) =>
+    linked.map((target) => (target ? `${themeColor(target.color ?? "blue")}-50` : "strong-muted")),
+  "check-equals?": true,
 }));
 
 query(":page/temp-scene-number", (id) => ({

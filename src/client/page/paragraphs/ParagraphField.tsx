@@ -12,7 +12,7 @@ import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
-import type { RichText } from "@model/document/rich-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { useMemo, useRef } from "react";
 import { PageBreak } from "../PageBreak";
 import { CompletionList } from "./CompletionList";
@@ -49,9 +49,28 @@ function selectedRange(selected: CaretRecord | boolean | undefined, length: numb
   return selected.direction === ":down" ? [0, selected.offset] : [selected.offset, length];
 }
 
+const noLinks: readonly ParagraphId[] = [];
+
+/** Links to cards and notes have the colour of their target. */
+function useLinkColors(content: RichText): EditDecorations["references"] {
+  const links = useMemo(
+    () => (content.ms ?? []).filter(({ marks }) => marks["paragraph-link"]),
+    [content.ms],
+  );
+  const ids = links.length > 0 ? links.map(({ marks }) => marks["paragraph-link"]!) : noLinks;
+  const colors = useQuery(":paragraphs/link-colors", ids);
+  return useMemo(
+    () =>
+      links.length > 0
+        ? links.map(({ start, end }, index) => [[start, end], colors[index] ?? "strong-muted"] as const)
+        : undefined,
+    [links, colors],
+  );
+}
+
 function useDecorations({ paragraph, field = ":content", hideComments }: Props, content: RichText) {
   const { id, ins, del } = paragraph;
-  const info = useQuery(":paragraph/edit-info", id);
+  const references = useLinkColors(content);
   const comments = useQuery(":paragraph/comment-ms", id);
   const selected = useQuery(":selected?", id);
   const remote = useQuery(":collab/selections", id);
@@ -75,7 +94,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
       ...changes,
       comments: hideComments ? undefined : comments,
       "remote-selections": remote,
-      references: info?.["ref-ms"] ?? undefined,
+      references,
       misspellings: misspellings ?? undefined,
       "focused-word": reviewed,
       selection: selectedRange(selected, length),
@@ -84,7 +103,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     field,
     hideComments,
     comments,
-    info,
+    references,
     selected,
     remote,
     misspellings,
