@@ -226,12 +226,16 @@ handle(":revert-mode/?revert-all!", ({ state, text }) => {
     };
   if (!ops) return { dispatch: [event(":revert-mode/reset-failed")] };
   const name = record.description?.trim() ? `“${record.description}”` : dateTimeText(record["taken-at"]);
+  const kept = `Pre-reset to ${name}`;
   const prompt = event(":ui.prompt/open", {
     message: text("revert-mode/confirm-reset", "Are you sure you want to revert your script to this state?"),
     "beta?": true,
     "info-kind": ":warn",
-    info: [...new Set(ops.map(description))],
-    then: event(":revert-mode/revert-all!", { ...of, description: `Pre-reset to ${name}` }),
+    info: [
+      text("revert-mode/kept", "The present text is kept as a snapshot: %1", [kept]),
+      ...new Set(ops.map(description)),
+    ],
+    then: event(":revert-mode/revert-all!", { ...of, description: kept }),
   });
   return { dispatch: [prompt] };
 });
