@@ -2,6 +2,7 @@ import { equal, print } from "@model/data";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./document-operations";
 import { inverse } from "./inverse";
+import { withoutOrigins } from "./pairs/origins";
 import { transformPair } from "./pairs/transform-pair";
 import { randomOf } from "./random";
 import { type Holder, newSource, randomDocument, randomStep } from "./simulation/random-edits";
@@ -51,6 +52,6 @@ test("lists come out as they do pair by pair", () => {
       return rebased;
     });
     const [fastRemote, fastLocal] = transformOpLists(theirs, ours);
-    expect(equal([fastRemote, fastLocal.flat()], [remote, local]), `seed ${seed}`).toBe(true);
+    expect(equal([fastRemote, fastLocal.flat()], [remote, withoutOrigins(local)]), `seed ${seed}`).toBe(true);
   }
 });

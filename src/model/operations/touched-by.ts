@@ -1,6 +1,7 @@
 import type { OrderPath } from "@model/document/paragraph";
 import { isArranging, rearrangementOf } from "./pairs/arrange-paragraphs";
 import type { Place } from "./pairs/known-orders";
+import { originIds } from "./pairs/origins";
 import { orderOf } from "./pairs/pair-basics";
 import { heldIds } from "./pairs/removal-pairs";
 import type { DocumentOperation } from "./types";
@@ -23,7 +24,7 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
     const { ids, from, to } = rearrangementOf(operation);
     const named = [...ids, ...namesOf(from), ...namesOf(to)];
     return operation[0] === ":remove-paragraphs-after"
-      ? [...named, ...operation[1].paragraphs.flatMap(heldIds)]
+      ? [...named, ...operation[1].paragraphs.flatMap(heldIds), ...originIds(operation[1])]
       : named;
   }
   switch (operation[0]) {

@@ -20,6 +20,7 @@ import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
 import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
+import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
 import type { Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
@@ -217,6 +218,34 @@ test.each([
   const undone = applyDocumentOperations(gone, [...late.flat(), ...operations]);
   expect(textsOf(undone)).toBe(restored);
 });
+
+test.each([
+  [
+    "a word that one erases and types again",
+    "a:one",
+    "remove a",
+    "erase a 1 n, type a 1 n",
+    "type a 0 X",
+    "Xone",
+  ],
+  [
+    "lines that were joined",
+    "a b: c:one",
+    "merge b c, remove b",
+    "type b 0 X",
+    "remove b, type c 1 Y",
+    "a|X|oYne",
+  ],
+  ["a line that was cut", "a:one", "remove a", "split a 1 n, type n 0 X", "type a 0 Y", "Yo|Xne"],
+])(
+  "%s is there once when two write where a third has deleted",
+  (_, script, first, second, third, expected) => {
+    const start = scriptOf(script);
+    const [, removal] = edited(start, first);
+    const [, late] = transformOpLists(removal, edited(start, second)[1]);
+    expect(textsOf(crossed(start, [...removal, ...late.flat()], edited(start, third)[1]))).toBe(expected);
+  },
+);
 
 const kinds: Readonly<Record<string, Keyword>> = {
   b: ":character",
@@ -471,7 +500,7 @@ test.each([
     "one changed both its ends",
     "erase b 0 She, type b 0 Mara, erase b 37 rain, type b 37 yard",
     "type b 0 Now,",
-    "Now,SheMara opens the door and Xlooks at the yard.",
+    "Now,Mara opens the door and Xlooks at the yard.",
   ],
   ["each added at one end", "type b 0 (", "type b 41 )", "(She opens the door and Xlooks at the rain.)"],
   ["one wrote it anew", "replace b No", "type b 41 !", "NoX!"],
@@ -757,11 +786,7 @@ test.each([
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [
-    1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189, 900001386,
-    910025125, 930035376, 1200010697, 1200010720, 3120043459, 771048664, 3924, 402222, 113523, 415513, 115432,
-    120919, 131739,
-  ];
-  for (const seed of [...onceFailed, ...Array(500).keys()])
-    expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
+  for (const [seed, what, world] of onceFailed)
+    expect(() => simulateSession(seed, world), `${what} (seed ${seed})`).not.toThrow();
+  for (const seed of Array(500).keys()) expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

@@ -2,6 +2,7 @@ import { InvariantError } from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
 import { withExchanges, withoutExchanges } from "./dual-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
+import { withoutOrigins } from "./pairs/origins";
 import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
 import { transformPair } from "./pairs/transform-pair";
 import { type TransformOptions, transformTextChangeRows } from "./text/transform-text";
@@ -218,7 +219,10 @@ export function transformOpLists(
     }
     return current;
   });
-  return [withoutExchanges(remoteRuns.all()), operations.length > 0 ? [withoutExchanges(operations)] : []];
+  return [
+    withoutExchanges(remoteRuns.all()),
+    operations.length > 0 ? [withoutOrigins(withoutExchanges(operations))] : [],
+  ];
 }
 
 /**

@@ -45,6 +45,9 @@ export type PathOperation = { readonly p: Path } & (
   | { readonly pop: true }
 );
 
+/** A removed paragraph as it was, and what had been done to it, up to splits, by a writer who didn't know yet. */
+export type Origin = { readonly paragraph: Paragraph; readonly steps: readonly DocumentOperation[] };
+
 /** Where the ids of inserted or removed paragraphs stand: an order path, or a container's own order. */
 type InOrder = {
   readonly path?: OrderPath;
@@ -90,6 +93,8 @@ export type OperationParams = {
   readonly ":remove-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];
     readonly "nil-pid-fix?"?: boolean;
+    /** For the writer who learns of the removal late: how some of the paragraphs came to be as they are. */
+    readonly origins?: readonly Origin[];
   };
   readonly ":paragraphs/move": {
     readonly "paragraph-ids": readonly ParagraphId[];

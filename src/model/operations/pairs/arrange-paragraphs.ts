@@ -3,6 +3,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation } from "../types";
 import { KnownOrders, type Place, type Rearrangement, runsOf, samePath } from "./known-orders";
+import { withoutOrigin } from "./origins";
 
 type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
 export type ArrangingOperation = Extract<DocumentOperation, readonly [Kind, unknown]>;
@@ -185,15 +186,15 @@ export function operationsFor(
       ];
     }
     const place = (from ?? to)!;
-    return [
-      from ? ":remove-paragraphs-after" : ":insert-paragraphs-after",
-      {
-        ...(kind === ":paragraphs/move" ? {} : params),
-        paragraphs: ids.map((id) => paragraphs.get(id)!),
-        path: place.path,
-        "after-paragraph-id": place.after,
-      },
-    ];
+    const arranged = {
+      ...(kind === ":paragraphs/move" ? {} : params),
+      paragraphs: ids.map((id) => paragraphs.get(id)!),
+      path: place.path,
+      "after-paragraph-id": place.after,
+    };
+    if (!from) return [":insert-paragraphs-after", arranged];
+    const elsewhere = steps.flatMap((step) => (step.ids === ids ? [] : step.ids));
+    return withoutOrigin([":remove-paragraphs-after", arranged], elsewhere);
   });
 }
 

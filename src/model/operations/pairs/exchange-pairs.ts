@@ -22,6 +22,7 @@ import {
 import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchanged-texts";
 import { KnownOrders, type Place, samePath } from "./known-orders";
 import {
+  changedBy,
   type FieldsOperation,
   type Insertion,
   isKind,
@@ -31,7 +32,7 @@ import {
   type Split,
   type TextOperation,
 } from "./pair-basics";
-import { changedBy, containerOf, fieldsAndOrder, insertionAndOther, removalAndOther } from "./removal-pairs";
+import { containerOf, fieldsAndOrder, insertionAndOther, removalAndOther } from "./removal-pairs";
 import { patch } from "./restored-pairs";
 
 type Paragraphs = readonly Paragraph[];

@@ -6,8 +6,7 @@ import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { lettersOf, SameLetters } from "../same-letters";
 import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "../text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
-import type { Insertion, Of, TextOperation } from "./pair-basics";
-import { changedBy } from "./removal-pairs";
+import { changedBy, type Insertion, type Of, type TextOperation } from "./pair-basics";
 
 export type Exchange = Of<":exchange">;
 

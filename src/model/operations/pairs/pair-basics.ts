@@ -1,7 +1,9 @@
-import { mainOrder, type OrderPath } from "@model/document/paragraph";
+import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
+import { toPathOperations } from "../document-operations";
 import { inverse } from "../inverse";
+import { applyPathOperation } from "../path-operations";
 import { type TransformOptions, transformTextChanges } from "../text/transform-text";
 import type { DocumentOperation, OperationKind, TextChange } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
@@ -18,6 +20,22 @@ export const isKind = <Kind extends OperationKind>(
   operation: DocumentOperation,
   kind: Kind,
 ): operation is Of<Kind> => operation[0] === kind;
+
+/** The paragraph as the operation leaves it. */
+export const changedBy = (paragraph: Paragraph, change: DocumentOperation): Paragraph =>
+  toPathOperations(change)
+    .filter(({ p }) => p[2] === paragraph.id && p.length > 2)
+    .reduce(
+      (current, operation) => applyPathOperation(current, { ...operation, p: operation.p.slice(3) }),
+      paragraph,
+    );
+
+export const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
+  if (operation[0] === ":cards/add" || operation[0] === ":split") return [operation[1].paragraph];
+  return operation[0] === ":insert-paragraphs-after" && !operation[1]["only-refs?"]
+    ? operation[1].paragraphs
+    : [];
+};
 
 export const isContent = (field: Field | undefined): boolean => {
   const keys = fieldPath(field);

@@ -8,7 +8,10 @@ import { applyPathOperation } from "../path-operations";
 import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import { originOf, revival, withoutOrigin, withStep } from "./origins";
 import {
+  addedParagraphs,
+  changedBy,
   type FieldsOperation,
   type Insertion,
   isKind,
@@ -24,15 +27,6 @@ export const removedParagraphs = (operation: DocumentOperation): readonly Paragr
     ? operation[1].paragraphs
     : [];
 };
-
-/** The paragraph as the operation leaves it. */
-export const changedBy = (paragraph: Paragraph, change: DocumentOperation): Paragraph =>
-  toPathOperations(change)
-    .filter(({ p }) => p[2] === paragraph.id && p.length > 2)
-    .reduce(
-      (current, operation) => applyPathOperation(current, { ...operation, p: operation.p.slice(3) }),
-      paragraph,
-    );
 
 /** The operation with the paragraph as the other one left it, so that undoing a removal brings everything back. */
 export function withChanges<Operation extends Removal | Insertion | Split>(
@@ -62,10 +56,15 @@ export function sparing(
     { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
   ].filter(({ paragraphs }) => paragraphs.length > 0);
   return [
-    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [paragraph] }]],
-    others.map((part) => [removal[0], { ...removal[1], ...part }]),
+    revival(path, after, paragraph, originOf(removal, paragraph.id)),
+    others.map((part) => {
+      const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
+      return withoutOrigin([removal[0], { ...removal[1], ...part }], idsOf(elsewhere));
+    }),
   ];
 }
+
+const idsOf = (paragraphs: readonly Paragraph[]): readonly ParagraphId[] => paragraphs.map(({ id }) => id);
 
 /** The paragraphs that the orders of this one hold. */
 export const heldIds = (paragraph: Paragraph): readonly ParagraphId[] =>
@@ -121,9 +120,13 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   if (removed.length === 0) return undefined;
   if (other[0] === ":change-content" || other[0] === ":set-fields") {
     const id = other[1]["paragraph-id"];
-    return id && removed.some((paragraph) => paragraph.id === id)
-      ? [[withChanges(removal, id, other)], []]
-      : undefined;
+    const paragraph = removed.find((each) => each.id === id);
+    if (!paragraph) return undefined;
+    const changed = withChanges(removal, paragraph.id, other);
+    return [
+      [isKind(changed, ":remove-paragraphs-after") ? withStep(changed, paragraph, other) : changed],
+      [],
+    ];
   }
   const [source, target] = ordersOf(other).map((path) => containerOf(path, removed));
   if (!source && !target) return undefined;
@@ -190,8 +193,10 @@ export function insertionAndOther(
   ];
 }
 
-/** The operation with what the other one does to the container that it may have to bring back. */
+/** The operation with what the other one does to the paragraphs that it may have to bring back. */
 export function withHolder(operation: DocumentOperation, other: DocumentOperation): DocumentOperation {
+  if (isKind(operation, ":remove-paragraphs-after") && operation[1].origins)
+    return withoutOrigin(operation, idsOf(addedParagraphs(other)));
   if (!isKind(operation, ":paragraphs/move") || !operation[1].holder) return operation;
   const { holder } = operation[1];
   const containers = ordersOf(other).map((path) => containerOf(path, holder.paragraphs));

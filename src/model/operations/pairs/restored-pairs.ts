@@ -22,6 +22,7 @@ import {
 import { bothTexts, rewordingOf } from "./both-texts";
 import { KnownOrders } from "./known-orders";
 import {
+  addedParagraphs,
   type Insertion,
   isKind,
   orderOf,
@@ -33,13 +34,6 @@ import {
 import { cutOf, handingOver } from "./split-merge-pairs";
 
 type Ids = readonly ParagraphId[];
-
-const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
-  if (operation[0] === ":cards/add" || operation[0] === ":split") return [operation[1].paragraph];
-  return operation[0] === ":insert-paragraphs-after" && !operation[1]["only-refs?"]
-    ? operation[1].paragraphs
-    : [];
-};
 
 const isRevival = (operation: DocumentOperation): boolean =>
   isKind(operation, ":insert-paragraphs-after") && Boolean(operation[1]["revived?"]);

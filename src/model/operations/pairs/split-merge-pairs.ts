@@ -13,6 +13,7 @@ import { cutTextChange } from "../text/transform-text";
 import type { TextEdit } from "../types";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { type Place, samePath } from "./known-orders";
+import { withStep } from "./origins";
 import {
   isContent,
   isKind,
@@ -262,7 +263,12 @@ export function splitAndArranging(split: Split, arranging: ArrangingOperation): 
         )
       : paragraphs;
   const afterTail = (place: Place) => (isHere(place) ? { ...place, after: paragraph.id } : place);
-  const moved = withPlaces(arranging, withTail, afterTail);
+  const moved = withPlaces(arranging, withTail, afterTail).map((each) => {
+    if (!isKind(each, ":remove-paragraphs-after") || !isKind(arranging, ":remove-paragraphs-after"))
+      return each;
+    const whole = arranging[1].paragraphs.find((item) => item.id === id);
+    return whole ? withStep(each, whole, split) : each;
+  });
   if (!isTaken) return [[split], moved];
   return [to ? [[":split", { ...split[1], "order-path": to.path }]] : [], moved];
 }

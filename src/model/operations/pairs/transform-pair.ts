@@ -24,7 +24,7 @@ import {
   splitAndSplit,
   splitAndText,
 } from "./split-merge-pairs";
-import { restoredAndRemoval, textAndFields, writingAndUndoing } from "./undo-pairs";
+import { restoredAndRemoval, restoredAndSplit, textAndFields, writingAndUndoing } from "./undo-pairs";
 
 /** Nothing when it isn't about this pair. */
 type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair | undefined;
@@ -32,6 +32,7 @@ type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair 
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
   if (isKind(x, ":no-op") && isKind(y, ":remove-paragraphs-after")) return restoredAndRemoval(x, y);
+  if (isKind(x, ":no-op") && isKind(y, ":split")) return restoredAndSplit(x, y);
   if ((isKind(x, ":split") || isKind(x, ":merge")) && isKind(y, ":set-fields")) {
     const result = fieldsAndCut(y, x, transformPair);
     if (result) return [result[1], result[0]];

@@ -6,7 +6,14 @@ import { deletionOf, isInsert, replacementOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
 import { fieldOf, fieldsAndFields, withoutField } from "./field-pairs";
-import { type FieldsOperation, isKind, type Of, type TextOperation, textAndText } from "./pair-basics";
+import {
+  type FieldsOperation,
+  isKind,
+  type Of,
+  type Split,
+  type TextOperation,
+  textAndText,
+} from "./pair-basics";
 import { containerOf, removedParagraphs, sparing } from "./removal-pairs";
 
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
@@ -16,6 +23,12 @@ export function restoredAndRemoval(restored: Of<":no-op">, removal: Removal): Tr
   const paragraph = removedParagraphs(removal).find(({ id }) => id === restored[1]["restored-id"]);
   return paragraph && sparing(removal, paragraph);
 }
+
+/** Who has brought a paragraph back wants both parts of it. */
+export const restoredAndSplit = (restored: Of<":no-op">, split: Split): TransformedPair | undefined =>
+  restored[1]["restored-id"] === split[1]["paragraph-id"]
+    ? [[restored, [":no-op", { "restored-id": split[1].paragraph.id }]], [split]]
+    : undefined;
 
 /** Of a new paragraph or card that somebody else has written in, only the writer's own text goes. */
 function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair | undefined {
