@@ -100,7 +100,7 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
   const of = (account: AccountId | undefined) => records.filter((record) => record["account-id"] === account);
   const mine = collabForDraft(of(state["current-account"]?.id), id);
   // A cached copy opens before its collaborators are known.
-  const role = mine?.role ?? draft["my-role"] ?? null;
+  const role = (getIn(state, [":draft-infos", id, ":role"]) as Role | undefined) ?? draft["my-role"] ?? null;
   const hiddenIds = getIn(state, [":draft-infos", id, ":hidden-collab-ids"]) as readonly string[] | undefined;
   const hidden = new Set(accountsOf(recordsOf(state, hiddenIds ?? [])));
   const known = accountsOf(records);

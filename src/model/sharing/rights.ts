@@ -1,6 +1,6 @@
 // Which right each action of the service needs. The service asks this table before it runs an action, and the client
 // before it offers or sends one. An action without a row is never run.
-import { implies, type Role } from "./roles";
+import { implies, type Level, type Role } from "./roles";
 
 /**
  * A role in what the action names: a project, a script, a draft, or a record that belongs to one of them. Whoever made
@@ -149,6 +149,9 @@ export const rights = {
   ":zotero/sync": ":own",
 } as const satisfies Readonly<Record<`:${string}`, Right>>;
 
+/** What is told to who has too weak a role. */
+export const TOO_WEAK = "You don't have the rights to do this.";
+
 type Rights = typeof rights;
 export type ActionId = keyof Rights;
 /** What the right to an action is asked of. */
@@ -163,6 +166,34 @@ export type PublicActionId = { [Id in ActionId]: Rights[Id] extends ":anyone" ? 
 
 export const rightTo = (id: string): Right | undefined =>
   Object.hasOwn(rights, id) ? rights[id as ActionId] : undefined;
+
+/** What holds the records of a kind, whose role counts for them, too. A team is no part of anything shared. */
+const holders: Readonly<Record<`:${string}`, keyof Level>> = {
+  ":project": "project-id",
+  ":api-key": "project-id",
+  ":contact": "project-id",
+  ":contact-group": "project-id",
+  ":folder": "project-id",
+  ":statuses": "project-id",
+  ":script": "script-id",
+  ":call-sheet-template": "script-id",
+  ":distribution": "script-id",
+  ":episodes": "script-id",
+  ":grant": "script-id",
+  ":invitation": "script-id",
+  ":whole-script": "script-id",
+  ":draft": "draft-id",
+  ":comment": "draft-id",
+  ":comment-tag": "draft-id",
+  ":review": "draft-id",
+  ":shared": "draft-id",
+};
+
+/** Where the role counts that an action needs; nothing for one on something that isn't shared. */
+export function roleCountsAt(id: ActionId): keyof Level | undefined {
+  const right = rightTo(id);
+  return typeof right === "object" ? holders[right[0]] : undefined;
+}
 
 /** Whether this role in what the action names is enough for it. */
 export function allows(right: Right, role: Role | null | undefined, isMaker = false): boolean {

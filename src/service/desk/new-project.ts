@@ -2,7 +2,14 @@ import { dict } from "@model/data";
 import { isStaff } from "@service/accounts/view";
 import { firstDocument } from "@service/drafts/first-document";
 import { type SignedIn, serveAction } from "@service/requests/registry";
-import { type Fields, fieldsOf, optionalId, refused, requiredText } from "@service/requests/request-checks";
+import {
+  type Fields,
+  fieldsOf,
+  optionalId,
+  refused,
+  requiredText,
+  tooWeak,
+} from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import { scriptEntries } from "@service/scripts/views";
 import { addGrant } from "@service/sharing/access";
@@ -36,7 +43,7 @@ function withBible(request: SignedIn, project: Project): Project {
 }
 
 function sampleSeries(request: SignedIn, project: Project): Project {
-  if (!isStaff(request, request.account)) throw refused("You don't have the rights to do this.");
+  if (!isStaff(request, request.account)) throw tooWeak();
   createScript(request, request.account.id, {
     document: firstDocument(request.settings.flavour, ":first-script"),
     fields: { title: "My First Script", "project-id": project.id },

@@ -43,7 +43,7 @@ function draftEntries(service: Service, accountId: string, draftId: string): Sta
   const { draft, script } = draftFor(service.store, accountId, draftId, "readonly");
   const { collaborators } = scriptView(service, accountId, script);
   const { "change-id": changeId, document } = service.documents.head(draft.id);
-  const record = { ...draftInfo(service, draft, collaborators), "change-id": changeId, document };
+  const record = { ...draftInfo(service, accountId, draft, collaborators), "change-id": changeId, document };
   return updatesOf([...scriptEntries(service, accountId, script), [[":drafts", draft.id], record]]);
 }
 
@@ -52,7 +52,7 @@ serveQuery(":drafts", (request, draftId) => draftEntries(request, request.accoun
 serveQuery(":draft-infos", (request, draftId) => {
   const { draft, script } = draftFor(request.store, request.account.id, String(draftId), "readonly");
   const { collaborators } = scriptView(request, request.account.id, script);
-  return dict([[[":draft-infos", draft.id], draftInfo(request, draft, collaborators)]]);
+  return dict([[[":draft-infos", draft.id], draftInfo(request, request.account.id, draft, collaborators)]]);
 });
 
 serveMessage(":editor/open", (service, connection, payload) => {

@@ -1,5 +1,6 @@
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { decodeForeign, encode, entries, isRecord, isUuid, Tagged, ValueSet } from "@model/data";
+import { TOO_WEAK } from "@model/sharing/rights";
 import { finishAtOnce, finishInTurns } from "@service/in-turns";
 
 /**
@@ -23,7 +24,7 @@ export const refused = (reason: string): Refusal =>
 export const notFound = (): Refusal => new Refusal(404, { "backend.mutations/error": "Not found" });
 
 /** For who sees a thing but has too weak a role for what they ask. */
-export const tooWeak = (): Refusal => refused("You don't have the rights to do this.");
+export const tooWeak = (): Refusal => refused(TOO_WEAK);
 
 const malformed = (what: string): Refusal =>
   new Refusal(400, { "backend.mutations/error": `Malformed ${what}` });

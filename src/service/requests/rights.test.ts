@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { type Dict, encode, entries, type Keyword, type Path } from "@model/data";
 import { PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
-import { allows, rights } from "@model/sharing/rights";
+import { type ActionId, allows, rights, roleCountsAt } from "@model/sharing/rights";
 import { log } from "@service/log";
 import { belongings, furtherBelongings, typing } from "@service/test-belongings";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
@@ -223,26 +223,6 @@ test("an admin who was removed sees nothing more, whatever they made or had open
   check(":backend/remote-ops", await answersOf(eve));
 });
 
-/** Whose role counts for what an action names; no one shares teams, and a branch copy's maker is no question here. */
-const holders: Readonly<Record<string, "project-id" | "script-id" | "draft-id" | undefined>> = {
-  ...Object.fromEntries(
-    [":project", ":folder", ":api-key", ":contact", ":contact-group", ":statuses"].map((of) => [
-      of,
-      "project-id",
-    ]),
-  ),
-  ...Object.fromEntries(
-    [":script", ":episodes", ":whole-script", ":distribution", ":call-sheet-template"].map((of) => [
-      of,
-      "script-id",
-    ]),
-  ),
-  ...Object.fromEntries(
-    [":draft", ":comment", ":comment-tag", ":review", ":shared"].map((of) => [of, "draft-id"]),
-  ),
-  ":grant": "script-id",
-  ":invitation": "script-id",
-};
 const widest = ["project-id", "script-id", "draft-id"] as const;
 
 test("every action has a row in the table of rights, and every row an action", () => {
@@ -260,10 +240,10 @@ test.each([
   const { ids: usual, opss } = await belongings(ada, "shared");
   const ids = { ...usual, ...(await furtherBelongings(ada, usual, "shared")) };
   await share(ada, eve, { [level]: ids[level] }, role);
-  const actions = Object.entries(rights).flatMap(([id, right]) => {
-    const holder = holders[right[0]];
+  const actions = (Object.keys(rights) as ActionId[]).flatMap((id) => {
+    const holder = roleCountsAt(id);
     const isShared = holder && widest.indexOf(level) <= widest.indexOf(holder);
-    return holder ? [[id as Keyword, allows(right, isShared ? role : undefined)] as const] : [];
+    return holder ? [[id, allows(rights[id], isShared ? role : undefined)] as const] : [];
   });
   // What takes the others' ground away comes last.
   const isLast = (id: string) => Number(/(archive|delete|remove|revoke|move-to-project)$/.test(id));

@@ -45,11 +45,19 @@ function hiddenFrom({ store }: Service, draft: Draft, collaborators: readonly Co
   return [...new Map(hidden.map((grant) => [grant["account-id"], grant.id])).values()];
 }
 
-export function draftInfo(service: Service, draft: Draft, collaborators: readonly Collaborator[]) {
+/** A draft as this account sees it. */
+export function draftInfo(
+  service: Service,
+  accountId: string,
+  draft: Draft,
+  collaborators: readonly Collaborator[],
+) {
+  const script = service.store.get(":scripts", draft["script-id"]);
   const last = service.store.changes.last(draft.id);
   const editedAt = lastEditedAt(service, draft);
   return {
     ...draft,
+    role: script && draftRole(service.store, accountId, draft, script),
     "hash-id": draft.id,
     "change-id": last?.["change-id"],
     "collab-ids": collaboratorsAt(collaborators, draft).map(({ id }) => id),
@@ -106,7 +114,9 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
       { ...record, "project-production": projectProduction(store, script["project-id"]) },
     ],
     ...statusEntries(store, script["project-id"]),
-    ...drafts.map((draft): Entry => [[":draft-infos", draft.id], draftInfo(service, draft, collaborators)]),
+    ...drafts.map(
+      (draft): Entry => [[":draft-infos", draft.id], draftInfo(service, accountId, draft, collaborators)],
+    ),
     ...collaborators.map((collaborator): Entry => [[":collaborators", collaborator.id], collaborator]),
     ...tagsOfScript(store, script.id).map((tag): Entry => [[":scripts/custom-tags*", tag.id], tag]),
     ...reviewsOfScript(store, accountId, script.id).map(

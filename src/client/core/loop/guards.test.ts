@@ -34,6 +34,21 @@ test.each([
   expect(effects["document-ops"]?.length).toBe(passed);
 });
 
+test.each([
+  ["author", ":scripts/update", true],
+  ["comment", ":scripts/update", false],
+  [null, ":scripts/update", false],
+  [undefined, ":scripts/update", true],
+  ["author", ":scripts/archive", false],
+] as const)("with the role %s in a script, %s is sent: %s", (role, id, isSent) => {
+  const request = { action: [id, { "script-id": "s" }], queue: [":scripts", "s"] };
+  const effects = { mutate: [request], "apply-ops": [{ p: [":scripts", "s", ":title"], set: "New" }] };
+  const after = guarded({ scripts: dict([["s", { role }]]) }, effects as unknown as Effects);
+  const told = [":mutate/error", { action: request.action, reply: { status: 422 } }];
+  expect(after).toMatchObject(isSent ? effects : { dispatch: [told] });
+  expect(Boolean(after["apply-ops"])).toBe(isSent);
+});
+
 test("a paragraph that is added in translation mode has its translation", () => {
   const edit = { "translation-mode": { "open?": true, "translation-id": ":fr" } };
   expect(guarded({ edit }, { "document-ops": [added] })["document-ops"]).toMatchObject([

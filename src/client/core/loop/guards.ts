@@ -16,6 +16,10 @@ import { withOwnParams } from "@model/operations/own-params";
 import { isTyping, squashOpLists } from "@model/operations/squash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { type ActionId, TOO_WEAK } from "@model/sharing/rights";
+import type { Level } from "@model/sharing/roles";
+import type { MutationRequest } from "../records/mutate";
+import { mayAct } from "../records/rights";
 import { undoPushOp } from "../routes/history";
 import { isChannelConnected, isMergeTopic, isMergeView } from "../state/accessors";
 import { setAt } from "../state/set-at";
@@ -75,6 +79,29 @@ const stopTableRead: Guard = ({ state }, effects) => {
 const guardBranch: Guard = (context, effects) => {
   const notice = branchRefusal(context, localOps(effects));
   return notice ? refuse(effects, notice) : effects;
+};
+
+/** As if the service had refused: whoever asked hears of it, or else the writer. */
+const refusedByRights = ({ queue: _, ...request }: MutationRequest): AppEvent =>
+  event(":mutate/error", {
+    ...request,
+    "error-notice": { "notification-id": ":rights/refused", ...request["error-notice"] },
+    reply: { status: 422, response: { "backend.mutations/error": TOO_WEAK } },
+  });
+
+const mutationsIn = (events: readonly unknown[]): readonly MutationRequest[] =>
+  // Safe: an event has the payload of its id.
+  events.flatMap((each) =>
+    Array.isArray(each) && each[0] === ":mutate" ? [each[1] as MutationRequest] : [],
+  );
+
+/** What the service would refuse isn't sent, and nothing is shown that would have to be taken back. */
+const guardRights: Guard = ({ state, event: handled }, effects) => {
+  const asked = [...mutationsIn([handled, ...(effects.dispatch || [])]), ...(effects.mutate || [])];
+  const refused = asked.filter(
+    ({ action: [id, params] }) => mayAct(state, id as ActionId, params as Level) === false,
+  );
+  return refused.length === 0 ? effects : { dispatch: refused.map(refusedByRights) };
 };
 
 const restrictedInTranslation: ReadonlySet<Keyword> = new Set([":paragraphs/move", ":merge", ":split"]);
@@ -297,6 +324,7 @@ const guards: readonly Guard[] = [
   guardBranch,
   guardTranslation,
   guardMergeView,
+  guardRights,
   followTour,
   awardSkills,
   makeExact,
