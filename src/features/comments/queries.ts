@@ -42,7 +42,6 @@ declare module "@client/core/views/queries" {
     ":comments/edit-comment-id": () => string | undefined;
     ":comments/edit-content": () => RichText | undefined;
     ":comments/picker": () => Picker | null | undefined;
-    ":comments/my-role": () => string | null | undefined;
     ":comments/may-comment?": () => boolean;
     ":comments/public-only?": () => boolean;
     ":comments/tab-active?": () => boolean;
@@ -80,7 +79,6 @@ pathQueries({
   ":comments/edit-comment-id": [...own, ":editing", ":id"],
   ":comments/edit-content": [...own, ":editing", ":content"],
   ":comments/picker": [...own, ":picker"],
-  ":comments/my-role": [":edit", ":my-role"],
   ":comments/settings": [":current-account", ":settings", ":comments"],
 });
 
@@ -101,7 +99,7 @@ query(":comments/hovered?", (id) => ({
 }));
 
 query(":comments/may-comment?", () => ({
-  inputs: [question(":comments/my-role"), question(":topic")],
+  inputs: [question(":drafts/my-role"), question(":topic")],
   derive: roleMayComment,
 }));
 

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -177,7 +178,7 @@ function PdfSettings({
 export function DistributionRecipientSettings() {
   const { text } = useApp();
   const script = lookup(useQuery(":scripts/all"), useQuery(":edited-script-id") ?? "");
-  const mayWrite = useQuery(":write-access?");
+  const mayWrite = useMayChangeScript();
   // Safe: the service checks the shape.
   const settings = (script?.info?.["distro"] ?? {}) as DistributionSettings;
   const projectId = script?.["access-level"] === ":draft" ? undefined : script?.["project-id"];
@@ -198,7 +199,7 @@ export function DistributionRecipientSettings() {
   }
   return (
     <div className="contacts-panel">
-      <PdfSettings stored={settings["export-settings"]} mayWrite={Boolean(mayWrite)} />
+      <PdfSettings stored={settings["export-settings"]} mayWrite={mayWrite} />
       <SettingsHeading label={text("contacts/recipients", "Recipients")} />
       {projectId ? (
         <Recipients projectId={projectId} groupId={settings["group-id"]} />

@@ -43,6 +43,8 @@ declare module "@client/core/views/queries" {
     ":edited-draft/with-change-id": () => (EditedDraft & { readonly "change-id"?: number }) | undefined;
     /** Nobody has written in the open branch copy yet. */
     ":drafts/fork-clean?": () => boolean | undefined;
+    /** In the open draft. */
+    ":drafts/my-role": () => Role | null | undefined;
     ":readonly?": () => boolean | undefined;
     ":pending-import?": () => boolean | undefined;
     ":write-access?": () => boolean | null;
@@ -70,6 +72,7 @@ declare module "@client/core/views/queries" {
 pathQueries({
   ":edited-draft": [":edit", ":draft"],
   ":edited-draft/id": [":edit", ":draft", ":id"],
+  ":drafts/my-role": [":edit", ":my-role"],
   ":readonly?": [":edit", ":readonly?"],
   ":pending-import?": [":edit", ":pending-import?"],
   ":outbox": [":outbox"],

@@ -93,7 +93,7 @@ function RequestItem({ review }: OfReview) {
   const key = [":reviews/archive", id];
   const isPending = usePending(key);
   const isOwn = review["requested-by"] === useQuery(":current-account")?.id;
-  const mayArchive = isAdminRole(useQuery(":snapshots/my-role")) || isOwn;
+  const mayArchive = isAdminRole(useQuery(":drafts/my-role")) || isOwn;
   const title = name
     ? text("sidebar.reviews/requested-from", "Requested from %1", [name])
     : reviewName(review) || text("sidebar.reviews/shareable", "Shareable review");
@@ -226,7 +226,7 @@ export function ReviewsPanel() {
   const id = useQuery(":reviews/script-id");
   const [script] = useAnswers(":scripts", id ? [id] : []);
   const kind = useQuery(":topic")?.[0];
-  const mayAsk = isWritingRole(useQuery(":snapshots/my-role"));
+  const mayAsk = isWritingRole(useQuery(":drafts/my-role"));
   if (!id) return null;
   return (
     <div className="reviews-panel">

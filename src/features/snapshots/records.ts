@@ -42,7 +42,6 @@ declare module "@client/core/views/queries" {
     ":snapshots/list": (id: DraftId) => readonly Snapshot[];
     ":snapshots/record": (draftId: DraftId, id: string) => Snapshot | undefined;
     ":snapshot-data": (of: OfSnapshot) => SnapshotData | undefined;
-    ":snapshots/my-role": () => string | null | undefined;
     ":topic/draft-id": () => DraftId | undefined;
   }
 }
@@ -67,7 +66,6 @@ query(":snapshots/list", (id) => ({
   inputs: [question(":snapshots/for-draft", id)],
   derive: (index: SnapshotIndex | undefined) => newestFirst(index?.["by-id"]),
 }));
-query(":snapshots/my-role", () => [":edit", ":my-role"]);
 query(":topic/draft-id", () => ({ inputs: [question(":topic")], derive: topicDraftId }));
 
 type Following = Partial<RemoteRequest>;

@@ -1,7 +1,8 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole, type ScriptId } from "@client/core/records/script-records";
+import type { ScriptId } from "@client/core/records/script-records";
 import { timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { isPlaced, Placed } from "@client/shell/places";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -11,6 +12,7 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { displayName } from "@client/ui/displays/people";
 import { classes } from "@client/ui/styles/colors";
+import { implies } from "@model/sharing/roles";
 import { findStatus, type StatusChange } from "@model/statuses/statuses";
 import { useState } from "react";
 import { DeadlineChip } from "./DeadlineChip";
@@ -101,8 +103,10 @@ function Body() {
 
 export function StatusTab() {
   const { text } = useApp();
-  const script = useQuery(":scripts/known", useQuery(":edited-script-id"));
-  const hasLog = useQuery(":feature-enabled?", ":audit-log") && isPlaced(AUDIT_LOG);
+  const mayChange = useMay(":scripts/set-status");
+  const isOffered = useQuery(":feature-enabled?", ":audit-log") && isPlaced(AUDIT_LOG);
+  const isAdmin = implies(useQuery(":drafts/my-role"), "admin");
+  const hasLog = isOffered && isAdmin;
   const showsLog = useQuery(":ui/setting-value", VIEW) === ":audit-log" && hasLog;
   return (
     <div id="sidebar-status">
@@ -117,7 +121,7 @@ export function StatusTab() {
             onClick={event(":ui/set-value", { setting: VIEW, value: showsLog ? ":status" : ":audit-log" })}
           />
         )}
-        {isWritingRole(script?.role) && (
+        {mayChange && (
           <SecondaryButton small onClick={event(":script-status/open", {})}>
             {text("status/change", "Change status")}
           </SecondaryButton>

@@ -7,6 +7,7 @@ export type AuditedDeed = {
   readonly "draft-id"?: string;
   readonly "script-id"?: string;
   readonly "project-id"?: string;
+  readonly "snapshot-id"?: string;
   /** One line for people, such as the format of an export. */
   readonly description?: string;
 };

@@ -89,7 +89,7 @@ export const rights = {
   ":projects/create": ":own",
   ":projects/create-assignment": [":draft", "author"],
   ":projects/create-schedule": [":project", "author"],
-  ":projects/delete": [":project", "owner"],
+  ":projects/delete": [":project", "admin"],
   ":projects/enable-audit-log": [":project", "admin"],
   ":projects/rename": [":project", "author"],
   ":projects/set-default-template": [":project", "admin"],

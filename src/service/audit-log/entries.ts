@@ -17,6 +17,11 @@ serveQuery(":audit-logs/for-draft", ({ store, account }, draftId) => {
   const entries = places
     .flatMap((place) => store.find(":audit-log", "place", place))
     .sort((a, b) => b["inserted-at"].getTime() - a["inserted-at"].getTime())
-    .slice(0, MOST_ENTRIES);
+    .slice(0, MOST_ENTRIES)
+    .map((entry) => {
+      // A snapshot gets its name after it was taken, and may get another one later.
+      const name = store.get(":snapshots", entry["snapshot-id"])?.description;
+      return name ? { ...entry, description: name } : entry;
+    });
   return dict([[[":audit-logs/for-draft", draft.id], { entries }]]);
 });

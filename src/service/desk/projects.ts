@@ -213,7 +213,8 @@ serveAction(":folders/delete", (request, _, { folder, project }) => {
 serveAction(":scripts/set-folder", (request, params, { script }) => {
   const { store, account } = request;
   const folderId = optionalId(fieldsOf(params), "folder-id") ?? null;
-  if (folderId && store.get(":folders", folderId)?.["project-id"] !== script["project-id"]) throw notFound();
+  if (folderId && store.get(":folders", folderId)?.["project-id"] !== script["project-id"])
+    throw refused("This folder has been deleted.");
   const moved = store.put(":scripts", script.id, { ...script, "folder-id": folderId });
   return { updates: dict(scriptEntries(request, account.id, moved)) };
 });

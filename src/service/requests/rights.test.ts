@@ -309,7 +309,7 @@ test.each(["project-id", "script-id", "draft-id"] as const)(
         ["duplicate", (await eve.post("/scripts", script)).status === 200, isAdmin && overScript],
         ["archive", await acts(":scripts/archive", script), isAdmin && overScript],
         ["delete", await acts(":scripts/delete", script), false],
-        ["delete the project", await acts(":projects/delete", project), false],
+        ["delete the project", await acts(":projects/delete", project), isAdmin && overProject],
       ] as const;
       expect(
         table.filter(([, may, expected]) => may !== expected).map(([what]) => what),

@@ -45,8 +45,13 @@ function trackFrom({ store }: Service, draft: Draft, baseId: string | null): voi
   store.put(":drafts", draft.id, { ...draft, "tracking-base-id": baseId });
 }
 
-const logSnapshot = (service: Service, accountId: string, { "draft-id": draftId, description }: Snapshot) =>
-  writeAuditLog(service, { action: "snapshot", "account-id": accountId, "draft-id": draftId, description });
+const logSnapshot = (service: Service, accountId: string, { id, "draft-id": draftId }: Snapshot) =>
+  writeAuditLog(service, {
+    action: "snapshot",
+    "account-id": accountId,
+    "draft-id": draftId,
+    "snapshot-id": id,
+  });
 
 /** No list shows a draft's first snapshot, so a script that is filed just as it was imported needs a second. */
 function leaveFirstSnapshot(service: Service, draft: Draft, account: string): void {

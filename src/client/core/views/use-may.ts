@@ -50,5 +50,11 @@ query(":rights/may?", (id, named) => ({
     ),
 }));
 
+/** Whether to offer what changes the open draft's script itself, such as its title page. */
+export function useMayChangeScript(): boolean {
+  const isWritable = useQuery(":write-access?");
+  return useMay(":scripts/update") && Boolean(isWritable);
+}
+
 /** Whether to offer an action: on what is named, or else on the open draft, its script or its project. */
 export const useMay = (id: ActionId, named?: Level): boolean => useQuery(":rights/may?", id, named) ?? false;

@@ -1,6 +1,7 @@
 import { type Events, event } from "@client/core/loop/events";
 import type { TitlePageInfo } from "@client/core/records/script-records";
-import { useApp, useQuery } from "@client/core/views/view";
+import { useMayChangeScript } from "@client/core/views/use-may";
+import { useApp } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { dict, getIn, type Path } from "@model/data";
 import { useState } from "react";
@@ -15,7 +16,7 @@ export function useTitlePage() {
   return {
     script,
     page,
-    mayWrite: Boolean(useQuery(":write-access?") && id),
+    mayWrite: useMayChangeScript(),
     saveField: (fields: Events[":scripts/update-fields"]["fields"]) =>
       id && dispatch(event(":scripts/update-fields", { "script-id": id, fields })),
     saveInfo: (path: Path, value: unknown) =>
@@ -33,7 +34,7 @@ type InputProps = {
 
 /** A line that is edited where it stands and saved when it is left. */
 export function TitleInput({ id, value, placeholder, className, onSave }: InputProps) {
-  const mayWrite = useQuery(":write-access?");
+  const mayWrite = useMayChangeScript();
   const [typed, setTyped] = useState<string>();
   return (
     <input

@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { draftToOpen, type Script } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
+import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
@@ -111,7 +112,7 @@ function SnapshotCrumb({ script }: { readonly script: Script }) {
 function ScriptCrumbs({ script }: { readonly script: Script }) {
   const { navigate, text } = useApp();
   const isSnapshot = isSnapshotTopic(useQuery(":topic"));
-  const isReadonly = useQuery(":readonly?");
+  const mayRename = useMayChangeScript();
   // Somebody who has only a draft may not ask for its project.
   const projectId = script["access-level"] === ":draft" ? undefined : script["project-id"];
   const [project] = useAnswers(":projects", projectId ? [projectId] : []);
@@ -133,7 +134,7 @@ function ScriptCrumbs({ script }: { readonly script: Script }) {
         ) : (
           <Title script={script} />
         )}
-        {script.id && !isBible && !isSchedule && !isSnapshot && !isReadonly && (
+        {script.id && !isBible && !isSchedule && !isSnapshot && mayRename && (
           <IconButton
             className="crumb-rename"
             keepFocus

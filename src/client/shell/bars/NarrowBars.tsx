@@ -146,6 +146,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const script = useOpenScript();
   const openId = useQuery(":edited-draft/id");
   const isReadonly = useQuery(":readonly?");
+  const isDraft = useQuery(":topic/draft?");
   const isReview = Boolean(useQuery(":review-or-pre?"));
   const isDocument = useQuery(":plumetta?");
   const hasTableRead = Boolean(useQuery(":settings/value", [":table-reads?"]));
@@ -193,10 +194,10 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
         </b>
         <small>{isReview ? text("review", "Review") : draftKind}</small>
       </button>
-      {!isReadonly && (
+      {(!isReadonly || isDraft) && (
         <IconButton
           icon=":ui/follow"
-          aria-label={text("share", "Share")}
+          aria-label={isReadonly ? text("collab/collaborators", "Collaborators") : text("share", "Share")}
           onClick={event(":share-modal/toggle")}
         />
       )}

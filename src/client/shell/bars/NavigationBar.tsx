@@ -213,12 +213,21 @@ function EditorTools() {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isReadonly = useQuery(":readonly?");
+  const isDraft = useQuery(":topic/draft?");
   const modal = useQuery(":main-modal");
   const isReview = useQuery(":review-or-pre?");
   const isSchedule = useQuery(":drafts/schedule?");
   return (
     <>
       <CollaboratorAvatars />
+      {/* Readers can leave there. */}
+      {isReadonly && isDraft && (
+        <NavButton
+          icon=":phosphor/users"
+          label={text("collab/collaborators", "Collaborators")}
+          onClick={event(":share-modal/toggle")}
+        />
+      )}
       {!isReadonly && (
         <IconButton
           id="nav-bar-share-button"

@@ -21,6 +21,8 @@ type DragHandlers<Id> = {
   readonly onDrop: (target: Id | null, drop: DragEvent, dragged: Id) => AppEvent;
   readonly onDragStart?: ((drag: DragEvent<HTMLElement>) => void) | undefined;
   readonly onDragEnd?: ((drag: DragEvent<HTMLElement>) => void) | undefined;
+  /** Nothing can be dragged. */
+  readonly isFixed?: boolean | undefined;
 };
 
 type WrapperOptions = {
@@ -53,6 +55,7 @@ export function OrderableList<Id extends string>(props: OrderableListProps<Id>) 
     onDragEnd,
     onDragStart,
     onDrop,
+    isFixed,
   } = props;
   const slot = (itemId: Id | null, options: WrapperOptions | undefined) => {
     const place = { "item-id": itemId, "list-id": listId };
@@ -60,7 +63,7 @@ export function OrderableList<Id extends string>(props: OrderableListProps<Id>) 
       <OrderableItem
         key={itemId}
         {...options}
-        {...{ itemId, listId, onDrop, onDragStart, onDragEnd }}
+        {...{ itemId, listId, onDrop, onDragStart, onDragEnd, isFixed }}
         indicator={dropIndicator(place)}
       >
         {props.listItem(place)}
@@ -102,7 +105,7 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the item inside is what one sees and reaches
     <div
       id={props.wrapperId && itemId !== null ? itemId : undefined}
-      draggable={itemId !== null}
+      draggable={itemId !== null && !props.isFixed}
       className={classes(
         "orderable-item",
         dragged !== null && (itemId === null ? "is-open-head" : itemId === dragged && "is-dragged"),

@@ -56,7 +56,7 @@ function TagMenu({ tag, dismiss }: { readonly tag: CustomTag; readonly dismiss: 
 
 function TagList({ comment, close }: { readonly comment: CommentRecord; readonly close: () => void }) {
   const { dispatch, text } = useApp();
-  const mayChangeTags = isWritingRole(useQuery(":comments/my-role"));
+  const mayChangeTags = isWritingRole(useQuery(":drafts/my-role"));
   const choices = useScriptTags().map((tag) => ({
     ...tag,
     "side-buttons": () => mayChangeTags && <TagMenu tag={tag} dismiss={close} />,

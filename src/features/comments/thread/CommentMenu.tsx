@@ -15,7 +15,7 @@ function useMenuItems(comment: CommentRecord): readonly MenuItem[] {
   const { text } = useApp();
   const mayChange = useQuery(":comments/may-comment?");
   const isOwn = useQuery(":current-account")?.id === comment["account-id"] && mayChange;
-  const isAuthor = isWritingRole(useQuery(":comments/my-role"));
+  const isAuthor = isWritingRole(useQuery(":drafts/my-role"));
   const ofComment = { "comment-id": comment.id };
   const copied = event(":notifications/flash", {
     message: text("ui/copied", "Copied to clipboard"),

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { isAdminRole } from "@client/core/records/script-records";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
@@ -20,7 +20,7 @@ export function ProjectMenu({
   const mayDuplicate = useQuery(":feature-enabled?", ":project-duplication");
   const of = { "project-id": project.id };
   const isArchived = project["archived?"];
-  const items: MenuItems = isAdminRole(project.role)
+  const items: MenuItems = useMay(":projects/archive", of)
     ? [
         Boolean(isShowrunner) && {
           label: text("desk/manage-members", "Manage members"),

@@ -228,6 +228,8 @@ handle(":scripts/set-folder-done", () => ({ dispatch: [doneMoving] }));
 handle(":scripts/set-folder-failed", ({ text }, { "folder-id": folderId, ...failure }) => ({
   dispatch: [
     doneMoving,
+    // Perhaps a colleague has deleted the folder.
+    refetchDesk,
     event(":scripts/change-failed", {
       ...failure,
       before: { "folder-id": folderId },

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
-import { isAdminRole, isWritingRole, type Script } from "@client/core/records/script-records";
+import type { Script } from "@client/core/records/script-records";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
@@ -19,14 +20,17 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     from: script["folder-id"] ?? null,
     moveTo: (target) => event(":scripts/set-folder", { "script-id": script.id!, "folder-id": target }),
   });
+  const of = { "script-id": script.id! };
+  const isAdmin = useMay(":scripts/archive", of);
+  const mayRename = useMay(":scripts/update", of);
+  const mayFile = useMay(":scripts/set-folder", of);
+  const mayMove = useMay(":scripts/move-to-project", of);
+  const mayDelete = useMay(":scripts/delete", of);
   if (!script.id) return null;
-  const of = { "script-id": script.id };
-  const isAdmin = isAdminRole(script.role);
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
-  const canMove = writableProjects(projects).length > 0 && !script.info?.["bible?"] && isAdmin;
+  const canMove = mayMove && writableProjects(projects).length > 0 && !script.info?.["bible?"];
 
   const adminOnly = !isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") };
-  const mayDelete = script.role === "owner";
 
   const duplicate: MenuItem = {
     label: text("duplicate", "Duplicate"),
@@ -50,7 +54,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     !script.info?.["schedule?"] && {
       label: text("rename", "Rename"),
       icon: ":ui/edit",
-      "disabled?": !isWritingRole(script.role),
+      "disabled?": !mayRename,
       "on-click": event(":scripts/start-rename", of),
     },
     {
@@ -79,7 +83,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     },
     Boolean(toFolder && !standsOnTop(script)) && {
       ...toFolder!,
-      "disabled?": !isWritingRole(script.role),
+      "disabled?": !mayFile,
     },
     Boolean(isPlumetta && !isIos) && {
       label: text("desk/export", "Export"),

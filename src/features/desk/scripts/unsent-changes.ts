@@ -161,12 +161,17 @@ handle(":scripts/change-unsaved", ({ state }, { answer, ...kept }) =>
         // The line to the service may outlive a request, and then no connection follows.
         dispatch: isChannelConnected(state) ? [{ event: sendUnsent, "delay-ms": RETRY_AFTER }] : [],
       }
-    : { "script-changes/drop": kept, dispatch: [event(":scripts/change-lost")] },
+    : {
+        "script-changes/drop": kept,
+        // What is shown goes back to what is stored.
+        dispatch: [event(":scripts/change-lost"), event(":backend/script-updated", kept)],
+      },
 );
 
 handle(":scripts/change-lost", ({ text }) => ({
   dispatch: [
     event(":notifications/show", {
+      "notification-id": ":scripts/change-lost",
       kind: ":error",
       message: text("desk/change-failed", "The change could not be saved. Please try again."),
     }),

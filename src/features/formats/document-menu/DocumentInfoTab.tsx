@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import type { Script, ScriptId } from "@client/core/records/script-records";
 import { useApp } from "@client/core/views/view";
 import { useEditedScript } from "@client/page/use-script";
+import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
 import { placeSettingsTab } from "@features/settings/registry";
 import { dict } from "@model/data";
 import { wholeNumberIn } from "@model/formats/format-values";
@@ -88,7 +89,13 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
 
 function DocumentInfoTab() {
   const script = useEditedScript();
-  return script.id ? <InfoForm key={script.id} id={script.id} script={script} /> : null;
+  return (
+    script.id && (
+      <ScriptSettings>
+        <InfoForm key={script.id} id={script.id} script={script} />
+      </ScriptSettings>
+    )
+  );
 }
 
 placeSettingsTab(":info", DocumentInfoTab);

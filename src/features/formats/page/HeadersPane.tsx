@@ -3,6 +3,7 @@ import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { HeaderFooterField, templateClasses } from "@client/page/HeaderFooter";
 import { useEditedScript } from "@client/page/use-script";
+import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
 import { SettingRow } from "@client/ui/displays/SettingRow";
 import { classes } from "@client/ui/styles/colors";
 import { placeSettingsTab } from "@features/settings/registry";
@@ -19,7 +20,7 @@ const cellPrompt = (text: Text, position: Cell["position"]): string =>
     text(`placeholders/add-cell-text-${position}`, position),
   ]);
 
-function IntroPagesRow({ disabled }: { readonly disabled: boolean }) {
+function IntroPagesRow() {
   const { dispatch, text } = useApp();
   const offset = useEditedScript().info?.page?.offset ?? 0;
   const isLocked = Boolean(useQuery(":document/page-lock-level"));
@@ -41,7 +42,7 @@ function IntroPagesRow({ disabled }: { readonly disabled: boolean }) {
         aria-label={label}
         min={0}
         max={MOST_INTRO_PAGES}
-        disabled={disabled || isLocked}
+        disabled={isLocked}
         value={isLocked || isEmptied ? "" : String(offset)}
         onChange={({ target }) => {
           const number = wholeNumberIn(target.value);
@@ -54,13 +55,13 @@ function IntroPagesRow({ disabled }: { readonly disabled: boolean }) {
   );
 }
 
-function CellRow({ section, disabled }: Pick<Cell, "section"> & { readonly disabled: boolean }) {
+function CellRow({ section }: Pick<Cell, "section">) {
   const { dispatch, text } = useApp();
   const script = useEditedScript();
   const open = useQuery(":section-input/open");
   const label = section === "header" ? text("header", "Header") : text("footer", "Footer");
   return (
-    <fieldset aria-label={label} className="header-cells" disabled={disabled}>
+    <fieldset aria-label={label} className="header-cells">
       {sectionNames.map((position) => {
         const template = cellTemplate(script, { section, position });
         const prompt = <span className="strong-muted">{cellPrompt(text, position)}</span>;
@@ -165,7 +166,6 @@ function CellEditor() {
 export function HeadersPane() {
   const { dispatch, text } = useApp();
   const { id, info } = useEditedScript();
-  const disabled = !useQuery(":write-access?") || !id;
   const save = (key: Keyword, value: unknown) =>
     id &&
     dispatch(event(":scripts/update-info", { "script-id": id, overrides: dict([[[":page", key], value]]) }));
@@ -173,28 +173,26 @@ export function HeadersPane() {
   const showsContinued = Boolean(info?.page?.["show-continued?"]);
   const continued = text("script/continued", "CONTINUED");
   return (
-    <>
+    <ScriptSettings>
       <NamedSwitchRow
         label={text("format/headers-on-first-page", "Show headers/footers on first page")}
         names={hideOrShow(text)}
         on={isOnFirstPage}
-        disabled={disabled}
         onClick={() => save(":first-header-page", isOnFirstPage ? 1 : 0)}
       />
-      <IntroPagesRow disabled={disabled} />
+      <IntroPagesRow />
       <NamedSwitchRow
         label={`${text("format/show-continued", "Show page breaks within scene as ")}(${continued})`}
         names={hideOrShow(text)}
         on={showsContinued}
-        disabled={disabled}
         onClick={() => save(":show-continued?", !showsContinued)}
       />
       <div className="format-paper header-sketch">
-        <CellRow section="header" disabled={disabled} />
+        <CellRow section="header" />
         <CellEditor />
-        <CellRow section="footer" disabled={disabled} />
+        <CellRow section="footer" />
       </div>
-    </>
+    </ScriptSettings>
   );
 }
 

@@ -22,6 +22,7 @@ export function Confirmation({ review }: { readonly review: Review }) {
   const hasChanges = unresolved.some(({ changes }) => changes > 0);
   const hasConflicts = unresolved.some(({ conflicts }) => conflicts > 0);
   const textHasConflicts = unresolved.some(({ id, conflicts }) => id === null && conflicts > 0);
+  const isBlocked = textHasConflicts && !keepsAlternates;
   const isSettled = unresolved.length === 0 && comments === 0;
   const changeStrategy = (change: AppEvent) => {
     dispatch(change);
@@ -81,10 +82,15 @@ export function Confirmation({ review }: { readonly review: Review }) {
           onClick={() => dispatch(event(":ui/toggle", { flag: RESOLVES_COMMENTS }))}
         />
       )}
+      {isBlocked && (
+        <p className="muted f7">
+          {text("merge/conflicts-first", "Please decide on the conflicts in the text first.")}
+        </p>
+      )}
       <div className="flex justify-end gap2">
         <SecondaryButton onClick={preview}>{text("merge/preview-btn", "Preview Merge")}</SecondaryButton>
         <PrimaryButton
-          disabled={(hasChanges && !method) || (textHasConflicts && !keepsAlternates)}
+          disabled={(hasChanges && !method) || isBlocked}
           onClick={event(":merge/execute", { "force?": true })}
         >
           {text("merge/confirm-merge-btn", "Confirm Merge")}

@@ -67,6 +67,11 @@ function Actions() {
   const button = useRef<HTMLButtonElement>(null);
   return (
     <div className="flex-c justify-end gap2">
+      {merge?.state === ":done" && !merge["may-merge?"] && (
+        <span className="muted f7">
+          {text("merge/main-writers-only", "Only who may edit the main draft can merge into it.")}
+        </span>
+      )}
       <SecondaryButton onClick={event(":merge/exit")}>{text("cancel", "Cancel")}</SecondaryButton>
       <PrimaryButton
         ref={button}

@@ -31,6 +31,7 @@ import {
   useLinked,
 } from "./card-parts";
 import { NameInput } from "./NameInput";
+import { pictureIds } from "./picture-events";
 
 type Props = {
   readonly id: ParagraphId;
@@ -169,7 +170,7 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
         <MoveButton beatId={beat.id} draftId={draftId} columnIndex={columnIndex} />
       )}
       {!draftId && <CardComments beatId={beat.id} isAlone={!isReview && !mayComment} />}
-      {!draftId && (isEditable || isReview) && <ImagesButton card={beat} />}
+      {!draftId && (isEditable || isReview || pictureIds(beat).length > 0) && <ImagesButton card={beat} />}
       {!draftId && <NoteButton card={beat} />}
       {!isInInbox && (
         <span className="card-ways">

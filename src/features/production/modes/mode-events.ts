@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
+import { mayAct } from "@client/core/records/rights";
 import { editedScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
@@ -50,7 +51,7 @@ function markUsed(state: State): Effects {
   const script = editedScript(state);
   if (
     !script?.id ||
-    !mayWrite(state) ||
+    !mayAct(state, ":scripts/update") ||
     !isChannelConnected(state) ||
     script.info?.production?.["production-used?"]
   )
@@ -85,6 +86,14 @@ const willOpen = (asked: Toggle, isOpen: boolean | undefined): boolean =>
 function projectPrompt({ state, text }: HandlerContext): Effects | undefined {
   const script = editedScript(state);
   if (!script?.id || script["project-id"] || !mayWrite(state)) return undefined;
+  if (!mayAct(state, ":scripts/move-to-project")) {
+    const info = text(
+      "production/ask-for-project",
+      "A breakdown needs a project. Please ask the owner of the script to put it into one.",
+    );
+    const message = text("production/project-required", "Project required");
+    return { dispatch: [event(":ui.prompt/open", { message, info, "cancel-label": text("ok", "OK") })] };
+  }
   const title = script.title?.trim() || text("breakdown/untitled-script", "Untitled Script");
   const create = event(":projects/create-for-breakdown", { "script-id": script.id, title });
   return {

@@ -1,8 +1,10 @@
 import { event } from "@client/core/loop/events";
-import { useApp, useQuery } from "@client/core/views/view";
+import { useMayChangeScript } from "@client/core/views/use-may";
+import { useApp } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { OrderableList } from "@client/ui/lists/OrderableList";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
@@ -25,7 +27,6 @@ function RemoveButton({ id }: { readonly id: string }) {
         icon=":phosphor/trash"
         size={16}
         small
-        disabled={!useQuery(":write-access?")}
         {...(isAsking
           ? {
               label: text("revisions/confirm-removal", "Confirm removal?"),
@@ -50,7 +51,6 @@ function RevisionRow({
   readonly order: readonly string[];
 }) {
   const { dispatch, text } = useApp();
-  const mayWrite = useQuery(":write-access?");
   const { id, color, label = "", "base?": isBase } = revision;
   const update = (changes: Pick<Revision, "label" | "color">) =>
     dispatch(event(":production/update-revision", { "revision-id": id, "info-changes": changes }));
@@ -70,7 +70,7 @@ function RevisionRow({
         color={color ?? "gray"}
         palette={revisionColors}
         colorClassFn={(each) => `revision-swatch is-${each}`}
-        disabled={isBase || !mayWrite}
+        disabled={isBase}
         onChange={(picked) => picked && update({ color: picked })}
       />
       <SavedInput
@@ -90,14 +90,14 @@ function RevisionOrderTab() {
     "revision-order": order = [],
     "base-revision-id": baseId,
   } = useOpenScript()?.info?.production ?? {};
-  const mayWrite = useQuery(":write-access?");
+  const mayChange = useMayChangeScript();
   useEffect(() => dispatch(event(":production/init-revision-order")), [dispatch]);
   const row = (id: string | undefined) => {
     const revision = lookup(revisions, id ?? "");
     return revision?.id && <RevisionRow revision={revision} order={order} />;
   };
   return (
-    <>
+    <ScriptSettings>
       <SettingsHeading
         label={text("production/revision-order", "Revision Order")}
         description={text("production/revision-order-info", "Revisions follow each other in this order.")}
@@ -105,21 +105,17 @@ function RevisionOrderTab() {
       <OrderableList
         className="production-settings"
         listId=":production/revisions"
+        isFixed={!mayChange}
         items={order}
         listItem={({ "item-id": id }) => row(id ?? baseId)}
         onDrop={(after, _, id) =>
           event(":production/move-revision", { "revision-id": id, "after-id": after })
         }
       />
-      <SecondaryButton
-        small
-        icon=":ui/plus"
-        disabled={!mayWrite || !baseId}
-        onClick={event(":production/add-revision")}
-      >
+      <SecondaryButton small icon=":ui/plus" disabled={!baseId} onClick={event(":production/add-revision")}>
         {text("production/add-revision", "Add revision")}
       </SecondaryButton>
-    </>
+    </ScriptSettings>
   );
 }
 

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { mayAct } from "@client/core/records/rights";
 import { editedScript, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { productionOf } from "@features/snapshots/records";
@@ -43,6 +44,7 @@ handle(":production/init-revision-order", (context) => {
   const { state } = context;
   const id = editedScript(state)?.id;
   if (!id || orderOf(state).length > 0 || !mayWrite(state)) return;
+  if (!mayAct(state, ":production/init-revision-order")) return;
   const request = {
     action: action(":production/init-revision-order", { "script-id": id }),
     queue: [":scripts", id],

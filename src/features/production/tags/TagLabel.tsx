@@ -1,7 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
+import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
-import { useOpenScript } from "@client/shell/use-open-script";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { Select, type SelectProps } from "@client/ui/pickers/Select";
@@ -29,10 +28,7 @@ export const useTag = (id: TagId | undefined) =>
   useQuery(":production/ordered-tags").find((tag) => tag.id === id);
 
 /** Who shares only a draft uses the categories as they are. */
-export function useMayEditTags(): boolean {
-  const role = useOpenScript()?.role;
-  return Boolean(useQuery(":write-access?")) && isWritingRole(role);
-}
+export const useMayEditTags = useMayChangeScript;
 
 export const useVisibleTags = () => useQuery(":production/ordered-tags").filter(isVisibleTag);
 

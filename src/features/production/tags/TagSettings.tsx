@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Switch } from "@client/ui/inputs/Switch";
 import { Popover } from "@client/ui/overlays/Popover";
@@ -10,11 +11,11 @@ import { newId } from "@model/data";
 import type { ProductionTag } from "@model/production/types";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { SavedInput } from "../parts/SavedInput";
-import { TagColorPicker, useMayEditTags } from "./TagLabel";
+import { TagColorPicker } from "./TagLabel";
 
 type OfTag = { readonly tag: ProductionTag };
 
-function ShortcutCapture({ tag, isDisabled }: OfTag & { readonly isDisabled: boolean }) {
+function ShortcutCapture({ tag }: OfTag) {
   const { dispatch, text } = useApp();
   const [isCapturing, setIsCapturing] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
@@ -37,7 +38,7 @@ function ShortcutCapture({ tag, isDisabled }: OfTag & { readonly isDisabled: boo
         ref={button}
         type="button"
         className={classes("tag-key", isCapturing && "is-capturing")}
-        disabled={isDisabled}
+        disabled={tag["disabled?"]}
         aria-label={text("production.tags/shortcut", "Shortcut of %1: %2", [
           tag.label,
           tag.shortcut?.key ?? "?",
@@ -59,7 +60,6 @@ function ShortcutCapture({ tag, isDisabled }: OfTag & { readonly isDisabled: boo
 
 function TagSettingsRow({ tag }: OfTag) {
   const { dispatch, text } = useApp();
-  const mayEdit = useMayEditTags();
   const isOff = Boolean(tag["disabled?"]);
   const update = (changes: Partial<ProductionTag>) =>
     dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": changes }));
@@ -71,17 +71,11 @@ function TagSettingsRow({ tag }: OfTag) {
           id={`tag-label-${tag.id}`}
           label={text("production.tags/name", "Tag name")}
           value={tag.label ?? ""}
-          isDisabled={!mayEdit}
           onSave={(label) => update({ label })}
         />
-        <ShortcutCapture tag={tag} isDisabled={isOff || !mayEdit} />
+        <ShortcutCapture tag={tag} />
       </div>
-      <Switch
-        on={!isOff}
-        disabled={!mayEdit}
-        aria-label={tag.label}
-        onClick={() => update({ "disabled?": !isOff })}
-      />
+      <Switch on={!isOff} aria-label={tag.label} onClick={() => update({ "disabled?": !isOff })} />
     </li>
   );
 }
@@ -89,14 +83,13 @@ function TagSettingsRow({ tag }: OfTag) {
 function TagSettings() {
   const { dispatch, text } = useApp();
   const tags = useQuery(":production/ordered-tags");
-  const mayEdit = useMayEditTags();
   const add = () => {
     const id = newId();
     dispatch(event(":production/add-tag", { "tag-id": id }));
     requestAnimationFrame(() => document.querySelector<HTMLInputElement>(`[id="tag-label-${id}"]`)?.select());
   };
   return (
-    <>
+    <ScriptSettings>
       <SettingsHeading
         label={text("production/breakdown-tags", "Breakdown Tags")}
         description={text("production.tags/shared", "All scripts of the project share these categories.")}
@@ -106,10 +99,10 @@ function TagSettings() {
           <TagSettingsRow key={tag.id} tag={tag} />
         ))}
       </ul>
-      <SecondaryButton id="production-tag-new-btn" small icon=":ui/plus" disabled={!mayEdit} onClick={add}>
+      <SecondaryButton id="production-tag-new-btn" small icon=":ui/plus" onClick={add}>
         {text("production/add-category", "Add category")}
       </SecondaryButton>
-    </>
+    </ScriptSettings>
   );
 }
 

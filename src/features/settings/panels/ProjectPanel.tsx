@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
-import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
+import type { Text } from "@client/core/views/translation";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { ColorPill } from "@client/ui/displays/Pill";
@@ -12,9 +13,13 @@ import { useSettingsProject } from "../use-settings-project";
 
 type Props = { readonly project: LoadedProject };
 
+const adminOnly = (text: Text) =>
+  text("rights/project-admin", "Only an admin of the project can change this.");
+
 function NameRow({ project }: Props) {
   const { dispatch, text } = useApp();
   const label = text("projects/name", "Project Name");
+  const mayRename = useMay(":projects/rename", { "project-id": project.id });
   return (
     <SettingRow label={label}>
       <input
@@ -24,7 +29,7 @@ function NameRow({ project }: Props) {
         aria-label={label}
         placeholder={label}
         defaultValue={project.name}
-        disabled={!isWritingRole(project.role)}
+        disabled={!mayRename}
         onKeyDown={(key) => {
           if (key.nativeEvent.isComposing || (key.key !== "Enter" && key.key !== "Escape")) return;
           key.preventDefault();
@@ -43,15 +48,17 @@ function AuditLogRow({ project }: Props) {
   const { text } = useApp();
   const isEnabling = usePending(":projects/enable-audit-log");
   const label = text("projects/enable-audit-log", "Enable Audit Log");
+  const mayEnable = useMay(":projects/enable-audit-log", { "project-id": project.id });
+  const isOff = !mayEnable && !project["audit-log-enabled?"];
   return (
-    <SettingRow label={label}>
+    <SettingRow label={label} description={isOff && adminOnly(text)}>
       {project["audit-log-enabled?"] ? (
         <ColorPill color=":green">{text("enabled", "Enabled")}</ColorPill>
       ) : (
         <SecondaryButton
           fontSize="f7"
           loading={isEnabling}
-          disabled={!isAdminRole(project.role)}
+          disabled={!mayEnable}
           onClick={event(":projects/enable-audit-log", { "project-id": project.id })}
         >
           {label}
@@ -66,12 +73,13 @@ function DefaultTemplateRow({ project }: Props) {
   const templates = useQuery(":templates/of-kind", ":outline");
   const current = templates.find(({ id }) => id === project.info?.["default-template-id"]);
   const label = text("projects/default-template", "Default Template");
+  const mayChoose = useMay(":projects/set-default-template", { "project-id": project.id });
   const choose = (value: unknown) => {
     const id = typeof value === "string" ? value : null;
     dispatch(event(":projects/set-default-template", { "project-id": project.id, "template-id": id }));
   };
   return (
-    <SettingRow label={label}>
+    <SettingRow label={label} description={!mayChoose && adminOnly(text)}>
       {templates.length === 0 ? (
         <span className="f7 muted">{text("projects/no-templates", "No templates yet")}</span>
       ) : (
@@ -84,7 +92,7 @@ function DefaultTemplateRow({ project }: Props) {
             ...templates.map(({ id, description }) => ({ label: description, value: id })),
           ]}
           activeValue={current?.id}
-          disabled={!isAdminRole(project.role)}
+          disabled={!mayChoose}
           onSelect={({ value }) => choose(value)}
         />
       )}

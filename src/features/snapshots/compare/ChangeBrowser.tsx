@@ -60,7 +60,7 @@ type EntryProps = {
 
 const EntryRow = memo(function EntryRow({ entry, isSelected, isActive }: EntryProps) {
   const { text } = useApp();
-  const mayWrite = isWritingRole(useQuery(":snapshots/my-role"));
+  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
   const at = { "log-id": entry["log-id"] };
   const save = {
     label: text("changes/save", "Save as Snapshot"),

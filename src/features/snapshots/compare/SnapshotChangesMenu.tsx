@@ -47,7 +47,7 @@ export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot 
   const { text } = useApp();
   const { "changes-menu": menu, "range-has-revision-colors?": hasColors = false } =
     useQuery(":snapshots/comparison") ?? {};
-  const mayRevert = isWritingRole(useQuery(":snapshots/my-role"));
+  const mayRevert = isWritingRole(useQuery(":drafts/my-role"));
   const highlight = menu?.["highlight-changes"] ?? null;
   const choice = (value: Keyword | null, key: string, title: string, description: string): Choice => [
     value,

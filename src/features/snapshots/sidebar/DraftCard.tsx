@@ -39,7 +39,7 @@ export function DraftKind({ isMain }: { readonly isMain: boolean }) {
 
 function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
   const { text } = useApp();
-  const mayWrite = isWritingRole(useQuery(":snapshots/my-role"));
+  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
   const of = { "draft-id": draft.id };
   const rename = event(":ui.prompt/open", {
     message: text("drafts/rename-prompt", 'Rename "%1"', [name.slice(0, 20)]),

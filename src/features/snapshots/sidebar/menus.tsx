@@ -40,7 +40,7 @@ function comparedName(text: Text, snapshot: Snapshot): string {
 export function useSnapshotMenu(snapshot: Snapshot): MenuItems {
   const { navigate, text } = useApp();
   const shownTopic = useQuery(":topic");
-  const mayWrite = isWritingRole(useQuery(":snapshots/my-role"));
+  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
   const { id, "draft-id": draftId } = snapshot;
   const open = useQuery(":snapshots/record", draftId, topicSnapshot(shownTopic)?.["snapshot-id"] ?? "");
   const other = open && open.id !== id && shownTopic?.[0] !== ":revisions" && open;
@@ -73,7 +73,7 @@ export function useCardSnapshotMenu(snapshot: Snapshot): MenuItems {
   const { onEvent, text } = useApp();
   const [kind, openId] = useQuery(":topic") ?? [];
   const of = ofSnapshot(snapshot);
-  const mayWrite = isWritingRole(useQuery(":snapshots/my-role"));
+  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
   const isOfMain = useOpenScript()?.["master-id"] === of["draft-id"];
   const isBase = lookup(useQuery(":draft-infos/all"), of["draft-id"])?.["tracking-base-id"] === snapshot.id;
   const removal = event(":ui.prompt/open", {
