@@ -103,7 +103,10 @@ handle(":transition/offer", ({ state, text }, payload) => {
     return { "dispatch-after": [open] };
   // Nobody needs to be told of the desk's lists.
   if (isDesk(target) && target.length < 3) return { dispatch: payload.dispatch ?? [] };
+  // The newest takes the place of others, and stays until the writer has the time for it.
   const notice = {
+    "notification-id": ":transition/offer",
+    "disappear-after": null,
     kind: ":success",
     message: text("transition/ready", "What you were waiting for is ready."),
     button: { label: text("open", "Open"), event: open },

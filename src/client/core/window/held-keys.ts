@@ -118,17 +118,30 @@ function elementAt(document: Document, place: FieldPlace): HTMLElement | null | 
   return Array.from(texts).find(({ dataset }) => dataset["textOf"] === id && dataset["field"] === name);
 }
 
+/** In a text the caret goes behind what is there. */
+function enter(element: HTMLElement): void {
+  element.focus();
+  if (!element.isContentEditable) return;
+  const selection = element.ownerDocument.getSelection();
+  selection?.selectAllChildren(element);
+  selection?.collapseToEnd();
+}
+
 /** Gives the keyboard to a field as soon as it is there. The keys that are pressed before that are typed into it. */
 export function focusField(window: Window, place: FieldPlace): void {
   const { document } = window;
   let hadKeyboard = false;
+  let wasEntered = false;
   const hasKeyboard = () => {
     const element = elementAt(document, place);
     const isThere = () => Boolean(element?.contains(document.activeElement));
-    if (!isThere()) {
+    if (element && !isThere()) {
       hadKeyboard = false;
-      element?.focus();
+      // Who comes back finds the caret where it was.
+      if (wasEntered) element.focus();
+      else enter(element);
     }
+    wasEntered ||= isThere();
     // A panel that closes at the same time may take the keyboard once more.
     const isResting = hadKeyboard;
     hadKeyboard = isThere();

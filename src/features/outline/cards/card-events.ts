@@ -179,7 +179,7 @@ handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
 handle(":outline/open-element-card", (_, { id }) => ({
   dispatch: [
     event(":sidebar-right/open", { tab: ":story-elements" }),
-    { event: event(":outline/open-card", { "card-id": id }), "delay-ms": 250 },
+    event(":outline/open-card", { "card-id": id }),
   ],
 }));
 

@@ -8,11 +8,11 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import type { KeyboardEvent } from "react";
 import { inboxEntries, separator } from "../board/row-menus";
 import { boardName } from "../versions/VersionMenu";
 import { useItem, useMayWrite, useScheduledScripts } from "../views/use-item";
-import { type BoardViewKind, newViewTitle } from "../views/view-events";
+import { type BoardViewKind, NAME_INPUT_ID, newViewTitle } from "../views/view-events";
 import { kindOfMode } from "../views/view-state";
 import { TargetNavigator } from "./assignments";
 import { FilterBar, FilterMenu } from "./FilterBar";
@@ -40,12 +40,6 @@ const Title = ({ children }: { readonly children: string }) => (
 
 function NameInput({ name }: { readonly name: string }) {
   const { dispatch, text } = useApp();
-  const input = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    // The menu that led here hands the focus back first.
-    const timer = setTimeout(() => input.current?.select(), 64);
-    return () => clearTimeout(timer);
-  }, []);
   const end = ({ key, nativeEvent }: KeyboardEvent) => {
     if (key === "Enter" && !nativeEvent.isComposing) dispatch(event(":schedule.views/save-name"));
     if (key === "Escape") dispatch(event(":schedule.views/cancel-edit-name"));
@@ -53,13 +47,13 @@ function NameInput({ name }: { readonly name: string }) {
   const label = text("schedule/untitled-view", "Untitled View");
   return (
     <input
-      ref={input}
-      id="schedule-edit-name-input"
+      id={NAME_INPUT_ID}
       className="field"
       autoComplete="off"
       placeholder={label}
       aria-label={label}
       defaultValue={name}
+      onFocus={({ target }) => target.select()}
       onChange={({ target }) => dispatch(event(":schedule.views/update-edit-name", { name: target.value }))}
       onKeyDown={end}
     />

@@ -148,6 +148,8 @@ handle(":schedule.resources/set-assignment-filter", ({ state }, { "entity-id": i
   changingView(state, { "limit-item-id": id }),
 );
 
+export const NAME_INPUT_ID = "schedule-edit-name-input";
+
 const nameStems: Readonly<Record<ViewKind, string>> = {
   ":board": "View",
   ":dood": "DOOD",
@@ -161,6 +163,7 @@ const proposedName = (state: State, kind: ViewKind): string =>
 
 const naming = (name: string, id?: ParagraphId) => ({
   "apply-ops": [{ p: inSchedule(":naming"), set: { "edit-name": name, "rename-id": id } }],
+  "focus-field": NAME_INPUT_ID,
 });
 
 handle(":schedule.views/save-as", ({ state }) =>
