@@ -133,15 +133,23 @@ test("writing goes on at the caret after a reload", async () => {
   await saved().toBe("More Rain");
 });
 
-test("keys that wait for a field are in the text when the page is reloaded before it comes", async () => {
+test.each([
+  [
+    "the page is reloaded before it comes",
+    async (page: Page) => {
+      await page.unroute(/\/late-.*\.js$/);
+      await page.reload();
+    },
+  ],
+  ["it doesn't come for long", () => undefined],
+])("keys that wait for a field are in the text when %s", async (_, end) => {
   const { page, saved } = await writing();
   await page.route(/\/late-.*\.js$/, () => {});
   await page.reload();
   await page.locator("[contenteditable=true]:focus").waitFor(patient);
   await page.keyboard.press("Control+f");
   await page.keyboard.type(" falls, and falls");
-  await page.unroute(/\/late-.*\.js$/);
-  await page.reload();
+  await end(page);
   await saved().toBe("Rain falls, and falls");
 });
 

@@ -3,7 +3,7 @@ import { putAny } from "@model/data/maps";
 import { version } from "@model/product/build";
 import { log } from "../errors/log";
 import { effect } from "../loop/effects";
-import { asAnswer } from "../loop/event-loop";
+import { onErrand } from "../loop/event-loop";
 import { type AppEvent, event, receivedEvent } from "../loop/events";
 import { receivedTopic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
@@ -185,7 +185,7 @@ const outlivingPage = (options: RequestInit | undefined): RequestInit => ({
 
 effect("http", (requests, system) => {
   const { window } = system.platform;
-  const screen = system[":dispatcher"].waitingScreen ?? system[":app-state"].value.topic;
+  const errand = system[":dispatcher"].errand ?? { screen: system[":app-state"].value.topic };
   const platform: RequestPlatform = {
     fetch: (address, options) => window.fetch(address, isPageClosing() ? outlivingPage(options) : options),
     url: pageInputs(window).url,
@@ -193,7 +193,7 @@ effect("http", (requests, system) => {
     tabId: system[":broadcast-channel"].tabId,
     csrfToken: () => currentCsrfToken(system),
     authToken: () => system[":app-state"].value["auth-token"],
-    dispatch: (answer) => system.dispatch(asAnswer(answer, screen)),
+    dispatch: (answer) => system.dispatch(onErrand(answer, errand)),
   };
   for (const request of [requests].flat()) void backendRequest(platform, request);
 });

@@ -19,6 +19,12 @@ export interface Components {
 
 export type ComponentKey = keyof Components;
 
+/** A request to the service with all that follows from its answer. */
+export type Errand = {
+  /** Where somebody waits for it. */
+  screen: Topic | undefined;
+};
+
 export interface Dispatcher {
   /** From outside the loop the event is handled before this returns. */
   dispatch(event: AppEvent): void;
@@ -28,8 +34,8 @@ export interface Dispatcher {
   holdServerEvents(isHeld: boolean): void;
   /** An event for which `takes` answers true is not handled; it is the caller's from then on. */
   divert(takes: ((event: AppEvent) => boolean) | undefined): void;
-  /** Where somebody waits for what the present event brings, when it answers a request. */
-  readonly waitingScreen: Topic | undefined;
+  /** Of the event that is being carried out, when it follows from an answer. */
+  readonly errand: Errand | undefined;
   /** Starts handling; events that came before are handled first. */
   open(): void;
 }

@@ -1,5 +1,5 @@
 import { effect } from "./effects";
-import { asAnswer } from "./event-loop";
+import { onErrand } from "./event-loop";
 import type { AppEvent } from "./events";
 
 /** An event is a vector that starts with its id; with a delay it comes in a map. */
@@ -12,7 +12,7 @@ effect("dispatch", (entries, system) => {
       dispatch(entry);
       continue;
     }
-    const later = asAnswer(entry.event, system[":dispatcher"].waitingScreen);
+    const later = onErrand(entry.event, system[":dispatcher"].errand);
     platform.window.setTimeout(() => dispatch(later), entry["delay-ms"] ?? 0);
   }
 });

@@ -3,21 +3,21 @@ import { log } from "../errors/log";
 import type { Topic, Transition } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
-import { component, type Dispatcher, kept, type System } from "./components";
+import { component, type Dispatcher, type Errand, kept, type System } from "./components";
 import { type Effects, runnerOf } from "./effects";
 import { type AppEvent, event, type HandlerContext, handlerOf } from "./events";
 import { guardEffects } from "./guards";
 import { isRecorded, keptForm, recordedForm } from "./recorded-events";
 
-/** The screen on which somebody waits for what an event brings. Events that follow from it have the same one. */
-const waitingScreens = new WeakMap<AppEvent, Topic>();
+/** Of each event that follows from the answer to a request. */
+const errands = new WeakMap<AppEvent, Errand>();
 
-/** The event as the answer to what was asked on that screen. A copy, since an event may be used again. */
-export function asAnswer(answer: AppEvent, screen: Topic | undefined): AppEvent {
-  if (!screen) return answer;
+/** The event as one that follows from an answer. A copy, since an event may be used again. */
+export function onErrand(answer: AppEvent, errand: Errand | undefined): AppEvent {
+  if (!errand) return answer;
   // Safe: the copy of an event is one.
   const copy = [...answer] as unknown as AppEvent;
-  waitingScreens.set(copy, screen);
+  errands.set(copy, errand);
   return copy;
 }
 
@@ -53,8 +53,7 @@ export class EventLoop implements Dispatcher {
   private isCrashing = false;
   private holdsServerEvents = false;
   private isDiverted: ((event: AppEvent) => boolean) | undefined;
-  /** Of the event that is being carried out. */
-  private answers: Topic | undefined;
+  errand: Errand | undefined;
 
   constructor(
     private readonly system: System,
@@ -65,11 +64,7 @@ export class EventLoop implements Dispatcher {
   }
 
   readonly dispatch = (queued: AppEvent): void =>
-    this.system[":main-events"].put(asAnswer(queued, this.answers));
-
-  get waitingScreen(): Topic | undefined {
-    return this.answers;
-  }
+    this.system[":main-events"].put(onErrand(queued, this.errand));
 
   readonly dispatchLater = (queued: AppEvent): void => queueMicrotask(() => this.dispatch(queued));
 
@@ -111,9 +106,11 @@ export class EventLoop implements Dispatcher {
 
   private run(queued: AppEvent): void {
     if (this.isDiverted?.(queued)) return;
-    const { system, answers: outer } = this;
-    this.answers = waitingScreens.get(queued) ?? outer;
-    const current = offeredIfLate(queued, this.answers, system[":app-state"].value.topic);
+    const { system, errand: outer } = this;
+    this.errand = errands.get(queued) ?? outer;
+    const current = offeredIfLate(queued, this.errand?.screen, system[":app-state"].value.topic);
+    // Nobody waits for an offer.
+    if (current !== queued) this.errand = undefined;
     if (isRecorded(current)) system[":editor.system/!breadcrumbs"].add(current);
     try {
       const context = this.contextOf(current);
@@ -123,12 +120,14 @@ export class EventLoop implements Dispatcher {
       const guarded = first?.length ? { ...context, state: system[":app-state"].value } : context;
       effects = guardEffects(guarded, effects);
       this.runEffects(effects);
+      // Whoever was taken along goes on waiting there.
+      if (this.errand && current[0] === ":transition") this.errand.screen = system[":app-state"].value.topic;
     } catch (error) {
       // Wherever the writer is now, they learn of it.
-      this.answers = undefined;
+      this.errand = undefined;
       this.reportCrash(error, current);
     } finally {
-      this.answers = outer;
+      this.errand = outer;
     }
   }
 

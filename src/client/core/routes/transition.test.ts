@@ -2,7 +2,7 @@ import { dict, getIn } from "@model/data";
 import { beforeEach, expect, test } from "vitest";
 import "./transition";
 import type { Effects } from "../loop/effects";
-import { asAnswer } from "../loop/event-loop";
+import { onErrand } from "../loop/event-loop";
 import { event } from "../loop/events";
 import type { State } from "../state/state";
 import { testSystem } from "../test-system";
@@ -139,6 +139,7 @@ test.each<[Topic, string]>([
 test.each<[string, Transition, Topic, readonly string[]]>([
   ["takes along who has waited there", { topic: draft }, desk, [":transition/done"]],
   ["is offered to who writes elsewhere", { topic: draft }, topic(":drafts", "d2"), [":notifications/show"]],
+  ["leads on who signs in", { topic: draft }, topic(":oauth-idp/authorize", dict()), [":transition/done"]],
   ["keeps quiet of the desk's lists", { topic: desk }, topic(":drafts", "d2"), []],
   [
     "can't be left by who must go",
@@ -150,7 +151,7 @@ test.each<[string, Transition, Topic, readonly string[]]>([
   const system = testSystem({ state: { topic: now } });
   // What follows from the answer's own event counts as well.
   const answer = event(":transition", { topic: now, then: event(":transition", payload) });
-  system.dispatch(asAnswer(answer, desk));
+  system.dispatch(onErrand(answer, { screen: desk }));
   const told = ran(system).filter((each) => each !== "entered" && each !== ":transition/offer");
   expect(told).toEqual(last);
   expect(system.state.topic).toEqual(last[0] === ":transition/done" ? payload.topic : now);
