@@ -6,10 +6,16 @@ import { draftRole, scriptRole } from "@service/sharing/access";
 import type { Store } from "@service/storage/store";
 import type { StoredReview } from "./records";
 
-/** Neither it nor its script was taken away. */
+/** Nobody but their reviewer has these comments yet. */
+const hasUnseenComments = (store: Store, review: StoredReview): boolean =>
+  !review["resolved-at"] &&
+  store.find(":comments", "review-id", review.id).some((comment) => !comment["deleted-at"]);
+
+/** Neither it nor its script was taken away. An archived one that somebody is writing may still be concluded. */
 export function isInForce(store: Store, review: StoredReview): boolean {
   const script = store.get(":scripts", review["script-id"]);
-  return Boolean(script && !script["deleted-at"] && !review["archived-at"]);
+  const isOpen = !review["archived-at"] || hasUnseenComments(store, review);
+  return Boolean(script && !script["deleted-at"] && isOpen);
 }
 
 /** Who has lost the draft keeps no way into it: not by a link of their own, nor by having asked themselves. */

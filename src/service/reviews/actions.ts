@@ -70,7 +70,7 @@ serveAction(":reviews/conclude", async (request, params) => {
   const open = ownReview(request, params);
   if (open["resolved-at"]) throw refused("This review is already concluded.");
   const conclusion = limitedText(fieldsOf(params), "conclusion", LONGEST_REVIEW_TEXT).trim();
-  const review = { ...open, conclusion, "resolved-at": new Date() };
+  const review = { ...open, conclusion, "resolved-at": new Date(), "archived-at": undefined };
   const reply = store.transaction(() => {
     const saved = save(request, review);
     // Under a new mark they reach the windows of the draft, which never had them.

@@ -161,6 +161,23 @@ test("comments are their reviewer's alone until the conclusion, and then lie on 
   await bob.next(":comments/refused");
 });
 
+test("comments outlive the archiving of their link, and reach the writers", async () => {
+  const { link, comments, comment } = await written();
+  const { id, token } = await link();
+  const [bobs, cats] = [await start(bob, token), await start(cat, token)];
+  comment(bob, bobs, "Why red?");
+  await bob.next(":comments/stored");
+  await ada.mutate(":reviews/archive", { "review-id": id });
+  expect((await cat.query(":reviews/data", cats)).status).toBe(404);
+  expect((await bob.query(":reviews/data", bobs)).status).toBe(200);
+  comment(bob, bobs, "And why a door?");
+  await bob.next(":comments/stored");
+  expect((await bob.mutate(":reviews/conclude", { "review-id": bobs, conclusion: "" })).status).toBe(200);
+  const texts = (await comments(ada)).map(({ content }) => content.t);
+  expect(texts.sort()).toEqual(["And why a door?", "Why red?"]);
+  expect((await ada.ask([":review-info", bobs]))["archived-at"]).toBeUndefined();
+});
+
 test("a mailed token lets in one person, who can be asked again; a reader of the script gets no link", async () => {
   const { script, create, link } = await written();
   await create({

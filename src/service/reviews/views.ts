@@ -29,6 +29,7 @@ export function reviewView(store: Store, accountId: string, review: StoredReview
   const role = writerRole(store, accountId, review);
   return {
     ...shown,
+    ...(isReviewer(store, accountId, review) && { "archived-at": undefined }),
     "partial?": chosenIds !== undefined,
     "writers-side?": role !== undefined,
     ...(token && implies(role, "author") && letsIn(store, review) && { token }),
