@@ -105,12 +105,14 @@ export function InviteLinkRow({ link }: { readonly link: Invitation }) {
       name={
         <>
           {description && <span className="truncate">{description}</span>}
-          <CopyLinkButton
-            className="share-copy"
-            caption={text("share/copy-link", "Copy link")}
-            value={pageInputs(window).url("/collaborate/", link.token ?? "")}
-            event={copied}
-          />
+          {link.token && (
+            <CopyLinkButton
+              className="share-copy"
+              caption={text("share/copy-link", "Copy link")}
+              value={pageInputs(window).url("/collaborate/", link.token)}
+              event={copied}
+            />
+          )}
         </>
       }
       level={<LevelLabel level={link} />}

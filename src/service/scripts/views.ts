@@ -1,5 +1,6 @@
 import { type Dict, dict, type Path } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
+import { implies } from "@model/sharing/roles";
 import type { Account } from "@service/accounts/records";
 import { tagsOfScript } from "@service/comments/records";
 import { openThreadIds } from "@service/comments/visibility";
@@ -7,7 +8,7 @@ import type { Draft } from "@service/drafts/records";
 import { projectProduction } from "@service/production/stored-tags";
 import { reviewsOfScript, reviewView } from "@service/reviews/views";
 import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
-import type { Collaborator } from "@service/sharing/records";
+import type { Collaborator, Invitation } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { statusEntries } from "@service/statuses/stored-statuses";
 import type { Script } from "./records";
@@ -71,6 +72,7 @@ type ScriptView = {
   readonly record: Readonly<Record<string, unknown>>;
   readonly drafts: readonly Draft[];
   readonly collaborators: readonly Collaborator[];
+  readonly invitations: readonly Invitation[];
 };
 
 /** A script as this account sees it: with the drafts, grants and invitations that it may know of. */
@@ -78,18 +80,22 @@ export function scriptView(service: Service, accountId: string, script: Script):
   const { store } = service;
   const drafts = visibleDrafts(service, accountId, script);
   const role = scriptRole(store, accountId, script);
-  const collaborators = collaboratorsOf(store, script, drafts);
+  // Its admins know of everybody who has any of it, also where they can't look themselves.
+  const managed = implies(role, "admin") ? store.find(":drafts", "script-id", script.id) : drafts;
+  const collaborators = collaboratorsOf(store, script, managed);
+  const invitations = invitationsOf(store, accountId, script, managed);
   const threadIds = openThreadIds(service, accountId, drafts);
   const edited = drafts.map((draft) => lastEditedAt(service, draft).getTime());
   return {
     drafts,
     collaborators,
+    invitations,
     record: {
       ...script,
       "draft-ids": drafts.map(({ id }) => id),
-      "hidden-draft-ids": drafts.filter((draft) => !draft.master && !draft["published?"]).map(({ id }) => id),
+      "hidden-draft-ids": managed.flatMap((draft) => (draft.master || draft["published?"] ? [] : draft.id)),
       "collab-ids": collaborators.map(({ id }) => id),
-      "invite-ids": invitationsOf(store, accountId, script, drafts).map(({ id }) => id),
+      "invite-ids": invitations.map(({ id }) => id),
       "review-ids": reviewsOfScript(store, accountId, script.id).map(({ id }) => id),
       "tag-ids": tagsOfScript(store, script.id).map(({ id }) => id),
       "comment-ids": threadIds,
@@ -104,9 +110,8 @@ export function scriptView(service: Service, accountId: string, script: Script):
 /** A script with everything that its screens ask for next. */
 export function scriptEntries(service: Service, accountId: string, script: Script): Entry[] {
   const { store } = service;
-  const { record, drafts, collaborators } = scriptView(service, accountId, script);
+  const { record, drafts, collaborators, invitations } = scriptView(service, accountId, script);
   const accounts = new Set(collaborators.map((collaborator) => collaborator["account-id"]));
-  const invitations = (record["invite-ids"] as readonly string[]).map((id) => store.get(":invitations", id));
   return [
     // Who was given only the script gets the tags of its project, and nothing else of that.
     [
@@ -122,7 +127,7 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
     ...reviewsOfScript(store, accountId, script.id).map(
       (review): Entry => [[":review-info", review.id], reviewView(store, accountId, review)],
     ),
-    ...invitations.map((invitation): Entry => [[":invitations", invitation!.id], invitation]),
+    ...invitations.map((invitation): Entry => [[":invitations", invitation.id], invitation]),
     ...[...accounts].flatMap((id): Entry[] => {
       const account = store.get(":accounts", id);
       return account ? [[[":account-info", id], publicAccount(account, true)]] : [];

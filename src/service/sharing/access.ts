@@ -58,15 +58,15 @@ export const scriptRole = (store: Store, accountId: string, script: Script): Rol
 
 export function draftRole(store: Store, accountId: string, draft: Draft, script: Script): Role | undefined {
   const own = nearestGrant(grantsTo(store, accountId, "draft-id", draft.id))?.role;
-  if (draft.master) return own ?? scriptRole(store, accountId, script);
-  const hidden = draft["hidden-collab-ids"]?.some(
+  const isBanned = draft["hidden-collab-ids"]?.some(
     (id) => store.get(":collaborators", id)?.["account-id"] === accountId,
   );
-  if (hidden) return undefined;
-  if (own) return own;
   // An unpublished copy is its writer's own workplace.
-  const isShown = draft["published?"] || draft["created-by"] === accountId;
-  return isShown ? scriptRole(store, accountId, script) : undefined;
+  const isShown = draft.master || draft["published?"] || draft["created-by"] === accountId;
+  if (isBanned || !(own || isShown)) return undefined;
+  const inScript = scriptRole(store, accountId, script);
+  // No nearer grant, perhaps from before they were the owner, takes anything from the script's owner.
+  return inScript === "owner" ? inScript : (own ?? inScript);
 }
 
 /** What the account may do in a draft now; nothing once its script was deleted. */
@@ -139,7 +139,10 @@ export const collaboratorsOf = (store: Store, script: Script, drafts: readonly D
   ...drafts.flatMap((draft) => grants(store, "draft-id", draft.id)),
 ];
 
-/** The open invitations to a script, at the levels where the account may invite. */
+/**
+ * The open invitations to a script, at the levels where the account may invite. Those of others' hidden copies can be
+ * ended by the script's admins, but neither used nor read.
+ */
 export function invitationsOf(
   store: Store,
   accountId: string,
@@ -152,6 +155,12 @@ export function invitationsOf(
   return [
     ...at("project-id", projectId, projectRole(store, accountId, projectId)),
     ...at("script-id", script.id, scriptRole(store, accountId, script)),
-    ...drafts.flatMap((draft) => at("draft-id", draft.id, draftRole(store, accountId, draft, script))),
+    ...drafts.flatMap((draft) => {
+      const role = draftRole(store, accountId, draft, script);
+      if (role) return at("draft-id", draft.id, role);
+      return at("draft-id", draft.id, scriptRole(store, accountId, script)).map(
+        ({ token: _, ...hidden }) => ({ ...hidden, info: { role: hidden.info.role } }),
+      );
+    }),
   ];
 }

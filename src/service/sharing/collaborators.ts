@@ -15,7 +15,7 @@ import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/r
 import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
 import { changeAccess } from "./change-access";
-import { entriesAt, grantable, levelOf, requireAdmin, roleAt } from "./levels";
+import { entriesAt, grantable, levelOf, requireManager, roleAt } from "./levels";
 import { type Collaborator, colors } from "./records";
 
 serveQuery(":projects/collabs", (request, id) => {
@@ -67,7 +67,7 @@ declare module "@service/requests/registry" {
 
 serveSubject(":grant", (request, fields) => {
   const grant = namedGrant(request, fields);
-  requireAdmin(request, grant);
+  requireManager(request, grant);
   return { grant, role: "admin" };
 });
 

@@ -21,7 +21,7 @@ import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import { collaboratorsOf, grants, scriptsOf } from "./access";
-import { entriesAt, grantable, isSameLevel, levelOf, requireAdmin, titleAt } from "./levels";
+import { entriesAt, grantable, isSameLevel, levelOf, requireAdmin, requireManager, titleAt } from "./levels";
 import { type Invitation, isPending } from "./records";
 
 const MOST_INVITEES = 100;
@@ -152,7 +152,7 @@ serveSubject(":shared", (request, fields) => {
 serveSubject(":invitation", (request, fields) => {
   const invitation = request.store.get(":invitations", requiredId(fields, "id"));
   if (!invitation) throw notFound();
-  requireAdmin(request, invitation);
+  requireManager(request, invitation);
   return { invitation, role: "admin" };
 });
 

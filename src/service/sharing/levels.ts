@@ -59,6 +59,13 @@ export function requireAdmin(request: SignedIn, level: Level): void {
   else projectFor(request, account.id, level["project-id"] ?? "", "admin");
 }
 
+/** Refuses everybody who may not take access away there. The script's admins may, also in a copy that they can't see. */
+export function requireManager(request: SignedIn, level: Level): void {
+  const script = scriptAt(request.store, level);
+  const role = script && !script["deleted-at"] && scriptRole(request.store, request.account.id, script);
+  if (!role || !implies(role, "admin")) requireAdmin(request, level);
+}
+
 /** What an admin can give: never ownership, and to a guest no say over others. */
 export function grantable(role: unknown, isGuest: boolean): Role {
   if (!isRole(role) || role === "owner") throw refused("This role can't be given.");

@@ -369,6 +369,23 @@ test.each<[string, (ids: Record<"script" | "project", string>, owner: TestClient
   expect(getIn(document, [":paragraphs", document["paragraph-order"][0]!, ":content", ":t"])).toBe("mine");
 });
 
+test("the owner knows of all who share a copy that is hidden from them, and can end it", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script, role: "admin" }));
+  const copy = given(await bea.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+  const open = await link({ "draft-id": copy }, bea);
+  await accept(cleo, open);
+  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
+  expect((await ada.query(":drafts", copy)).status).toBe(404);
+  expect((await ada.mutate(":invitations/create", { "draft-id": copy, "link?": true })).status).toBe(404);
+  const shown = recordsIn<Invitation>((await ada.query(":scripts", script)).body, ":invitations");
+  expect(shown.map(({ id, token }) => [id, token])).toContainEqual([open.id, undefined]);
+  expect((await ada.mutate(":invitations/revoke", { id: open.id })).status).toBe(200);
+  expect((await cleo.query(":drafts", copy)).status).toBe(200);
+  expect((await ada.mutate(":collaborators/remove", await grantOf(cleo, script))).status).toBe(200);
+  expect((await cleo.query(":drafts", copy)).status).toBe(404);
+});
+
 test("the links of an admin end with their removal, also those for a draft", async () => {
   const { script, draft } = await newScript(ada);
   await accept(bea, await link({ "script-id": script, role: "admin" }));

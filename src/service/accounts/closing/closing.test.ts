@@ -165,6 +165,17 @@ test("a project passes on with its scripts, and another's script stays as it is"
   expect(await roleIn(cleo, ":scripts", cleos.script)).toBe("owner");
 });
 
+test("who inherits a script is the owner of its copies, too, whatever they could do there before", async () => {
+  const fay = await signedUp(service, "Fay2");
+  const { script, draft } = await newScript(fay);
+  const copy = { "draft-id": thenOf(await fay.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"] };
+  await share(fay, bob, copy, "readonly");
+  expect((await bob.mutate(":drafts/rename", { ...copy, description: "Mine" })).status).toBe(422);
+  await fay.mutate(":accounts/delete", {});
+  expect(await roleIn(bob, ":scripts", script)).toBe("owner");
+  expect((await bob.mutate(":drafts/rename", { ...copy, description: "Mine" })).status).toBe(200);
+});
+
 test("other windows are signed out at once, the asking one not before its answer", async () => {
   const emma = await signedUp(service, "Emma");
   const other = new TestClient(service.url);
