@@ -6,7 +6,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { type ExcerptConfig, filterBranchDocument } from "@model/merge/excerpt";
 import { lateBase } from "@model/merge/late-base";
 import { implies } from "@model/sharing/roles";
-import { addGrant, draftRole, scriptRole } from "@service/sharing/access";
+import { addGrant, draftRole } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
@@ -102,7 +102,7 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
     });
     const script = store.get(":scripts", source["script-id"])!;
     const role = draftRole(store, accountId, source, script);
-    if (role && !implies(scriptRole(store, accountId, script), role))
+    if (role && !implies(draftRole(store, accountId, draft, script), role))
       addGrant(store, { "draft-id": id }, accountId, role, { "auto?": true });
     documents.create(id, briefed?.document ?? own, accountId, { changeId: start });
     for (const change of store.changes.between(source.id, start, changeId))

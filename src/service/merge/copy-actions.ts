@@ -20,7 +20,7 @@ import {
 } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { addGrant, collaboratorsOf, draftRole, grants, scriptRole } from "@service/sharing/access";
+import { addGrant, collaboratorsOf, draftRole, grants } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { grantable } from "@service/sharing/levels";
@@ -49,19 +49,20 @@ function excerptOf(asked: unknown, document: Document): ExcerptConfig | undefine
 }
 
 function readersOf({ store }: Service, draft: Draft, script: Script): readonly string[] {
-  const accounts = new Set(collaboratorsOf(store, script, [draft]).map((grant) => grant["account-id"]));
+  const around = store.find(":drafts", "script-id", script.id);
+  const accounts = new Set(collaboratorsOf(store, script, around).map((grant) => grant["account-id"]));
   return [...accounts].filter((id) => draftRole(store, id, draft, script));
 }
 
 /** Those who write in the script already, and those whom only an admin can bring in. */
-function chosenPeople(request: SignedIn, fields: Fields, script: Script, ownRole: Role) {
+function chosenPeople(request: SignedIn, fields: Fields, main: Draft, script: Script, ownRole: Role) {
   const isAsked =
     fields["keep-collaborators?"] !== true &&
     Array.isArray(fields["invitees"]) &&
     fields["invitees"].length > 0;
   const people = (isAsked ? inviteesOf(request, fields) : []).map((invitee) => {
     const id = accountByEmail(request, invitee.email)?.id;
-    return { ...invitee, memberId: id && scriptRole(request.store, id, script) ? id : undefined };
+    return { ...invitee, memberId: id && draftRole(request.store, id, main, script) ? id : undefined };
   });
   const newcomers = people.filter(({ memberId }) => !memberId);
   if (newcomers.length > 0 && !implies(ownRole, "admin"))
@@ -85,7 +86,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
   const excerpt = excerptOf(fields["excerpt-config"], document);
   const asked = grantable(fields["role"] ?? "author", false);
   const role = implies(ownRole, asked) ? asked : ownRole;
-  const { newcomers, memberIds } = chosenPeople(request, fields, script, ownRole);
+  const { newcomers, memberIds } = chosenPeople(request, fields, main, script, ownRole);
   const others = memberIds.filter((id) => id !== account.id);
   const leaves = fields["revoke-self?"] === true;
   if (leaves && others.length + newcomers.length === 0)

@@ -77,6 +77,18 @@ test("a copy is seen by its maker, by those invited, or by everyone", async () =
   expect((await bea.mutate(":drafts/fork", stranger)).status).toBe(422);
 });
 
+test("a copy for everyone is for those, too, who share the main draft alone", async () => {
+  const { draft } = await newScript(ada);
+  await share(ada, bea, { "draft-id": draft }, "author");
+  const fork = async (more: object) =>
+    String(thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft, ...more }))["copy-id"]);
+  const [shown, hidden] = [await fork({ "keep-collaborators?": true }), await fork({})];
+  const sees = async (id: string) => (await bea.query(":drafts", id)).status === 200;
+  expect([await sees(shown), await sees(hidden)]).toEqual([true, false]);
+  await ada.mutate(":drafts/publish", { "draft-id": hidden });
+  expect(await sees(hidden)).toBe(true);
+});
+
 test("two copies are merged one after the other, each once, and never over unseen words", async () => {
   const { main, first, second, fork, heads, run, texts } = await sharedScript();
   const [one, two] = [await fork(), await fork()];

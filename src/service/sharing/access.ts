@@ -56,6 +56,7 @@ export const scriptRole = (store: Store, accountId: string, script: Script): Rol
     ...grantsTo(store, accountId, "project-id", script["project-id"]),
   ])?.role;
 
+/** Who has the main draft has its published copies, too. */
 export function draftRole(store: Store, accountId: string, draft: Draft, script: Script): Role | undefined {
   const own = nearestGrant(grantsTo(store, accountId, "draft-id", draft.id))?.role;
   const isBanned = draft["hidden-collab-ids"]?.some(
@@ -64,9 +65,10 @@ export function draftRole(store: Store, accountId: string, draft: Draft, script:
   // An unpublished copy is its writer's own workplace.
   const isShown = draft.master || draft["published?"] || draft["created-by"] === accountId;
   if (isBanned || !(own || isShown)) return undefined;
-  const inScript = scriptRole(store, accountId, script);
+  const main = draft.master ? undefined : store.get(":drafts", script["master-id"]);
+  const around = main ? draftRole(store, accountId, main, script) : scriptRole(store, accountId, script);
   // No nearer grant, perhaps from before they were the owner, takes anything from the script's owner.
-  return inScript === "owner" ? inScript : (own ?? inScript);
+  return around === "owner" ? around : (own ?? around);
 }
 
 /** What the account may do in a draft now; nothing once its script was deleted. */

@@ -32,8 +32,11 @@ function concernedBy(store: Store, kind: string, record: unknown): Concerned {
   }
   const draft = kind === ":drafts" ? (record as Draft) : undefined;
   const script = draft ? store.get(":scripts", draft["script-id"]) : (record as Script);
-  const drafts = draft ? [draft] : store.find(":drafts", "script-id", script?.id);
-  return { accounts: script ? accountsOf(collaboratorsOf(store, script, drafts)) : [], drafts };
+  const all = store.find(":drafts", "script-id", script?.id);
+  return {
+    accounts: script ? accountsOf(collaboratorsOf(store, script, all)) : [],
+    drafts: draft ? [draft] : all,
+  };
 }
 
 type Before = { readonly accountId: string; readonly draft: Draft; readonly role: Role | undefined };

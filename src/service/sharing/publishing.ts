@@ -10,7 +10,7 @@ serveAction(":drafts/publish", (request, _, { draft, script }) => {
   if (!draft.master && !draft["published?"]) {
     changeAccess(request, account.id, () => {
       const published = store.put(":drafts", draft.id, { ...draft, "published?": true });
-      const newReaders = collaboratorsOf(store, script, [])
+      const newReaders = collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id))
         .map((grant) => grant["account-id"])
         .filter((id) => !draftRole(store, id, draft, script) && draftRole(store, id, published, script));
       notify(
