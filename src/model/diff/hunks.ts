@@ -4,7 +4,9 @@ import { headingKinds } from "@model/document/element-kinds";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type ChangeKind, type DiffInfo, type HunkDecisions, hunkKind } from "./diff-info";
+import { type ChangeKind, type DiffInfo, type HunkDecisions, hunkKind, type TextPair } from "./diff-info";
+
+type Order = readonly ParagraphId[];
 
 /** Neighbouring paragraphs with one kind of change: what is stepped through and decided on. */
 export type Hunk = {
@@ -31,6 +33,14 @@ function actionsByParagraph(decisions: HunkDecisions | undefined): ReadonlyMap<P
     if (action) actions.set(id, (actions.get(id) ?? new Set<Keyword>()).add(action));
   return new Map(Array.from(actions, ([id, own]) => [id, [...own].sort().join()]));
 }
+
+const hunkOf = (info: Partial<DiffInfo>, ids: Order, kind: Hunk["kind"]): Hunk => ({
+  kind,
+  "change-id": lookup(info.touched, ids[0]!)?.["change-id"] ?? null,
+  "first-paragraph-id": ids[0]!,
+  "last-paragraph-id": ids.at(-1)!,
+  "paragraph-ids": ids,
+});
 
 type Run = { readonly kind?: ChangeKind; readonly actions?: string; readonly ids: ParagraphId[] };
 
@@ -63,13 +73,34 @@ export function documentHunks(
       lines = 0;
     } else if (open && paragraph) lines += paragraphHeightLines(paragraph, format);
   }
-  return runs.map(({ kind, ids }) => ({
-    kind: kind ?? null,
-    "change-id": lookup(info.touched, ids[0]!)?.["change-id"] ?? null,
-    "first-paragraph-id": ids[0]!,
-    "last-paragraph-id": ids.at(-1)!,
-    "paragraph-ids": ids,
-  }));
+  return runs.map(({ kind, ids }) => hunkOf(info, ids, kind ?? null));
+}
+
+/** Changed paragraphs between which text went, by each of them. They are shown, decided and reverted as one. */
+export type TextGroups = ReadonlyMap<ParagraphId, Order>;
+
+export function textGroups(
+  pairs: Iterable<TextPair> = [],
+  isChanged: (id: ParagraphId) => boolean,
+): TextGroups {
+  const joined = new Map<ParagraphId, ParagraphId[]>();
+  for (const [first, second] of pairs) {
+    const [a, b] = [joined.get(first) ?? [first], joined.get(second) ?? [second]];
+    const all = a === b ? a : [...a, ...b];
+    for (const id of all) joined.set(id, all);
+  }
+  const groups = [...new Set(joined.values())].map((all) => all.filter(isChanged));
+  return new Map(groups.filter(({ length }) => length > 1).flatMap((all) => all.map((id) => [id, all])));
+}
+
+/** The runs of single paragraphs and the groups, whatever stands between their members, in the order of the text. */
+export function withTextGroups(order: Order, runs: readonly Order[], groups: TextGroups): readonly Order[] {
+  const places = new Map(order.map((id, k) => [id, k]));
+  const inOrder = (a: ParagraphId, b: ParagraphId) =>
+    (places.get(a) ?? order.length) - (places.get(b) ?? order.length);
+  const joined = new Set(order.flatMap((id) => (groups.has(id) ? [groups.get(id)!] : [])));
+  const sorted = [...joined].map((ids) => ids.toSorted(inOrder));
+  return [...runs, ...sorted].sort((a, b) => inOrder(a[0]!, b[0]!));
 }
 
 export type SnapshotHunks = {
@@ -79,6 +110,22 @@ export type SnapshotHunks = {
 
 /** The hunks of a comparison of snapshots, where a move alone is none. */
 export function snapshotHunks(document: Document, info: Partial<DiffInfo>): SnapshotHunks {
-  const hunks = documentHunks(document, { ...info, moved: undefined });
+  const order = document["paragraph-order"];
+  const groups = textGroups(info.pairs, (id) => hunkKind({ ...info, moved: undefined }, id) !== undefined);
+  const grouped = [...groups.keys()];
+  const single = {
+    ...info,
+    moved: undefined,
+    inserted: info.inserted?.without(grouped),
+    removed: info.removed?.without(grouped),
+    edited: info.edited?.without(grouped),
+  };
+  const runs = documentHunks(document, single);
+  const byFirst = new Map(runs.map((hunk) => [hunk["first-paragraph-id"], hunk]));
+  const hunks = withTextGroups(
+    order,
+    runs.map((hunk) => hunk["paragraph-ids"]),
+    groups,
+  ).map((ids): Hunk => byFirst.get(ids[0]!) ?? hunkOf(info, ids, ":change"));
   return { hunks, "hunk-by-first-pid": dict(hunks.map((hunk) => [hunk["first-paragraph-id"], hunk])) };
 }

@@ -1,22 +1,30 @@
-import { equal } from "@model/data";
+import { equal, values } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { randomOf } from "@model/operations/random";
 import { newSource, randomDocument, randomStep } from "@model/operations/simulation/random-edits";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { expect, test } from "vitest";
+import { textsOf } from "../merge/changes";
 import { compareDocuments } from "./compare";
+import { emptySummary } from "./diff-info";
+import { snapshotHunks } from "./hunks";
 import { resetToDocumentOps } from "./reset";
 import { addsProblems, revertParagraphs } from "./revert";
+import { summariseOperations } from "./summary";
 
 function* editedDocuments() {
   for (let seed = 1; seed <= 300; seed++) {
     const [random, source] = [randomOf(seed), newSource()];
     const base = randomDocument(random, source);
     let current = base;
-    for (let step = 0; step < 10; step++)
-      current = applyDocumentOperations(current, randomStep(random, current, source));
-    yield { base: base.document, current: current.document, which: `seed ${seed}` };
+    let summary = emptySummary;
+    for (let step = 0; step < 10; step++) {
+      const ops = randomStep(random, current, source);
+      current = applyDocumentOperations(current, ops);
+      summary = summariseOperations(ops, summary);
+    }
+    yield { base: base.document, current: current.document, pairs: summary.pairs, which: `seed ${seed}` };
   }
 }
 
@@ -52,6 +60,29 @@ test("reverting any one paragraph does no damage", () => {
     const shown = compared(base, current)["paragraph-order"];
     for (const id of shown)
       expect(addsProblems(current, revertParagraphs(base, current, shown, [id]).document), which).toBe(false);
+  }
+});
+
+const letters = (document: Document): readonly string[] =>
+  [...values(document.paragraphs)].flatMap((each) =>
+    [...textsOf(each).values()].flatMap(({ t }) => [...t.replace(/\s/g, "")]),
+  );
+
+test("reverting any one change finds each letter once", () => {
+  for (const { base, current, pairs, which } of editedDocuments()) {
+    const result = compareDocuments(base, current, { pairs });
+    if (result === ":error") throw new Error("no comparison");
+    const shown = result.document["paragraph-order"];
+    const [old, now] = [new Set(letters(base)), letters(current)];
+    for (const hunk of snapshotHunks(result.document, result.info).hunks) {
+      const { document } = revertParagraphs(base, current, shown, hunk["paragraph-ids"], pairs);
+      const left = letters(document);
+      expect(left.length, which).toBe(new Set(left).size);
+      expect(
+        now.filter((letter) => old.has(letter) && !left.includes(letter)),
+        which,
+      ).toEqual([]);
+    }
   }
 });
 

@@ -65,7 +65,7 @@ function otherFieldOps(from: Paragraph, to: Paragraph): Operations {
 }
 
 /** Which orders hold each paragraph; there are several only where one refers to it. */
-function homesIn(document: Document): Map<ParagraphId, OrderPath[]> {
+export function homesIn(document: Document): Map<ParagraphId, OrderPath[]> {
   const homes = new Map<ParagraphId, OrderPath[]>();
   for (const path of allOrderPaths(document))
     for (const id of idsIn(document, path)) homes.set(id, [...(homes.get(id) ?? []), path]);

@@ -1,4 +1,4 @@
-import { has, lookup, values } from "@model/data";
+import { getIn, has, lookup, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childIds, childOrderFields } from "@model/document/orders";
 import {
@@ -13,9 +13,12 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { documentProblems } from "@model/operations/validation";
-import { fieldTextOps, withoutChildren } from "./reset";
+import type { TextPair } from "./diff-info";
+import { textGroups } from "./hunks";
+import { fieldTextOps, homesIn, withoutChildren } from "./reset";
 
 type Operations = readonly DocumentOperation[];
+type Order = readonly ParagraphId[];
 
 const BEATS = [":document", ":outline", ":beats"] as const;
 
@@ -58,6 +61,12 @@ function restoringOps(
   ];
 }
 
+/** The place in the order of a version where a paragraph belongs now: behind the last one that still stands there. */
+const placeIn = (order: readonly ParagraphId[], current: readonly ParagraphId[], id: ParagraphId) => {
+  const standing = new Set(current);
+  return order.slice(0, order.indexOf(id)).findLast((each) => standing.has(each));
+};
+
 function paragraphOps(
   base: Document,
   current: Document,
@@ -68,36 +77,41 @@ function paragraphOps(
   if (before && now) return fieldTextOps(now, before);
   const order = current["paragraph-order"];
   if (before) {
-    const standing = new Set(order);
-    return restoringOps(
-      base,
-      current,
-      before,
-      shown.slice(0, shown.indexOf(id)).findLast((each) => standing.has(each)),
-    );
+    // Text may have come out of a note, and goes back there.
+    const home = shown.includes(id) ? undefined : homesIn(base).get(id)?.[0];
+    if (!home || home === mainOrder || !getIn({ document: current }, home))
+      return restoringOps(base, current, before, placeIn(shown, order, id));
+    const [was, is] = [base, current].map((document) => orderIds({ document }, home)) as [Order, Order];
+    return [insertion(home, placeIn(was, is, id), [withoutChildren(before)])];
   }
-  if (!now || !order.includes(id)) return [];
+  const path = now && homesIn(current).get(id)?.[0];
+  if (!path) return [];
   // A draft always has a line to write on.
   const blank =
-    order.length === 1
+    order.length === 1 && order[0] === id
       ? [insertion(mainOrder, id, [newParagraph(now.kind === ":dual" ? ":action" : now.kind)])]
       : [];
-  return [...blank, [":remove-paragraphs-after", { path: mainOrder, paragraphs: [now] }]];
+  return [...blank, [":remove-paragraphs-after", { path, paragraphs: [now] }]];
 }
 
 /**
  * Exact operations that take back what happened to these paragraphs since the base, and the document after
- * them. `shown` is the order of the comparison, which says where removed paragraphs stood.
+ * them. `shown` is the order of the comparison, which says where removed paragraphs stood. Those between which text
+ * went, by the `pairs` of the summary, go together: one half alone would double the text, or lose it.
  */
 export function revertParagraphs(
   base: Document,
   current: Document,
   shown: readonly ParagraphId[],
   ids: readonly ParagraphId[],
+  pairs: Iterable<TextPair> = [],
 ): { readonly ops: Operations; readonly document: Document } {
   let state = { document: current };
+  const groups = textGroups(pairs, () => true);
+  const wanted = new Set(ids.flatMap((id) => groups.get(id) ?? [id]));
+  const inText = shown.filter((id) => wanted.has(id));
   // From last to first, so that neighbours that come back after the same paragraph keep their order.
-  const ops = ids.toReversed().flatMap((id) => {
+  const ops = [...new Set([...inText.toReversed(), ...wanted])].flatMap((id) => {
     const own = exactOperations(state, paragraphOps(base, state.document, shown, id));
     state = applyDocumentOperations(state, own);
     return own;

@@ -1,6 +1,7 @@
 // What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
 import { entries, equal, indexOfId, lookup } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
+import { type TextGroups, textGroups } from "@model/diff/hunks";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
 import { childOrder, type Document, type OrderPath, type Paragraph } from "@model/document/paragraph";
@@ -67,7 +68,7 @@ export type BranchChanges = {
   /** The ids that changed their place inside an order. */
   readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
   /** Paragraphs between which splits, joins or a dual dialogue moved text, by each of them. They are decided as one. */
-  readonly groups: ReadonlyMap<ParagraphId, Order>;
+  readonly groups: TextGroups;
   /** Removals that never happen: the main draft has put the paragraph elsewhere, or removed what it was joined to. */
   readonly spared: ReadonlySet<ParagraphId>;
   /** What came or went with another paragraph follows it, unless it has a decision of its own. */
@@ -107,17 +108,6 @@ export function movesWithin(before: Order, after: Order, hints: Hints = {}): Rea
 
 const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
   a.length === b.length && a.every((key) => b.includes(key));
-
-function groupsOf(pairs: Hints["pairs"] = [], kinds: BranchChanges["kinds"]): BranchChanges["groups"] {
-  const joined = new Map<ParagraphId, ParagraphId[]>();
-  for (const [first, second] of pairs) {
-    const [a, b] = [joined.get(first) ?? [first], joined.get(second) ?? [second]];
-    const all = a === b ? a : [...a, ...b];
-    for (const id of all) joined.set(id, all);
-  }
-  const groups = [...new Set(joined.values())].map((all) => all.filter((id) => kinds.has(id)));
-  return new Map(groups.filter(({ length }) => length > 1).flatMap((all) => all.map((id) => [id, all])));
-}
 
 function leadersOf({ base, branch }: Versions, kinds: BranchChanges["kinds"]): BranchChanges["leaders"] {
   const leaders = new Map<ParagraphId, ParagraphId>();
@@ -213,7 +203,7 @@ export function branchChanges(versions: Versions): BranchChanges {
     // The new paragraphs hold the old wording, and would take the main draft's away unnoticed.
     for (const id of old) if (kinds.has(id) && isReworded(versions, id)) conflicts.add(id);
   }
-  const groups = groupsOf(pairs, kinds);
+  const groups = textGroups(pairs, (id) => kinds.has(id));
   const isLostTarget = (id: ParagraphId) =>
     base.homes.has(id) && branch.homes.has(id) && !main.homes.has(id) && !contested.has(id);
   const isSpared = (id: ParagraphId) =>

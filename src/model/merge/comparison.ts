@@ -1,7 +1,7 @@
 // The three versions laid side by side for a review: the text, the board, and each container that changed.
 import { type Dict, dict, lookup, putAll, setOf } from "@model/data";
 import type { ChangeKind } from "@model/diff/diff-info";
-import { documentHunks, type Hunk } from "@model/diff/hunks";
+import { documentHunks, type Hunk, withTextGroups } from "@model/diff/hunks";
 import { markParagraphDiff } from "@model/diff/text-diff";
 import { citationItem, citationReference } from "@model/document/citations/citations";
 import { type Document, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
@@ -165,19 +165,15 @@ export function subdocHunks(
       single.map((id) => [[id, kinds.get(id)!], { action: decidedAction(comparison, decisions, id) }]),
     ),
   }).map((hunk) => hunk["paragraph-ids"]);
-  const places = new Map(order.map((id, k) => [id, k]));
-  const inOrder = (a: ParagraphId, b: ParagraphId) =>
-    (places.get(a) ?? order.length) - (places.get(b) ?? order.length);
-  const joined = [...new Set(changed.flatMap((id) => (groups.has(id) ? [groups.get(id)!] : [])))];
-  return [...runs, ...joined.map((ids) => ids.toSorted(inOrder))]
-    .sort((a, b) => inOrder(a[0]!, b[0]!))
-    .map((ids: Order) => ({
+  return withTextGroups(order, runs, new Map([...groups].filter(([id]) => kinds.has(id)))).map(
+    (ids: Order) => ({
       kind: kinds.get(ids[0]!)!,
       "change-id": ids.reduce((newest, id) => Math.max(newest, changeIdOf(id)), 0),
       "first-paragraph-id": ids[0]!,
       "last-paragraph-id": ids.at(-1)!,
       "paragraph-ids": ids,
-    }));
+    }),
+  );
 }
 
 /** A cited work has no text of its own; it is shown as the text cites it. */

@@ -91,7 +91,7 @@ handle(":revert-mode/revert!", ({ state, text }, { "paragraph-ids": ids }) => {
   const { branch, known, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
   const base = snapshotDocument(state, baseId);
   if (!state.edit?.["revert-mode?"] || !branch || !base) return;
-  const { ops, document } = revertParagraphs(base, branch.document, orderIds(state), ids);
+  const { ops, document } = revertParagraphs(base, branch.document, orderIds(state), ids, known?.pairs);
   const reverted = { ...branch, document };
   return mergeEffects(
     {
