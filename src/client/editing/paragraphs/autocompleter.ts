@@ -25,8 +25,13 @@ const setList = (id: ParagraphId, list: Autocompleter): readonly PathOperation[]
 export const closeCompletionsOps = (state: State, id: ParagraphId): readonly PathOperation[] =>
   listOf(state, id) ? [{ p: [":edit", ":autocompleter"], unset: id }] : [];
 
-/** Offers what can be written behind this text of the paragraph. */
-export function completionOps(state: State, paragraph: Paragraph, text: string): readonly PathOperation[] {
+/** Offers what can be written behind this text of the paragraph, at which the caret may have just arrived. */
+export function completionOps(
+  state: State,
+  paragraph: Paragraph,
+  text: string,
+  hasArrived = false,
+): readonly PathOperation[] {
   if (state.edit?.["translation-mode"]?.["open?"]) return closeCompletionsOps(state, paragraph.id);
   const { suggestions, query, offset } = completions(paragraph, text, state as HoldsCompletions);
   // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
@@ -35,7 +40,8 @@ export function completionOps(state: State, paragraph: Paragraph, text: string):
   if (suggestions.length === 0 || !isFitting) return closeCompletionsOps(state, paragraph.id);
   const shown = listOf(state, paragraph.id);
   if (shown?.query === query && shown.offset === offset && equal(shown.suggestions, suggestions)) return [];
-  return setList(paragraph.id, { suggestions, query, offset, "selected-index": 0 });
+  const list = { suggestions, query, offset, "selected-index": 0 };
+  return setList(paragraph.id, hasArrived ? { ...list, "arrived?": true } : list);
 }
 
 function isFinished(state: State, paragraph: Paragraph, text: string): boolean {
@@ -48,8 +54,10 @@ handle(":autocompleter/show", ({ state }, { "paragraph-id": id }) => {
   if (!paragraph) return;
   const text = paragraph.content?.t ?? "";
   // The caret has only come to the end of something finished: a list would cover the next lines.
-  if (!listOf(state, id) && isFinished(state, paragraph, text)) return;
-  return { "apply-ops": completionOps(state, paragraph, text) };
+  const list = listOf(state, id);
+  if (!list && isFinished(state, paragraph, text)) return;
+  const hasArrived = list ? list["arrived?"] : text !== "";
+  return { "apply-ops": completionOps(state, paragraph, text, hasArrived) };
 });
 
 // The analysis follows the typing by a moment, and may have known only half of the name before.
@@ -77,7 +85,7 @@ handle(":autocompleter/move", ({ state }, { "paragraph-id": id, by }) => {
   const count = list?.suggestions?.length;
   if (!list || !count) return;
   const index = ((list["selected-index"] ?? 0) + by + count) % count;
-  return { "apply-ops": setList(id, { ...list, "selected-index": index }) };
+  return { "apply-ops": setList(id, { ...list, "selected-index": index, "arrived?": false }) };
 });
 
 handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {

@@ -7,6 +7,8 @@ export type Autocompleter = {
   readonly query?: string;
   readonly offset?: number;
   readonly "dismissed?"?: boolean;
+  /** The caret has only come to a text that was there. Until a letter or an arrow follows, Enter takes nothing. */
+  readonly "arrived?"?: boolean;
   /** Offers the next longer suggestion when the first one is typed in full. */
   readonly "skip-exact-match?"?: boolean;
 };

@@ -31,13 +31,26 @@ function field(shown: string, marksAtCaret: Marks = {}): FieldView {
   };
 }
 
-type Setup = Partial<KeyContext> & { readonly suggestions?: readonly string[]; readonly query?: string };
+type Setup = Partial<KeyContext> & {
+  readonly suggestions?: readonly string[];
+  readonly query?: string;
+  readonly hasArrived?: boolean;
+};
 
 /** What the key leaves in the field, and what it asks for: the event and the payload that tells it apart. */
-function press(key: string, kind: Keyword, shown: string, { suggestions, query = "", ...setup }: Setup = {}) {
+function press(
+  key: string,
+  kind: Keyword,
+  shown: string,
+  { suggestions, query = "", hasArrived, ...setup }: Setup = {},
+) {
   const events: string[] = [];
   const view = setup.view ?? field(shown);
-  const autocompleter: Autocompleter | undefined = suggestions && { suggestions, query };
+  const autocompleter: Autocompleter | undefined = suggestions && {
+    suggestions,
+    query,
+    "arrived?": hasArrived,
+  };
   const goesOn = paragraphKey(key, {
     "order-path": mainOrder,
     field: ":content",
@@ -80,6 +93,14 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
     "ma^",
     ["maRA^", ":insert-next-after MARA"],
     { suggestions: ["MARA"], query: "ma" },
+  ],
+  [
+    "Enter",
+    "at a finished text",
+    ":scene",
+    "INT. BAR^",
+    ["INT. BAR^", ":insert-next-after :content"],
+    { suggestions: ["BAR, LATER"], query: "BAR", hasArrived: true },
   ],
   ["Enter", "before the bracket", ":parens", "(a^)", ["(a^)", ":insert-next-after"]],
   ["S-Enter", "keeps the kind", ":action", "ab^", ["ab^", ":insert-kind-after :action"]],

@@ -73,6 +73,10 @@ const after = ({ paragraph, "order-path": path }: KeyContext) => ({
 const offeredRest = (context: KeyContext): string | undefined =>
   (isAtEnd(context) && completionRest(context.paragraph.autocompleter)) || undefined;
 
+/** What Enter takes of it. */
+const wantedRest = (context: KeyContext): string | undefined =>
+  context.paragraph.autocompleter?.["arrived?"] ? undefined : offeredRest(context);
+
 function changeKind(
   { send, paragraph, field, view }: KeyContext,
   kind: Keyword,
@@ -130,7 +134,7 @@ const enter =
   (context) => {
     const { send, paragraph, field, view, "order-path": path } = context;
     const { id, kind, autocompleter } = paragraph;
-    const rest = keepsKind ? undefined : offeredRest(context);
+    const rest = keepsKind ? undefined : wantedRest(context);
     if (autocompleter && !paragraph["alt?"])
       send(":autocompleter/reset", { "paragraph-id": id, "dismiss?": true });
     const isExcerptStart = id === context["excerpt-start-id"] && isAtStart(context);
@@ -153,7 +157,7 @@ const enterInDocument: KeyMethod = (context) => {
   const { send, paragraph, field, view, "order-path": path } = context;
   const { id, kind } = paragraph;
   if (staysWhole(context)) return HANDLED;
-  const rest = offeredRest(context);
+  const rest = wantedRest(context);
   if (rest !== undefined) {
     view.insertText(rest);
     send(":autocompleter/reset", { "paragraph-id": id });
@@ -451,7 +455,7 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     },
     Enter: (context) => {
       const isTime = sceneHeadingCompletionPart(context.view.text)[0] === ":time-of-day";
-      const rest = context["ios?"] && !isTime ? offeredRest(context) : undefined;
+      const rest = context["ios?"] && !isTime ? wantedRest(context) : undefined;
       if (rest === undefined) return enter(false)(context);
       context.view.insertText(rest);
       return HANDLED;
