@@ -171,11 +171,12 @@ function OpenElementBar({ id, orderPath }: BarProps) {
     const take = (pressed: KeyboardEvent) => {
       const { key } = pressed;
       if (modifierKeys.has(key) || pressed.ctrlKey || pressed.metaKey || isCovered(window)) return;
-      // Whoever writes on without choosing a kind keeps the first letter.
-      if (!writesText(key) || kindOfKey(choices, key)) {
-        pressed.preventDefault();
-        pressed.stopPropagation();
-      }
+      // Whoever writes on keeps the first letter. A capital begins a sentence, and chooses no kind.
+      const isCapital = pressed.shiftKey || key !== key.toLowerCase();
+      if (writesText(key) && (isCapital || !kindOfKey(choices, key)))
+        return dispatch(event(":element-mode/toggle", { "close?": true }));
+      pressed.preventDefault();
+      pressed.stopPropagation();
       if (key === "Enter")
         dispatch(event(":element-mode/choose", { "paragraph-id": id, "order-path": orderPath, kind }));
       else if (key === "ArrowUp" || key === "ArrowDown")
