@@ -79,6 +79,17 @@ describe("a screenplay", () => {
     );
   });
 
+  test("keeps what is typed on in an empty line, behind a finished heading and after a redo", async () => {
+    const { page, expectText } = await open([":scene", "INT. BAR"], [":scene", "INT. BAR, LATER"]);
+    await type(page, "{End}\nRain.\n\nAnother one.{Control+z}{Control+Shift+z} And then sun.");
+    await expectText(
+      "scene INT. BAR",
+      "action Rain.",
+      "action Another one. And then sun.",
+      "scene INT. BAR, LATER",
+    );
+  });
+
   test.each(paces)("has two speeches side by side, %s", async (_, delay) => {
     const { page, document } = await open([":character", ""]);
     await type(
