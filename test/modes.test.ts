@@ -1,4 +1,5 @@
 import { values } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -36,6 +37,8 @@ test("a translation is written beside the original, which a co-writer changes me
   const draft = await writer.newDraft([
     [":scene", "INT. HALL - DAY"],
     [":action", "Rain."],
+    // It has no translation, and none may end in it.
+    newParagraph(":dual", { character: { t: "IVO" }, content: { t: "No." } }),
     [":character", "MARA"],
     [":dialogue", "Again?"],
   ]);
@@ -59,13 +62,15 @@ test("a translation is written beside the original, which a co-writer changes me
   await page.keyboard.type("Wieder?\n");
   await press(page, "Backspace");
   await page.keyboard.type("!");
+  await page.locator(".is-translation").nth(2).click();
+  await page.keyboard.type("x");
   const stored = async () =>
     paragraphsOf(await writer.document(draft)).map(({ content, translations }) =>
       [content, ...values(translations)].map((text) => text?.t).join("|"),
     );
   await expect
     .poll(stored, patient)
-    .toEqual(["INT. HALL - DAY", "Cold Rain.|Regen", "MARA", "Again?|Wieder?!"]);
+    .toEqual(["INT. HALL - DAY", "Cold Rain.|Regen", "No.", "MARA", "Again?|Wieder?!"]);
   await button(page, "Exit translation mode").click();
   await page.locator(".column-row").first().waitFor({ state: "detached" });
 });

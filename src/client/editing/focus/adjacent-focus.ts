@@ -3,8 +3,9 @@ import { handle } from "@client/core/loop/events";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { fieldOffsetAtPoint } from "@client/richtext/text-offsets";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength } from "@model/document/paragraph-text";
+import { fieldPath, fieldTextLength } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
+import { isTranslatable } from "@model/modes/translations";
 import type { Vertical } from "../state";
 import { clearSelection } from "./focus-events";
 import { currentOrder, fieldFor, focusedId, focusOps, selectionOps, writableBeside } from "./focus-ops";
@@ -34,7 +35,11 @@ handle(":focus/move-to-adjacent", ({ state }, payload) => {
   if (!start) return;
   const isAsRead = payload.offset === (direction === ":down" ? ":start" : ":end");
   const inner = start.kind === ":dual" ? nextInDual(from, direction, isAsRead) : undefined;
-  const target = inner ? start : writableBeside(state, path, start.id, direction);
+  let target = inner ? start : writableBeside(state, path, start.id, direction);
+  // Whoever translates stays in that column.
+  const isTranslating = fieldPath(from)[0] === ":translations";
+  while (target && isTranslating && !isTranslatable(target))
+    target = writableBeside(state, path, target.id, direction);
   if (!target) return;
   const { id } = target;
   const field = inner ?? enteredField(target, from, direction, isAsRead);

@@ -1,4 +1,5 @@
-import { useQuery } from "@client/core/views/view";
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
 import { PageBreak } from "@client/page/PageBreak";
 import { IndentGutter } from "@client/page/paragraphs/IndentGutter";
 import { ParagraphField } from "@client/page/paragraphs/ParagraphField";
@@ -17,6 +18,7 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
   const [entry] = useQuery(":analysis/page-entries", id);
   const isFirst = useQuery(":page/first-id") === id;
   const beginsList = useQuery(":page/begins-list?", id, useQuery(":page/analysed?"));
+  const { dispatch } = useApp();
   const { onMouseDownCapture } = useParagraphPointer({ id, orderPath });
   if (!paragraph) return null;
   const breakBefore = entry?.offset === 0 ? entry : undefined;
@@ -30,7 +32,10 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
       data-field-area={field.join(" ")}
       className="paragraph is-translation"
       style={{ paddingTop: lines(isFirst || breakBefore ? 0 : usualTop) }}
-      onMouseDownCapture={isTranslatable(paragraph) ? onMouseDownCapture : undefined}
+      // Where nothing can be written, no other text may take the words either.
+      onMouseDownCapture={
+        isTranslatable(paragraph) ? onMouseDownCapture : () => dispatch(event(":focus/blur"))
+      }
     >
       {breakBefore && <PageBreak entry={breakBefore} />}
       {isTranslatable(paragraph) && (
