@@ -4,7 +4,21 @@ import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 
 const MOST_UNPACKED = 200 * 1024 * 1024;
 
-const FORMULA = /<m:oMath>.*?<\/m:oMath>/gs;
+/** Replaces each element of this name. A pattern would look for its end anew at every beginning that has none. */
+function replaceElements(xml: string, name: string, replace: (element: string) => string): string {
+  const end = `</${name}>`;
+  const parts: string[] = [];
+  let at = 0;
+  for (;;) {
+    const from = xml.indexOf(`<${name}>`, at);
+    const to = from < 0 ? -1 : xml.indexOf(end, from);
+    if (to < 0) return parts.join("") + xml.slice(at);
+    parts.push(xml.slice(at, from), replace(xml.slice(from, to + end.length)));
+    at = to + end.length;
+  }
+}
+
+// No pattern here may pass over a "<" while it looks for ">": many tags without an end would take minutes.
 const formulaSigns: Readonly<Record<string, string>> = { rad: "√", sup: "^", sub: "_", den: "/" };
 
 /** A formula in one line, as "a^2/(b+c)". */
@@ -14,7 +28,7 @@ function formulaLine(formula: string): string {
     .replace(/<\/m:(?:rad|sup|sub|num|den)>/g, "\ue001")
     .replace(/<m:chr m:val="([^"]*)"\/>/g, "$1")
     .replace(/<(\/?)m:d>/g, (_, isEnd: string) => (isEnd ? ")" : "("))
-    .replace(/<[^>]*>/g, "")
+    .replace(/<[^<>]*>/g, "")
     .replace(/\ue000([\p{L}\p{N}]*)\ue001/gu, "$1")
     .replaceAll("\ue000", "(")
     .replaceAll("\ue001", ")");
@@ -22,7 +36,8 @@ function formulaLine(formula: string): string {
 }
 
 const PARTS_WITH_TEXT = /^word\/(?:document|footnotes|endnotes|comments)\d*\.xml$/;
-const ASKED_BREAK = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\/w:pPr>).)*<\/w:pPr>/gs;
+const ASKED_BREAK =
+  /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>[^<]*(?:<(?!\/w:pPr>|w:pageBreakBefore)[^<]*)*<\/w:pPr>/g;
 
 /**
  * The library reads no formulas and no colours, only the marker's and the font's name, and page breaks in the text
@@ -31,23 +46,22 @@ const ASKED_BREAK = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\
  */
 const withAllSaid = (part: Uint8Array): Uint8Array =>
   strToU8(
-    strFromU8(part)
+    replaceElements(strFromU8(part), "m:oMath", formulaLine)
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
-      .replace(FORMULA, formulaLine)
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
-      .replace(/<w:rFonts\b[^>]*>/g, "")
-      .replace(/<w:color\b[^>]*? w:val="([\dA-Fa-f]{6})"[^>]*>/g, '<w:rFonts w:ascii="#$1"/>')
-      .replace(/<w:shd\b[^>]*? w:fill="([\dA-Fa-f]{6})"[^>]*>/g, '<w:highlight w:val="#$1"/>'),
+      .replace(/<w:rFonts\b[^<>]*>/g, "")
+      .replace(/<w:color\b[^<>]*? w:val="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:rFonts w:ascii="#$1"/>')
+      .replace(/<w:shd\b[^<>]*? w:fill="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:highlight w:val="#$1"/>'),
   );
 
 const entities: Readonly<Record<string, string>> = { lt: "<", gt: ">", quot: '"', apos: "'", amp: "&" };
 
 const wordsOf = (part: Uint8Array): string =>
-  strFromU8(part)
-    .replace(/<w:instrText\b[^>]*>[^<]*|<mc:Fallback>.*?<\/mc:Fallback>/gs, "")
+  replaceElements(strFromU8(part), "mc:Fallback", () => "")
+    .replace(/<w:instrText\b[^<>]*>[^<]*/g, "")
     .replace(/<w:tab\/>/g, " ")
     .replace(/<\/w:p>/g, "\n")
-    .replace(/<[^>]*>/g, "")
+    .replace(/<[^<>]*>/g, "")
     .replace(/&(\w+);/g, (whole, name: string) => entities[name] ?? whole)
     .trim();
 

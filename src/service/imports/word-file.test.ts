@@ -1,7 +1,9 @@
 import { shown } from "@model/files/test-script";
 import * as word from "docx";
+import { zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { GIF } from "./test-files";
+import { openedArchive } from "./word-archive";
 import { readDocx } from "./word-file";
 
 const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
@@ -84,3 +86,12 @@ test("steps keep their numbers over the text between them", async () => {
     "list-numbered: y",
   ]);
 });
+
+test.each(["<m:oMath>", "<w:pageBreakBefore/>", "<w:color ", "<w:rFonts ", "<w:shd "])(
+  "a file of nothing but %s takes no minutes",
+  (tag) => {
+    const text = new TextEncoder().encode(tag.repeat(500_000));
+    const parts = { "word/document.xml": text, "word/header1.xml": text };
+    expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
+  },
+);
