@@ -3,8 +3,9 @@ import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path";
 import { log } from "@service/log";
 import { type HttpAnswer, serveRoute } from "@service/requests/registry";
-import { notFound } from "@service/requests/request-checks";
+import { notFound, refused } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
+import { hasRoomOnDisk } from "@service/storage/allowance";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import type { BuiltFile } from "./build-export";
 
@@ -40,6 +41,8 @@ async function deleteOldFiles(service: Service): Promise<void> {
 
 /** Gives the address of the file. */
 export async function keepExport(service: Service, { title, ext, bytes }: BuiltFile): Promise<string> {
+  if (!(await hasRoomOnDisk(service, bytes.length)))
+    throw refused("The service has no room left for files. Please tell whoever runs it.");
   const [token, name] = [randomToken(), encodedName(`${title.slice(0, 200)}.${ext}`)];
   await mkdir(folderOf(service), { recursive: true, mode: 0o700 });
   await writeFile(pathOf(service, token, name), bytes, { mode: 0o600 });

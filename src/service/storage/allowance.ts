@@ -16,15 +16,20 @@ recordKind(":kept-files", ["account-id"]);
 /** Words are worth more than pictures, which therefore never take the last room of a disk. */
 const ROOM_FOR_WORDS = 256 * 1024 * 1024;
 
+export async function hasRoomOnDisk({ settings }: Service, bytes = 0): Promise<boolean> {
+  const { bavail, bsize } = await statfs(settings.dataDir);
+  return bavail * bsize - bytes >= ROOM_FOR_WORDS;
+}
+
 /** Counts a file that is about to be written; throws when it has no room. */
 export async function countFile(
-  { store, settings }: Service,
+  service: Service,
   accountId: string,
   id: string,
   bytes: number,
 ): Promise<void> {
-  const { bavail, bsize } = await statfs(settings.dataDir);
-  if (bavail * bsize - bytes < ROOM_FOR_WORDS)
+  const { store, settings } = service;
+  if (!(await hasRoomOnDisk(service, bytes)))
     throw refused("The service has no room left for pictures and files. Please tell whoever runs it.");
   const kept = store.find(":kept-files", "account-id", accountId);
   if (kept.reduce((sum, file) => sum + file.bytes, bytes) > settings.maxAccountFileBytes)

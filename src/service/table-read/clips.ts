@@ -3,13 +3,16 @@ import { createHmac } from "node:crypto";
 import { existsSync } from "node:fs";
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { fairQueue } from "@engines/jobs/fair-queue";
 import type { AudioRequest } from "@model/table-read/reading";
 import { onForget } from "@service/accounts/forgetting";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
+import { hasRoomOnDisk } from "@service/storage/allowance";
+import { newId } from "@service/storage/ids";
 import { loadKey } from "@service/storage/secrets";
 import { recordKind } from "@service/storage/store";
-import type { Speech, Utterance } from "./speech";
+import { type Speech, SpeechFailure, type Utterance } from "./speech";
 
 declare module "@service/storage/store" {
   interface Records {
@@ -41,30 +44,36 @@ export async function keepSound(
   scriptId: string | null,
   parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
 ): Promise<void> {
+  if (!(await hasRoomOnDisk(service))) throw new SpeechFailure("The service has no room left for sounds.");
   const file = soundFile(service, id);
+  const part = `${file}.${newId()}.part`;
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });
   try {
-    await writeFile(`${file}.part`, parts, { mode: 0o600 });
+    await writeFile(part, parts, { mode: 0o600 });
     if (scriptId) service.store.put(":sound-files", id, { id, "script-id": scriptId });
-    await rename(`${file}.part`, file);
+    await rename(part, file);
   } finally {
-    await rm(`${file}.part`, { force: true });
+    await rm(part, { force: true });
   }
 }
 
-const waiting = { live: [] as (() => void)[], background: [] as (() => void)[] };
+const waiting = { live: fairQueue<() => void>(), background: fairQueue<() => void>() };
 let isBusy = false;
 
-type Urgency = keyof typeof waiting;
+/** Who waits for a sound, and whether to hear it now. Fixed ones are nobody's. */
+export type Asker = { readonly urgency: keyof typeof waiting; readonly accountId?: string };
 
-/** One clip at a time, and what somebody waits to hear goes first. */
-export async function inTurn<Result>(urgency: Urgency, work: () => Promise<Result>): Promise<Result> {
-  if (isBusy) await new Promise<void>((resolve) => waiting[urgency].push(resolve));
+/** One sound at a time. What somebody waits to hear goes first, and accounts take turns. */
+export async function inTurn<Result>(
+  { urgency, accountId = "" }: Asker,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  if (isBusy) await new Promise<void>((resolve) => waiting[urgency].add(accountId, resolve));
   isBusy = true;
   try {
     return await work();
   } finally {
-    const next = waiting.live.shift() ?? waiting.background.shift();
+    const next = waiting.live.next() ?? waiting.background.next();
     if (next) next();
     else isBusy = false;
   }
@@ -95,11 +104,10 @@ function utterancesOf({ voices }: Speech, request: AudioRequest, isDual: boolean
   });
 }
 
-type ClipOrder = {
+type ClipOrder = Asker & {
   readonly scriptId: string | null;
   readonly request: AudioRequest;
   readonly isDual?: boolean;
-  readonly urgency: Urgency;
 };
 
 export function audioIdOf(service: Service, order: ClipOrder): string {
@@ -111,18 +119,29 @@ export function audioIdOf(service: Service, order: ClipOrder): string {
     .slice(0, 40);
 }
 
+/** A long paragraph gives the turn back after each piece. */
+async function* soundsOf({ speech }: Service, order: ClipOrder): AsyncGenerator<Uint8Array> {
+  for (const utterance of utterancesOf(speech, order.request, Boolean(order.isDual)))
+    yield await inTurn(order, () =>
+      /[\p{L}\p{N}]/u.test(utterance.text) ? speech.speak(utterance) : speech.pause(0.5),
+    );
+}
+
+const making = new Map<string, Promise<void>>();
+
 /** Gives the id of the clip, which is made unless it is there. */
 export async function makeClip(service: Service, order: ClipOrder): Promise<string> {
-  const { speech } = service;
   const id = audioIdOf(service, order);
-  const isThere = () => existsSync(soundFile(service, id));
-  if (isThere()) return id;
-  await inTurn(order.urgency, async () => {
-    if (isThere()) return;
-    const parts: Uint8Array[] = [];
-    for (const utterance of utterancesOf(speech, order.request, Boolean(order.isDual)))
-      parts.push(await (/[\p{L}\p{N}]/u.test(utterance.text) ? speech.speak(utterance) : speech.pause(0.5)));
-    await keepSound(service, id, order.scriptId, parts);
-  });
+  if (existsSync(soundFile(service, id))) return id;
+  // Whoever waits to hear it doesn't wait for an export's turn.
+  const key = `${order.urgency} ${soundFile(service, id)}`;
+  const known = making.get(key);
+  const made = known ?? keepSound(service, id, order.scriptId, soundsOf(service, order));
+  if (!known) making.set(key, made);
+  try {
+    await made;
+  } finally {
+    making.delete(key);
+  }
   return id;
 }

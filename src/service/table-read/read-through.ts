@@ -97,13 +97,14 @@ async function* soundsOf(
   paragraphs: readonly Paragraph[],
   leftOut: UnreadableText[],
 ) {
-  const pause = await inTurn("background", () => service.speech.pause(0.2));
+  const asker = { urgency: "background", accountId: run["account-id"] } as const;
+  const pause = await inTurn(asker, () => service.speech.pause(0.2));
   for (const paragraph of paragraphs) {
     if (service.store.isClosed() || !allowedDraft(service, run["account-id"], run["draft-id"], "readonly"))
       throw new Refusal(404);
     const request = audioRequest(reading, paragraph);
     const order = { scriptId: run["script-id"], request, isDual: paragraph.kind === ":dual" };
-    const id = await makeClip(service, { ...order, urgency: "background" }).catch((error: unknown) => {
+    const id = await makeClip(service, { ...order, ...asker }).catch((error: unknown) => {
       if (error instanceof RefusedText) return refusedClip(service);
       if (error instanceof UnreadableText) return void leftOut.push(error);
       if (!(error instanceof SpeechFailure)) throw error;

@@ -8,7 +8,7 @@ import { mainOrder } from "@model/document/paragraph";
 import { insertOp } from "@model/outline/beat-ops";
 import { REFUSED_CLIP_PATH } from "@model/table-read/reading";
 import type { Settings } from "@service/settings";
-import { mailsTo, newScript, signedUp, testService } from "@service/test-client";
+import { mailsTo, newScript, signedUp, type TestClient, testService } from "@service/test-client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { piecesOf } from "./clips";
 
@@ -16,11 +16,12 @@ vi.setConfig({ testTimeout: 120_000 });
 
 async function scriptOf(texts: readonly string[], settings: Partial<Settings> = {}) {
   const service = await testService(settings);
-  const ada = await signedUp(service, "Ada");
-  onTestFinished(async () => {
-    ada.close();
-    await service.close();
-  });
+  onTestFinished(service.close);
+  return { service, ...(await scriptOfOne(await signedUp(service, "Ada"), texts)) };
+}
+
+async function scriptOfOne(ada: TestClient, texts: readonly string[]) {
+  onTestFinished(() => ada.close());
   await ada.connected();
   const topic = [":drafts", (await newScript(ada)).draft];
   const lines = texts.map((t) => newParagraph(":action", { content: { t } }));
@@ -41,7 +42,7 @@ async function scriptOf(texts: readonly string[], settings: Partial<Settings> = 
     await expect.poll(answers, { timeout: 90_000 }).toHaveLength(texts.length);
     return answers();
   }
-  return { service, ada, topic, request, generate };
+  return { ada, topic, request, generate };
 }
 
 test("the built-in voices leave out another script, and clips are no edit", async () => {
@@ -67,18 +68,37 @@ const wav = Buffer.concat([
   Buffer.alloc(4800),
 ]);
 
-test("a speech server reads any language, and what it won't read gets the fixed clip", async () => {
+/** A speech server of which a test sees what it is asked to read. */
+async function speechServer(onInput: (input: string) => void = () => {}): Promise<Partial<Settings>> {
   const server = createServer(async (request, response) => {
     const { input } = (await json(request)) as { input: string };
+    onInput(input);
     if (input === "Rude") response.writeHead(400).end("content_policy_violation");
     else response.end(wav);
   });
   await once(server.listen(0, "127.0.0.1"), "listening");
   onTestFinished(() => void server.close());
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const { service, generate } = await scriptOf(["Привет", "Rude"], {
-    speech: { url, model: "m", key: "k", voices: ["a:male"] },
-  });
+  return { speech: { url, model: "m", key: "k", voices: ["a:male"] } };
+}
+
+test("one line waits for no long paragraph of somebody else's", async () => {
+  const inputs: string[] = [];
+  const { service, ada, request } = await scriptOf(
+    ["A sentence. ".repeat(20_000)],
+    await speechServer((input) => inputs.push(input)),
+  );
+  const { generate } = await scriptOfOne(await signedUp(service, "Eve"), ["Mine."]);
+  ada.send(":table-read/generate", request);
+  await expect.poll(() => inputs.length, { timeout: 90_000 }).toBeGreaterThan(0);
+  await generate();
+  expect(inputs.indexOf("Mine.")).toBeLessThan(30);
+  await ada.next(":table-read/audios-ready");
+  expect(inputs.length).toBeGreaterThan(60);
+});
+
+test("a speech server reads any language, and what it won't read gets the fixed clip", async () => {
+  const { service, generate } = await scriptOf(["Привет", "Rude"], await speechServer());
   expect(await generate()).toMatchObject([
     { audios: [{ "refused?": false }] },
     { audios: [{ "refused?": true }] },

@@ -51,11 +51,11 @@ export function reasonOf(error: unknown): string {
 
 const byAssistant = { account: assistantAccountId, "envelope-id": null };
 
-serveAction(":table-read/list-voices", ({ speech }) => {
+serveAction(":table-read/list-voices", ({ speech, account }) => {
   // The engine takes seconds to start, which the writer would otherwise wait after pressing play.
   const warmUp = () =>
     speech.name === "built-in" ? speech.speak({ text: "a", voiceId: "", manner: null }) : speech.pause(0.1);
-  inTurn("background", warmUp).catch(reasonOf);
+  inTurn({ urgency: "background", accountId: account.id }, warmUp).catch(reasonOf);
   const [first] = speech.voices;
   return { then: { "result-v2": speech.voices, "default-voice": first, "default-voice-murf": first } };
 });
@@ -119,6 +119,7 @@ async function generate(service: Service, connection: Connection, fields: Fields
     request,
     isDual: paragraph.kind === ":dual",
     urgency: "live",
+    accountId: connection.accountId,
   } as const;
   const isRefused = await makeClip(service, order).then(
     () => false,
