@@ -31,6 +31,7 @@ import { isPassword } from "./passwords";
 import { normalisePhrase, randomPhrase } from "./phrases";
 import type { Account, Token } from "./records";
 import { findToken, isLive, issueLoginToken, issueToken, spendTokensOf, startSession } from "./sessions";
+import { slowFailures } from "./slow-down";
 import { accountView, withAccount } from "./view";
 
 const accountPath: Path = [":current-account"];
@@ -43,12 +44,12 @@ function refuseGuest(account: Account): void {
 serveQuery(":current-account", (request) => dict([[accountPath, accountView(request, request.account)]]));
 
 // Mail programs open links too, so the words work until the account has its password.
+const tryPhrase = slowFailures();
+
 servePublicAction(":accounts/confirm-email", async (request, params) => {
   const { store } = request;
   const phrase = normalisePhrase(requiredText(fieldsOf(params), "token", 200));
-  const token = await attempt(`phrase ${request.address}`, async () =>
-    findToken(store, phrase, ":confirm-email"),
-  );
+  const token = await tryPhrase(request.address, async () => findToken(store, phrase, ":confirm-email"));
   const found = store.get(":accounts", token?.["account-id"]);
   if (!found) throw refused("Wrong token.");
   return store.transaction(() => {
@@ -187,7 +188,7 @@ serveAction(":account/confirm-email-change", async (request, params) => {
     return token?.["account-id"] === account.id && token.email === email ? token : undefined;
   };
   const isRight = await attempt(
-    `phrase ${request.address}`,
+    `phrase ${account.id}`,
     async () => tokenOf(0, "old-code") !== undefined && tokenOf(1, "new-code") !== undefined,
   );
   if (!isRight || !email || accountByEmail(request, email)) throw refused("Wrong code.");

@@ -8,7 +8,7 @@ import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";
 import type { Account } from "./records";
 import { findToken, spendToken, startSession } from "./sessions";
-import { slowDown } from "./slow-down";
+import { slowFailures } from "./slow-down";
 import { needsCode, spendCode } from "./two-factor/codes";
 import { accountView } from "./view";
 
@@ -38,7 +38,7 @@ function logIn(request: HttpRequest, account: Account, maxAge: number, more?: ob
 }
 
 /** Against one password tried on many accounts. A whole class may share the address, and mistype. */
-const attemptOfSender = slowDown(undefined, 50);
+const attemptOfSender = slowFailures();
 
 async function accountByPassword(
   request: HttpRequest,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { slowDown } from "./slow-down";
+import { slowDown, slowFailures } from "./slow-down";
 
 test("guesses get slower, also when they come at once or between right answers", async () => {
   const waits: number[] = [];
@@ -8,4 +8,16 @@ test("guesses get slower, also when they come at once or between right answers",
   await Promise.all([false, false, false, false, true, false, true, false, false].map((each) => guess(each)));
   await guess(false, "b");
   expect(waits).toEqual([500, 500, 1000]);
+});
+
+test("in a network of many a right answer waits for nobody's wrong ones", async () => {
+  const waits: number[] = [];
+  const attempt = slowFailures((ms) => {
+    if (ms > 0) waits.push(ms);
+    return ms > 0 ? new Promise(() => {}) : Promise.resolve();
+  }, 3);
+  for (let k = 0; k < 3; k++) await attempt("school", async () => false);
+  for (let k = 0; k < 3; k++) void attempt("school", async () => undefined);
+  expect(await attempt("school", async () => true)).toBe(true);
+  expect(waits).toEqual([500, 1000, 2000]);
 });

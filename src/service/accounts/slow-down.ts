@@ -1,3 +1,4 @@
+import { fairTurns } from "@engines/jobs/fair-turns";
 import { Refusal } from "@service/requests/request-checks";
 
 const FREE_FAILURES = 5;
@@ -5,16 +6,45 @@ const LONGEST_WAIT_MS = 15_000;
 const FORGET_AFTER_MS = 15 * 60_000;
 const MAX_WAITING = 20;
 
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms).unref());
+
+const waitAfter = (failures: number, free: number): number =>
+  failures < free ? 0 : Math.min(LONGEST_WAIT_MS, 500 * 2 ** (failures - free));
+
+const tooMany = () => new Refusal(429, { error: "Too many attempts. Try again later." });
+
+const MOST_AT_ONCE = 30;
+const MOST_IN_LINE = 500;
+
+/**
+ * For the guesses of a whole network, such as a school's, where most who ask are right: only the answer to a wrong one
+ * comes later. No more than so many are tried or wait at once, which limits a guesser who doesn't wait for answers.
+ */
+export function slowFailures(wait: (ms: number) => Promise<unknown> = pause, freeFailures = 50) {
+  const turns = fairTurns(Number.POSITIVE_INFINITY, MOST_AT_ONCE);
+  let failures = new Map<string, number>();
+  let since = Date.now();
+  return async <Result>(key: string, run: () => Promise<Result>): Promise<Result> => {
+    if (turns.countWaiting(key) >= MOST_IN_LINE) throw tooMany();
+    return turns.run(key, async () => {
+      const result = await run();
+      if (result !== undefined && result !== false) return result;
+      if (Math.abs(Date.now() - since) > FORGET_AFTER_MS) [failures, since] = [new Map(), Date.now()];
+      const before = failures.get(key) ?? 0;
+      failures.set(key, before + 1);
+      await wait(waitAfter(before, freeFailures));
+      return result;
+    });
+  };
+}
+
 type Attempts = { failures: number; waiting: number; lastAt: number; queue: Promise<unknown> };
 
 /**
  * Makes guessing slow: after a few failures each further attempt under the same key waits longer, and they
  * run one after the other, so that asking in parallel gains nothing.
  */
-export function slowDown(
-  wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref()),
-  freeFailures = FREE_FAILURES,
-) {
+export function slowDown(wait: (ms: number) => Promise<unknown> = pause) {
   const attempts = new Map<string, Attempts>();
 
   const forgetOld = (now: number): void => {
@@ -33,11 +63,10 @@ export function slowDown(
       attempts.set(key, entry);
     }
     const own = entry;
-    if (own.waiting >= MAX_WAITING) throw new Refusal(429, { error: "Too many attempts. Try again later." });
+    if (own.waiting >= MAX_WAITING) throw tooMany();
     own.waiting++;
     const turn = own.queue.then(async () => {
-      if (own.failures >= freeFailures)
-        await wait(Math.min(LONGEST_WAIT_MS, 500 * 2 ** (own.failures - freeFailures)));
+      if (own.failures >= FREE_FAILURES) await wait(waitAfter(own.failures, FREE_FAILURES));
       const result = await run();
       // Only time forgives: a guesser could put a right answer of their own between any two guesses.
       if (result === undefined || result === false) {

@@ -41,7 +41,7 @@ serveAction(":reviews/start", async (request, params) => {
   const { store, account } = request;
   // Whoever gets hold of a guest's link can sign in as that guest, who therefore never gets a second thing.
   if (isGuest(account)) throw refused("Please sign up to comment.");
-  const found = await reviewByToken(request, requiredId(fieldsOf(params), "token"));
+  const found = reviewByToken(request, requiredId(fieldsOf(params), "token"));
   if (!letsIn(store, found)) throw refused("Review was removed");
   if (found["requested-by"] === account.id) throw refused("You asked for this review yourself.");
   return save(request, found.token ? startedFrom(request, found) : { ...found, "reviewer-id": account.id });

@@ -2,7 +2,6 @@ import { dict, type Path, values } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { cutDocument, marksIn } from "@model/reviews/cut-document";
 import type { ReviewData } from "@model/reviews/review";
-import { attempt } from "@service/accounts/accounts";
 import { tagsOfScript } from "@service/comments/records";
 import { type Request, servePublicQuery, serveQuery } from "@service/requests/registry";
 import { isText, notFound } from "@service/requests/request-checks";
@@ -59,22 +58,18 @@ serveQuery(":reviews/data", (request, id, draftId) => {
   ]);
 });
 
-/** Guessing is slow. A mailed token that somebody has used is theirs alone. */
-export async function reviewByToken(
-  { store, address, account }: Request,
-  given: unknown,
-): Promise<StoredReview> {
+/** A mailed token that somebody has used is theirs alone. */
+export function reviewByToken({ store, account }: Request, given: unknown): StoredReview {
   const token = isText(given) && given.length < 100 ? given : "";
-  const find = async () =>
+  const review =
     store.find(":reviews", "token", token)[0] ?? store.find(":reviews", "token-hash", hashToken(token))[0];
-  const review = store.get(":reviews", (await attempt(`review ${address}`, find))?.id);
   if (!review || (review["reviewer-id"] && review["reviewer-id"] !== account?.id)) throw notFound();
   return review;
 }
 
-servePublicQuery(":reviews/by-token", async (request, token) => {
+servePublicQuery(":reviews/by-token", (request, token) => {
   const { store } = request;
-  const review = await reviewByToken(request, token);
+  const review = reviewByToken(request, token);
   const path: Path = [":reviews/by-token", String(token)];
   if (!letsIn(store, review)) return dict([[path, { "archived-at": review["archived-at"] ?? new Date() }]]);
   const view = reviewView(store, request.account?.id ?? "", review);

@@ -1,6 +1,6 @@
 import { dict, type Path } from "@model/data";
 import { implies, type Level } from "@model/sharing/roles";
-import { attempt, createAccount, endSessions } from "@service/accounts/accounts";
+import { createAccount, endSessions } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import { isConfirmed } from "@service/accounts/unconfirmed";
 import { writeAuditLog } from "@service/audit-log/write";
@@ -83,9 +83,10 @@ function shownInvitation(store: Store, invitation: Invitation) {
   };
 }
 
-servePublicQuery(":invitations/by-token", async ({ store, address, account }, given) => {
+// Nobody can guess a token, so wrong ones needn't be slowed down: a whole class may open a link that was copied badly.
+servePublicQuery(":invitations/by-token", ({ store, account }, given) => {
   const token = isText(given) && given.length < 100 ? given : "";
-  const found = await attempt(`invitation ${address}`, async () => invitationByToken(store, token));
+  const found = invitationByToken(store, token);
   // Without an info the client says that the invitation is no longer valid.
   const shown = found && isValid(store, found, account?.id) ? shownInvitation(store, found) : {};
   return dict([[[":invitations/by-token", token], shown]]);
