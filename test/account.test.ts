@@ -150,10 +150,15 @@ describe("with a running service", () => {
     await second.getByText("No projects yet").waitFor();
   });
 
-  test("the mailed link signs its own account in, whoever was signed in there", async () => {
+  test("the mailed link asks before it signs its own account in where somebody else is signed in", async () => {
     const writer = await Writer.signUp(product, "Dot");
     const { phrase } = await signUp(product, "eve@example.com");
     const page = await writer.open(`/welcome/${phrase}`);
+    await page.getByText("the new account of eve@example.com").waitFor();
+    await button(page, "Cancel").click();
+    await page.getByText("Welcome, Dot!").waitFor();
+    await page.reload();
+    await button(page, "Sign in").click();
     await page.getByLabel("Your name").fill("Eve");
     await page.getByLabel("Your password").fill("Eve-secret");
     await page.keyboard.press("Enter");

@@ -13,6 +13,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** The browser has had its time, and the writer may want to try again. */
     ":app/auth-waited": null;
+    /** Nobody has come back from the browser; a link that comes now may be anybody's. */
+    ":app/auth-given-up": null;
   }
 }
 
@@ -31,12 +33,19 @@ declare module "@client/core/state/state" {
 }
 
 const WAITING_MS = 20_000;
+/** Enough to sign up and to confirm the address. */
+const GIVEN_UP_MS = 30 * 60_000;
 
 handle(":app/open-auth", (_, how) => ({
   "apply-ops": [setAt([":signin-requested?"], true), setAt([":signin-expected?"], true)],
   "open-link": { "backend-path": how?.["signup?"] ? "/signup?app=1" : "/login?app=1", target: "_blank" },
-  dispatch: [{ event: event(":app/auth-waited"), "delay-ms": WAITING_MS }],
+  dispatch: [
+    { event: event(":app/auth-waited"), "delay-ms": WAITING_MS },
+    { event: event(":app/auth-given-up"), "delay-ms": GIVEN_UP_MS },
+  ],
 }));
+
+handle(":app/auth-given-up", () => ({ "apply-ops": [setAt([":signin-expected?"], false)] }));
 
 handle(":app/auth-waited", () => ({ "apply-ops": [setAt([":signin-requested?"], false)] }));
 

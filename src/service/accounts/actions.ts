@@ -52,6 +52,9 @@ servePublicAction(":accounts/confirm-email", async (request, params) => {
   const token = await tryPhrase(request.address, async () => findToken(store, phrase, ":confirm-email"));
   const found = store.get(":accounts", token?.["account-id"]);
   if (!found) throw refused("Wrong token.");
+  // Anybody can send the link of their own mail, and would read what is written in their account.
+  const isAnothers = request.account && request.account.id !== found.id && !isGuest(request.account);
+  if (isAnothers && fieldsOf(params)["switch?"] !== true) return { then: { "belongs-to": found.email } };
   return store.transaction(() => {
     let account = found;
     if (!account["confirmed-at"]) {

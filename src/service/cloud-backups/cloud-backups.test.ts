@@ -37,6 +37,14 @@ const comeBack = ({ consent, cookie }: { consent: URL; cookie: string }, code = 
     },
   );
 
+test("a stranger's link doesn't fill the drive of whoever is signed in", async () => {
+  const [eve, abe] = [await signedUp(service, "Eve"), await signedUp(service, "Abe")];
+  const { token } = thenOf(await eve.mutate(":account/login-token"));
+  const headers = { cookie: `session=${abe.authToken}` };
+  const address = `${service.url}/auth/google?login-token=${token}`;
+  expect((await fetch(address, { redirect: "manual", headers })).status).toBe(400);
+});
+
 test("only the browser that set out connects a drive, once, and the grant is nowhere to be read", async () => {
   const bea = await signedUp(service, "Bea");
   const way = await setOut(bea);

@@ -51,7 +51,9 @@ serveRoute(
       return page(request, 404, "Google Drive", "Cloud backups are not set up on this service.");
     const accountId = takeToken(store, query.get("login-token"), ":login") ?? visitor?.id;
     const account = store.get(":accounts", accountId);
-    if (!account || isGuest(account) || !isConfirmed(account)) return notConnected(request);
+    // Somebody else's link must not fill this browser's drive with their scripts.
+    const isForeign = visitor && visitor.id !== accountId;
+    if (!account || isForeign || isGuest(account) || !isConfirmed(account)) return notConnected(request);
     const state = issueToken(store, randomToken(), {
       purpose: ":backup-consent",
       "account-id": account.id,

@@ -38,8 +38,14 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    /** The answer has a token unless this browser was signed in to that account already. */
-    ":accounts/confirm-email": (params: { readonly token: string }) => { readonly token?: string };
+    /**
+     * The answer has a token unless this browser was signed in to that account already. It only says whose the link is
+     * when another account is signed in and the writer hasn't agreed to leave it.
+     */
+    ":accounts/confirm-email": (params: { readonly token: string; readonly "switch?"?: boolean }) => {
+      readonly token?: string;
+      readonly "belongs-to"?: string;
+    };
     ":accounts/edit": (params: {
       readonly name?: string;
       readonly password?: string;
@@ -53,10 +59,11 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":welcome/next-stage": null;
     /** Without a token it takes the typed one. */
-    ":welcome/reconfirm": { readonly token?: string };
+    ":welcome/reconfirm": { readonly token?: string; readonly "switch?"?: boolean };
     ":welcome/confirmed": {
       readonly "confirmation-token": string;
       readonly token?: string;
+      readonly "belongs-to"?: string;
       readonly answer?: { readonly "state-updates"?: PathValues };
     };
     ":welcome/confirmation-error": { readonly answer?: HttpFailure };
@@ -128,7 +135,10 @@ handle(":welcome/reconfirm", ({ state }, payload) => {
   return {
     mutate: [
       {
-        action: action(":accounts/confirm-email", { token }),
+        action: action(":accounts/confirm-email", {
+          token,
+          ...(payload?.["switch?"] && { "switch?": true }),
+        }),
         then: event(":welcome/confirmed", { "confirmation-token": token }),
         "on-error": event(":welcome/confirmation-error"),
       },
@@ -156,7 +166,21 @@ handle(":welcome/confirmation-error", ({ state, text }, { answer }) => {
   return { dispatch: [event(":notifications/show", { ...notice, message })] };
 });
 
-handle(":welcome/confirmed", ({ state, text }, { answer, token, "confirmation-token": confirmation }) => {
+const switchPrompt = (text: Text, email: string, token: string): AppEvent =>
+  event(":ui.prompt/open", {
+    message: text("session/link-of-other-account", "Leave your account?"),
+    info: text(
+      "session/link-of-other-account-info",
+      "This link belongs to the new account of %1. Go on only if that is you: you will be signed in there.",
+      [email],
+    ),
+    "ok-label": text("session/sign-in", "Sign in"),
+    then: event(":welcome/reconfirm", { token, "switch?": true }),
+  });
+
+handle(":welcome/confirmed", ({ state, text }, confirmed) => {
+  const { answer, token, "belongs-to": other, "confirmation-token": confirmation } = confirmed;
+  if (other) return { dispatch: [switchPrompt(text, other, confirmation)] };
   // Safe: the service puts the account at this path.
   const account = lookup(answer?.["state-updates"], [":current-account"]) as Account | undefined;
   if (!account) return { dispatch: [notConfirmed(text)] };
