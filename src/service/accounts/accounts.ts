@@ -42,6 +42,15 @@ export function createAccount(service: Service, email: string): Account {
 /** Keeps anybody from filling a stranger's mailbox. */
 export const mayMail = hourlyLimit(10);
 
+/** On the first day. */
+const maySendWhileNew = hourlyLimit(100);
+const maySendToOne = hourlyLimit(20);
+
+/** For each mail with words of the account's own to an address of its choice: it bears the service's name. */
+export const mayWriteTo = (account: Account, email: string): boolean =>
+  (Date.now() - account["inserted-at"].getTime() > DAY || maySendWhileNew(account.id)) &&
+  maySendToOne(`${account.id} ${email}`);
+
 /** A new phrase makes the ones in earlier mails useless. */
 export async function sendConfirmation(service: Service, account: Account): Promise<void> {
   const { store } = service;

@@ -67,7 +67,7 @@ function chosenPeople(request: SignedIn, fields: Fields, main: Draft, script: Sc
   const newcomers = people.filter(({ memberId }) => !memberId);
   if (newcomers.length > 0 && !implies(ownRole, "admin"))
     throw refused("Only an admin can invite people who have no access to this document yet.");
-  if (!newcomers.every(() => mayInvite(request.account.id)))
+  if (!newcomers.every(({ email }) => mayInvite(request.account, email)))
     throw refused("You have sent very many invitations. Please try again in an hour.");
   return { newcomers, memberIds: people.flatMap(({ memberId }) => memberId ?? []) };
 }

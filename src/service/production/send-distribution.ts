@@ -1,6 +1,6 @@
 import { dict, ValueSet } from "@model/data";
 import { reportKindLabel, reportTitle } from "@model/schedule/reports";
-import { emailOf } from "@service/accounts/accounts";
+import { emailOf, mayWriteTo } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
@@ -146,7 +146,7 @@ serveAction(":production.distro/send", async (request, params, { distribution: u
     changelog: optionalText(fields, "changelog", 100_000),
     info: { ...unsent.info, subject: optionalText(fields, "subject", 300).trim() },
   };
-  if (!addresses.every(() => mayMail(account.id)))
+  if (!addresses.every((email) => mayMail(account.id) && mayWriteTo(account, email)))
     throw refused("You have sent many mails this hour. Please try again later.");
   // Marked as sent before the first mail goes, so that a second call sends nothing.
   const mails = store.transaction(() => {

@@ -113,7 +113,7 @@ serveAction(":reviews/create", async (request, params, { draft, script }) => {
       // Safe: a script's info is checked as it is changed.
       page: script.info["page"] as StoredReview["page"],
     };
-    if (mail && !mayInvite(account.id))
+    if (mail && !mayInvite(account, mail.to))
       throw refused("You have sent very many invitations. Please try again in an hour.");
     return store.put(":reviews", made.id, made);
   });

@@ -1,6 +1,7 @@
 import { dict, getIn, type Path, ValueSet } from "@model/data";
 import type { Level } from "@model/sharing/roles";
-import { accountByEmail, emailOf } from "@service/accounts/accounts";
+import { accountByEmail, emailOf, mayWriteTo } from "@service/accounts/accounts";
+import type { Account } from "@service/accounts/records";
 import { type Addressee, addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
 import { notify } from "@service/notifications/notify";
@@ -25,7 +26,9 @@ import { entriesAt, grantable, isSameLevel, levelOf, requireAdmin, requireManage
 import { type Invitation, isPending } from "./records";
 
 const MOST_INVITEES = 100;
-export const mayInvite = hourlyLimit(300);
+const mayInviteMore = hourlyLimit(300);
+export const mayInvite = (account: Account, email: string): boolean =>
+  mayInviteMore(account.id) && mayWriteTo(account, email);
 
 /** Those with an account of their own whom this one shares something with. */
 export function coWriters({ store, account }: SignedIn) {
@@ -184,7 +187,7 @@ serveAction(":invitations/create", async (request, params, { level }) => {
   }
   const invitees = inviteesOf(request, fields).filter(({ email }) => email !== account.email);
   if (invitees.length === 0) throw refused("You have access already.");
-  if (!invitees.every(() => mayInvite(account.id)))
+  if (!invitees.every(({ email }) => mayInvite(account, email)))
     throw refused("You have sent very many invitations. Please try again in an hour.");
   const notMailed: string[] = [];
   for (const { email, info: own } of invitees) {

@@ -190,6 +190,18 @@ test("whoever signed up with an invited person's address before them doesn't get
   expect(await roleIn(victor, script)).toBe("author");
 });
 
+test("nobody's mailbox is filled with invitations", async () => {
+  const { script } = await newScript(ada);
+  const invitees = [{ email: "ivy@example.com" }];
+  let sent = 0;
+  while (
+    sent < 100 &&
+    (await ada.mutate(":invitations/create", { "script-id": script, invitees })).status === 200
+  )
+    sent++;
+  expect(sent).toBeLessThan(40);
+});
+
 test("a mailed token is neither stored nor shown to admins, and an earlier mail's still works", async () => {
   const { script } = await newScript(ada);
   const mail = async () => {

@@ -18,7 +18,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   if (!teamFlags(request, account)["teacher?"]) throw refused("Only teachers can create assignments.");
   const { valid, invalid } = addressesIn(fields);
   if (valid.length === 0) throw refused(":no-valid-emails");
-  if (!valid.every(() => mayInvite(account.id)))
+  if (!valid.every((email) => mayInvite(account, email)))
     throw refused("You have sent very many invitations. Please try again in an hour.");
 
   const handedOut = {

@@ -23,7 +23,7 @@ export async function mailInvitations(
   const notMailed: string[] = [];
   for (const email of emails) {
     try {
-      if (mayInvite(request.account.id)) await request.mail(invitationMail(request, groupName, email));
+      if (mayInvite(request.account, email)) await request.mail(invitationMail(request, groupName, email));
       else notMailed.push(email);
     } catch (error) {
       log.error("An invitation to a team could not be mailed", error);
