@@ -4,15 +4,22 @@ import { entries, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { FlavourId } from "@model/product/build";
 import { implies } from "@model/sharing/roles";
+import { storedForm } from "@service/drafts/documents";
 import { foreignDocument, soundDocument } from "@service/imports/imported-document";
 import { type SignedIn, serveAction } from "@service/requests/registry";
-import { fieldsOf, optionalId, optionalText, receive, refused } from "@service/requests/request-checks";
+import {
+  fieldsOf,
+  optionalId,
+  optionalText,
+  receiveInTurns,
+  refused,
+} from "@service/requests/request-checks";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import { draftFor } from "@service/sharing/access";
 
-function readDocument(text: unknown, flavour: FlavourId): Document {
+async function readDocument(text: unknown, accountId: string, flavour: FlavourId): Promise<Document> {
   try {
-    return soundDocument(foreignDocument(receive(String(text)), flavour));
+    return soundDocument(foreignDocument(await receiveInTurns(String(text), accountId), flavour));
   } catch {
     throw refused("This backup is damaged. Please try an earlier one.");
   }
@@ -36,16 +43,18 @@ function originOf({ store, account }: SignedIn, draftId: string | undefined) {
   }
 }
 
-serveAction(":backups/recover", (request, params) => {
+serveAction(":backups/recover", async (request, params) => {
   const { account, documents, settings } = request;
   const fields = fieldsOf(params);
-  const document = readDocument(fields["data"], settings.flavour);
+  const document = await readDocument(fields["data"], account.id, settings.flavour);
+  const stored = await storedForm(document);
   const origin = originOf(request, optionalId(fields, "draft-id"));
   const isSame = origin && !hasOtherWords(document, documents.head(origin.draft.id).document);
   if (fields["only-if-different?"] && isSame) return {};
   const copied = origin && implies(origin.role, "admin") ? origin.script : undefined;
   const script = createScript(request, account.id, {
     document,
+    stored,
     fields: {
       ...(copied && textFieldsOf(copied)),
       info: copied ? copiedInfo(copied) : document.schedule ? { "schedule?": true } : {},

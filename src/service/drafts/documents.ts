@@ -5,7 +5,7 @@ import { decode, encode, size } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { inTurns } from "@service/in-turns";
+import { encodeInTurns, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Change, Store } from "@service/storage/store";
 
@@ -50,6 +50,11 @@ const readOps = (change: Change): LoggedChange => ({
 });
 
 const packed = (document: Document): Buffer => Buffer.from(encode(document));
+
+/** What `create` takes as `stored`. Others are answered while a long document is written. */
+export const storedForm = async (document: Document): Promise<Buffer> =>
+  compress(await encodeInTurns(document));
+
 const unpacked = (stored: Buffer): Document => decode(gunzipSync(stored).toString("utf8")) as Document;
 
 const applyAll = (document: Document, changes: readonly LoggedChange[]): Document =>
@@ -131,7 +136,7 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
       { changeId = 1, stored }: { readonly changeId?: number; readonly stored?: Buffer | undefined } = {},
     ): void {
       store.transaction(() => {
-        store.documents.put(draftId, changeId, stored ?? gzipSync(packed(document)));
+        store.documents.put(draftId, changeId, stored ?? gzipSync(packed(document), { level: 1 }));
         if (stored)
           keep(draftId, { head: { "change-id": changeId, document }, recent: [], storedAt: changeId });
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };

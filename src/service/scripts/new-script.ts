@@ -1,5 +1,6 @@
 import type { Document } from "@model/document/paragraph";
 import { implies } from "@model/sharing/roles";
+import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
@@ -97,19 +98,28 @@ export const createdAnswer = ({ id, "master-id": draftId }: Script): HttpAnswer 
   body: { "hash-id": draftId, draft: { "hash-id": draftId }, script: { id }, "script-id": id },
 });
 
-serveRoute("POST /scripts", (request) => {
-  const { account, store, documents, settings } = request;
+/** A script that the account may copy, with its main draft's document. */
+function copiedScript({ store, documents }: Service, accountId: string, id: string) {
+  const { script } = scriptFor(store, accountId, id, "admin");
+  const { draft } = draftFor(store, accountId, script["master-id"], "admin");
+  return { script, document: documents.head(draft.id).document };
+}
+
+serveRoute("POST /scripts", async (request) => {
+  const { account, settings } = request;
   if (!account) throw refused("Please sign in.");
   const fields = fieldsOf(request.params);
-  const place = placeOfNewScript(request, account.id, fields);
   const copiedId = optionalId(fields, "script-id");
-  const copied = copiedId ? scriptFor(store, account.id, copiedId, "admin").script : undefined;
+  const source = copiedId ? copiedScript(request, account.id, copiedId) : undefined;
+  const stored = source && (await storedForm(source.document));
+  // Only now, since a right may have ended meanwhile.
+  const copied = copiedId ? copiedScript(request, account.id, copiedId).script : undefined;
+  const place = placeOfNewScript(request, account.id, fields);
   const start = fields["template"] && !copied ? startFromTemplate(request, account.id, fields) : undefined;
   const pageTarget = fields["page-target"];
   const script = createScript(request, account.id, {
-    document: copied
-      ? documents.head(draftFor(store, account.id, copied["master-id"], "admin").draft.id).document
-      : (start?.document ?? firstDocument(settings.flavour, fields["level"])),
+    document: source?.document ?? start?.document ?? firstDocument(settings.flavour, fields["level"]),
+    stored,
     fields: {
       ...(starterScripts.has(fields["level"]) && {
         title: "My First Script",
