@@ -18,6 +18,7 @@ import { storageTrouble } from "@service/storage/trouble";
 import { bearerOf } from "./answers";
 import { isUpload, readBody, receiveBody } from "./body";
 import { factsOf, pageFactsOf } from "./facts";
+import { isKnownHost } from "./known-host";
 import { askedBy } from "./news";
 import {
   type ActionReply,
@@ -132,6 +133,11 @@ function failureOf(request: IncomingMessage, error: unknown): Pick<Refusal, "sta
   return { status: 507, body: { "backend.mutations/error": message } };
 }
 
+const unknownHost: HttpAnswer = {
+  status: 400,
+  page: "This service doesn’t know the name in the address. Whoever runs it can set it as PUBLIC_URL.",
+};
+
 /** Handles every request that isn't the realtime channel's. */
 export function httpHandler(service: Service) {
   const { settings, store, csrf } = service;
@@ -213,6 +219,7 @@ export function httpHandler(service: Service) {
     const base = "http://service";
     if (!URL.canParse(request.url ?? "/", base)) throw new Refusal(400, { error: "Malformed address" });
     const url = new URL(request.url ?? "/", base);
+    if (!isKnownHost(settings, request.headers.host)) return unknownHost;
     allowOrigin(request, response);
     if (request.method === "OPTIONS") {
       response.writeHead(204).end();

@@ -8,6 +8,7 @@ import type { Service } from "@service/start";
 import { Server, type Socket } from "socket.io";
 import { openInbox } from "./connections";
 import { browserIdOf, isOwnOrigin, senderAddress } from "./http";
+import { isKnownHost } from "./known-host";
 import { openAllowance } from "./room";
 
 const textOf = (value: unknown): string | undefined =>
@@ -70,7 +71,8 @@ export function openRealtime(service: Service, server: HttpServer) {
     cors: { origin: [...settings.allowedOrigins], credentials: true },
     allowRequest: (request, decide) => {
       const { origin, host } = request.headers;
-      decide(null, origin === undefined || isOwnOrigin(settings, origin, host));
+      const isOwn = origin === undefined || isOwnOrigin(settings, origin, host);
+      decide(null, isOwn && isKnownHost(settings, host));
     },
   });
 
