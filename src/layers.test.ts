@@ -18,7 +18,7 @@ const mayImport: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** They need neither a browser nor Node. */
-const purePackages = ["immutable", "@internationalized/date", "diff-match-patch"];
+const purePackages = ["immutable", "@internationalized/date"];
 
 const sources = import.meta.glob<string>(["./*/**/*.{ts,tsx}", "!**/*.test.*", "!**/test-*"], {
   query: "?raw",

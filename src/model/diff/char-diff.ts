@@ -1,38 +1,146 @@
-import DiffMatchPatch from "diff-match-patch";
+// What differs between two plain texts. A merge decides by it, so every machine must find the same: the work is
+// limited by the number of differences, never by the clock.
 
 /** -1: only in the first text, 0: in both, 1: only in the second. */
 export type DiffRun = readonly [op: -1 | 0 | 1, text: string];
 
-const differ = new DiffMatchPatch();
-// Seconds. Two unrelated long texts would take a whole one; in a hurry the diff is coarser, never wrong.
-differ.Diff_Timeout = 0.05;
+/** Letters or words. */
+type Items = readonly string[];
 
-const TWO_UNITS = /[\uD800-\uDBFF][\uDC00-\uDFFF]/g;
-const PRIVATE_UNITS = /[\uE000-\uF8FF]/g;
-const [FIRST_PRIVATE, LAST_PRIVATE] = [0xe000, 0xf8ff];
+/** What one text has in place of what the other has, and what both have behind it. */
+type Change = { readonly gone: Items; readonly come: Items; readonly same: Items };
 
-function cleanedDiff(a: string, b: string): readonly DiffRun[] {
-  const runs = differ.diff_main(a, b, false);
-  differ.diff_cleanupEfficiency(runs);
-  differ.diff_cleanupSemantic(runs);
-  // Safe: the library knows no other codes.
-  return runs.map((run) => [run[0], run[1]] as DiffRun).filter(([, text]) => text !== "");
-}
+/** With more of them letter by letter, texts are compared by words; with more in words, one replaces the other. */
+const MOST_DIFFERENCES = 500;
 
-/** An unused single unit for each character of two; undefined when there aren't enough. */
-function standIns(text: string): ReadonlyMap<string, string> | undefined {
-  const taken = new Set(text.match(PRIVATE_UNITS));
-  const units = new Map<string, string>();
-  let code = FIRST_PRIVATE;
-  for (const character of new Set(text.match(TWO_UNITS))) {
-    while (taken.has(String.fromCharCode(code))) code++;
-    if (code > LAST_PRIVATE) return undefined;
-    units.set(character, String.fromCharCode(code++));
+/** A letter as readers see it: with its accents, an emoji with all that it is joined of, a flag of two signs. */
+const LETTER = /\p{RI}{2}|\P{M}(?:[\p{M}\p{EMod}\u{E0020}-\u{E007F}]|\u200D\P{M})*|\p{M}+/gsu;
+/** Of texts in which each unit is such a letter. */
+const PLAIN = /^[\n -\u02FF\u2010-\u2027]*$/;
+const WORD = /\s+|[\p{L}\p{M}\p{N}]+|[^\s\p{L}\p{M}\p{N}]+/gu;
+
+const lettersOf = (text: string): Items => (PLAIN.test(text) ? text.split("") : (text.match(LETTER) ?? []));
+const wordsOf = (letters: Items): Items => letters.join("").match(WORD) ?? [];
+
+/** The fewest changes from one list to the other, by Myers' greedy search; nothing when there are too many. */
+function changesBetween(a: Items, b: Items): readonly Change[] | undefined {
+  // How far along `a` one gets with `d` changes, `i` of which take an item from it, is `ends[d][i]`.
+  const ends: Int32Array[] = [];
+  const isInsertion = (last: Int32Array, i: number) =>
+    i === 0 || (i < last.length && last[i - 1]! < last[i]!);
+  const startAt = (last: Int32Array | undefined, i: number) =>
+    !last ? 0 : isInsertion(last, i) ? last[i]! : last[i - 1]! + 1;
+
+  const wayTo = (changed: number, index: number, end: number): readonly Change[] => {
+    const changes: Change[] = [];
+    for (let [d, i, to] = [changed, index, end]; d >= 0; d--) {
+      const last = ends[d - 1];
+      const start = startAt(last, i);
+      const same = a.slice(start, to);
+      if (last && isInsertion(last, i)) {
+        changes.push({ gone: [], come: [b[start - 2 * i + d - 1]!], same });
+        to = start;
+      } else {
+        changes.push({ gone: last ? [a[start - 1]!] : [], come: [], same });
+        [i, to] = [i - 1, start - 1];
+      }
+    }
+    return changes.reverse();
+  };
+
+  for (let d = 0; d <= MOST_DIFFERENCES; d++) {
+    const last = ends[d - 1];
+    const reached = new Int32Array(d + 1);
+    for (let i = 0; i <= d; i++) {
+      const ahead = 2 * i - d;
+      let end = startAt(last, i);
+      while (end < a.length && end - ahead < b.length && a[end] === b[end - ahead]) end++;
+      reached[i] = end;
+      if (end >= a.length && end - ahead >= b.length) return wayTo(d, i, end);
+    }
+    ends.push(reached);
   }
-  return units;
+  return undefined;
 }
 
-/** The runs that turn one text into the other, without cutting a character; null when a text is missing. */
+function changesOf(a: Items, b: Items): readonly Change[] {
+  const shorter = Math.min(a.length, b.length);
+  let [head, tail] = [0, 0];
+  while (head < shorter && a[head] === b[head]) head++;
+  while (head + tail < shorter && a.at(-1 - tail) === b.at(-1 - tail)) tail++;
+  const [gone, come] = [a.slice(head, a.length - tail), b.slice(head, b.length - tail)];
+  const inner = changesBetween(gone, come) ?? changesBetween(wordsOf(gone), wordsOf(come));
+  return [
+    { gone: [], come: [], same: a.slice(0, head) },
+    ...(inner ?? [{ gone, come, same: [] }]),
+    { gone: [], come: [], same: a.slice(a.length - tail) },
+  ];
+}
+
+/** Changes with hardly anything between them read better as one. */
+function joined(changes: readonly Change[]): readonly Change[] {
+  const kept: Change[] = [];
+  const sizeOf = ({ gone, come }: Change) => Math.max(gone.length, come.length);
+  for (let change of changes) {
+    for (let last = kept.at(-1); last; last = kept.at(-1)) {
+      const { gone, come, same } = last;
+      if (same.length > Math.min(sizeOf(last), sizeOf(change))) break;
+      change = {
+        ...change,
+        gone: [...gone, ...same, ...change.gone],
+        come: [...come, ...same, ...change.come],
+      };
+      kept.pop();
+    }
+    kept.push(change);
+  }
+  return kept;
+}
+
+/** How well a change begins or ends between two items: best behind a sentence, worst within a word. */
+function clarity(before = "\n", after = "\n"): number {
+  if (before === "\n" || after === "\n") return 4;
+  if (/\s$/.test(before)) return 2;
+  const isWord = /[\p{L}\p{M}\p{N}]$/u.test(before);
+  if (/^\s/.test(after)) return isWord ? 2 : 3;
+  return isWord && /^[\p{L}\p{N}]/u.test(after) ? 0 : 1;
+}
+
+/** "a ⟨wide ⟩word", not "a w⟨ide w⟩ord": the place of what has come or gone is often open. */
+function placed(
+  before: Items,
+  edit: Items,
+  after: Items,
+): readonly [before: Items, edit: Items, after: Items] {
+  const row = [...before, ...edit, ...after];
+  const { length } = edit;
+  let start = before.length;
+  while (start > 0 && row[start - 1] === row[start - 1 + length]) start--;
+  let [best, most] = [start, -1];
+  for (; start + length <= row.length; start++) {
+    const end = start + length;
+    const found = clarity(row[start - 1], row[start]) + clarity(row[end - 1], row[end]);
+    if (found >= most) [best, most] = [start, found];
+    if (row[start] !== row[end]) break;
+  }
+  return [row.slice(0, best), row.slice(best, best + length), row.slice(best + length)];
+}
+
+function runsOf(changes: readonly Change[]): readonly DiffRun[] {
+  const runs: (readonly [DiffRun[0], Items])[] = [];
+  let before: Items = [];
+  for (let { gone, come, same } of changes) {
+    if (gone.length === 0 && come.length > 0) [before, come, same] = placed(before, come, same);
+    else if (come.length === 0 && gone.length > 0) [before, gone, same] = placed(before, gone, same);
+    runs.push([0, before], [-1, gone], [1, come]);
+    before = same;
+  }
+  return [...runs, [0, before] as const].flatMap(([op, items]): DiffRun[] =>
+    items.length > 0 ? [[op, items.join("")]] : [],
+  );
+}
+
+/** The runs that turn one text into the other, without cutting a letter; null when a text is missing. */
 export function charDiff(a: string, b: string): readonly DiffRun[];
 export function charDiff(
   a: string | null | undefined,
@@ -40,11 +148,5 @@ export function charDiff(
 ): readonly DiffRun[] | null;
 export function charDiff(a: string | null | undefined, b: string | null | undefined) {
   if (typeof a !== "string" || typeof b !== "string") return null;
-  const units = standIns(`${a} ${b}`);
-  if (units?.size === 0) return cleanedDiff(a, b);
-  if (!units) return a === b ? cleanedDiff(a, b) : [...cleanedDiff(a, ""), ...cleanedDiff("", b)];
-  const characters = new Map(Array.from(units, ([character, unit]) => [unit, character]));
-  const narrow = (text: string) => text.replace(TWO_UNITS, (character) => units.get(character)!);
-  const widen = (text: string) => text.replace(PRIVATE_UNITS, (unit) => characters.get(unit) ?? unit);
-  return cleanedDiff(narrow(a), narrow(b)).map(([op, text]): DiffRun => [op, widen(text)]);
+  return runsOf(joined(changesOf(lettersOf(a), lettersOf(b))));
 }

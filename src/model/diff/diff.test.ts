@@ -30,13 +30,28 @@ import { retextKeepMarksOps, textDiffOps } from "./text-diff";
 const without = (mark: "ins" | "del", value: RichText = { t: "" }) =>
   markSegments((text, marks) => (marks[mark] ? "" : text), value).join("");
 
-test("a diff never cuts a character of two units", () => {
-  expect(charDiff("a😀\uE000", "a😁\uE000")).toEqual([
-    [0, "a"],
-    [-1, "😀"],
-    [1, "😁"],
-    [0, "\uE000"],
-  ]);
+// "[gone|come]" in the text that both have.
+const shownDiff = (a: string, b: string) =>
+  charDiff(a, b)
+    .map(([op, text]) => (op === 0 ? text : op === -1 ? `[${text}|` : `|${text}]`))
+    .join("")
+    .replaceAll("||", "|");
+
+test.each([
+  ["a word", "a wide word", "a |wide ]word"],
+  ["He waits. He leaves.", "He waits. He sighs. He leaves.", "He waits.| He sighs.] He leaves."],
+  ["INT. HOUSE - DAY", "INT. HOUSE - NIGHT", "INT. HOUSE - [DAY|NIGHT]"],
+  ["a😀b", "a😁b", "a[😀|😁]b"],
+  ["👨‍👩‍👧 and 🇩🇪🇫🇷", "👨‍👩‍👦 and 🇩🇪🇮🇹", "[👨‍👩‍👧|👨‍👩‍👦] and 🇩🇪[🇫🇷|🇮🇹]"],
+])("what differs reads well and cuts no letter: %s", (a, b, expected) => {
+  expect(shownDiff(a, b)).toBe(expected);
+});
+
+test("unrelated long texts differ as a whole, without a long search", () => {
+  const words = (seed: number) =>
+    Array.from({ length: 4000 }, (_, k) => `${((k * seed) % 7919).toString(36)}`).join(" ");
+  const diff = charDiff(`Start ${words(31)} end`, `Start ${words(57)} end`);
+  expect(diff.map(([op]) => op)).toEqual([0, -1, 1, 0]);
   expect(charDiff(undefined, "a")).toBeNull();
 });
 
