@@ -6,6 +6,7 @@ import {
   type BrowserContextOptions,
   chromium,
   type Page,
+  type Response,
 } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
 import { chromium as findChromium } from "../scripts/chromium.js";
@@ -26,17 +27,51 @@ afterAll(async () => {
   for (const clean of cleanups.splice(0).reverse()) await clean();
 });
 
-/** What went wrong in a page during the current test. */
+/** What went wrong in a page during the current test, and what of it the test brings about itself. */
 const pageErrors: string[] = [];
+let expected: RegExp[] = [];
+
+const CRASH = "The crash screen has shown";
+const NO_RIGHTS = "You don't have the rights to do this.";
+
+/** Lets the current test go on past the crash screen, or past a refusal for want of rights. */
+export const expectFailure = (what: "crash" | "no rights") =>
+  void expected.push(new RegExp(what === "crash" ? CRASH : NO_RIGHTS));
+
+/** Runs in the page. The test may go on to another page before it could look. */
+function watchForCrash(message: string) {
+  const shown = (nodes: NodeList) =>
+    Array.from(nodes).some(
+      (node) =>
+        node instanceof Element && (node.matches(".crash-screen") || node.querySelector(".crash-screen")),
+    );
+  new MutationObserver((changes) => {
+    if (changes.some(({ addedNodes }) => shown(addedNodes))) console.error(message);
+  }).observe(document, { childList: true, subtree: true });
+}
+
+/** Answers that are still being read when a test ends. */
+const readings = new Set<Promise<void>>();
+
+async function noteRefusal(response: Response): Promise<void> {
+  if (response.status() !== 422) return;
+  // A page that has gone takes its answers along.
+  const body = await response.text().catch(() => "");
+  if (body.includes(NO_RIGHTS))
+    pageErrors.push(`${NO_RIGHTS} ${response.url()} ${response.request().postData()}`);
+}
 
 /** What a test opens goes with it; pages that were opened before all tests stay. */
 let contextsOfTest: BrowserContext[] = [];
 beforeEach(() => {
   contextsOfTest = [];
+  expected = [];
 });
 afterEach(async () => {
+  await Promise.all(readings);
   await Promise.all(contextsOfTest.map((context) => context.close()));
-  expect(pageErrors.splice(0), "errors in the page").toEqual([]);
+  const errors = pageErrors.splice(0).filter((error) => !expected.some((known) => known.test(error)));
+  expect(errors, "errors in the page").toEqual([]);
 });
 
 const featuresOff = [
@@ -70,6 +105,14 @@ async function newPage(options: BrowserContextOptions): Promise<Page> {
   const context = await (await browser).newContext(options);
   contextsOfTest.push(context);
   context.on("weberror", (error) => pageErrors.push(String(error.error().stack ?? error.error())));
+  context.on("console", (message) => {
+    if (message.text() === CRASH) pageErrors.push(CRASH);
+  });
+  context.on("response", (response) => {
+    const reading = noteRefusal(response).finally(() => readings.delete(reading));
+    readings.add(reading);
+  });
+  await context.addInitScript(watchForCrash, CRASH);
   return context.newPage();
 }
 

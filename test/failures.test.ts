@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { type Product, startProduct } from "./browser";
+import { expectFailure, type Product, startProduct } from "./browser";
 import { button, lateCode, patient, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
@@ -45,6 +45,7 @@ async function tapLine(page: Page, path: string) {
 }
 
 test("a crash shows its screen, leaves reports without secrets, and the writer goes on", async () => {
+  expectFailure("crash");
   const ada = await Writer.signUp(product, "Ada");
   const page = await product.open("/login");
   const line = await tapLine(page, "/login");
@@ -88,6 +89,7 @@ test.each([
   ["the writer's", {}],
   ["a co-writer's", { "remote?": true }],
 ])("words that weren't sent yet survive a crash in %s event", async (_, payload) => {
+  expectFailure("crash");
   const writer = await Writer.signUp(product);
   const draft = await writer.newDraft([[":general", "Start"]]);
   const page = await writer.open("/desk");
