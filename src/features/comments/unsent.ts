@@ -83,10 +83,9 @@ afterChangesOf([[":env-info", ":channel", ":connected?"], [":topic"]], event(":c
 handle(":comments/resume-unsent", ({ state }) => ({ "comments/find-unsent": state["current-account"]?.id }));
 
 effect("comments/find-unsent", (accountId, system) => {
-  const storage = system[":editor.system/storage"];
-  const stored = storage.keys().filter((key) => key.startsWith(prefixOf(accountId)));
+  const stored = system[":editor.system/storage"].under(prefixOf(accountId));
   // Safe: only this module writes these keys.
-  const comments = stored.flatMap((key) => (storage.read(key) as CommentRecord | null) ?? []);
+  const comments = stored.map(([, comment]) => comment as CommentRecord);
   system.dispatch(event(":comments/unsent-found", { comments }));
 });
 

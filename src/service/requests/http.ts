@@ -20,6 +20,7 @@ import { isUpload, readBody, receiveBody } from "./body";
 import { factsOf, pageFactsOf } from "./facts";
 import { isKnownHost } from "./known-host";
 import { askedBy } from "./news";
+import { doOnce } from "./once";
 import {
   type ActionReply,
   actionOf,
@@ -31,7 +32,7 @@ import {
   type Served,
   type SignedIn,
 } from "./registry";
-import { type Fields, fieldsOf, Refusal } from "./request-checks";
+import { type Fields, fieldsOf, optionalId, Refusal } from "./request-checks";
 import { openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { openTurns } from "./turns";
@@ -99,7 +100,12 @@ async function answerData(request: Request, params: Fields): Promise<object> {
     const served = actionOf(id);
     if (!served) throw new Refusal(422, { "backend.mutations/error": "This isn't available yet." });
     if (!served.anonymous && request.account) requireConfirmed(request.account, id);
-    return replyBody(await run(served, request, args));
+    const once = optionalId(params, "once");
+    const { account } = request;
+    const answer = () => run(served, request, args);
+    return replyBody(
+      (await (once && account ? doOnce({ ...request, account }, once, answer) : answer())) ?? {},
+    );
   }
   const query = callOf(params["query"]);
   const served = queryOf(query[0]);

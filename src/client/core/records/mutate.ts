@@ -1,4 +1,14 @@
-import { type Dict, entriesOf, getIn, has, isMap, type Keyword, lookup, type Path } from "@model/data";
+import {
+  type Dict,
+  entries,
+  entriesOf,
+  getIn,
+  has,
+  isMap,
+  type Keyword,
+  lookup,
+  type Path,
+} from "@model/data";
 import { putAny, removeAny } from "@model/data/maps";
 import type { PathOperation } from "@model/operations/types";
 import { type HttpFailure, type HttpRequest, isUnanswered, withEntry } from "../channels/backend-request";
@@ -11,7 +21,6 @@ import { isChannelConnected } from "../state/accessors";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import type { Action } from "./mutations";
-import { RETRY_AFTER } from "./unsent-actions";
 
 /** An action of the service together with what follows it here. */
 export type MutationRequest = {
@@ -29,6 +38,13 @@ export type MutationRequest = {
    * device for the next connection: neither `then` nor `on-error` follows. The action must do no harm twice.
    */
   readonly "keep-as"?: unknown;
+  /**
+   * Fetches the record of a kept action anew: after a refusal the screen shows what nobody has, and after an arrival
+   * by a later connection it may lack it.
+   */
+  readonly refetch?: AppEvent | undefined;
+  /** The service does what comes twice under one such id only once. */
+  readonly once?: string;
   /** Shows this text, or "Working...", until the answer is there. */
   readonly "working-notice"?: boolean | string;
   /** Gets the reply as `answer`. */
@@ -89,12 +105,15 @@ const queuePath = (record: Path): Path => [":mutation-queues", record];
 const waitingOf = (state: State, { queue }: MutationRequest) =>
   queue && lookup(state["mutation-queues"], queue);
 
-/** Takes the actions out of a record's queue that `then` would follow: something newer is sent past them. */
-export function dropWaiting(state: State, record: Path, then: AppEvent[0]): readonly PathOperation[] {
-  const waiting = lookup(state["mutation-queues"], record);
-  const stays = ({ then: done }: HttpRequest) => getIn(done, [1, ":then", 0]) !== then;
-  return waiting ? [{ p: queuePath(record), set: waiting.filter(stays) }] : [];
-}
+/** Takes out of all queues what is kept on the device, too: the newest of it is sent past them. */
+export const dropKeptWaiting = (state: State): readonly PathOperation[] =>
+  Array.from(entries(state["mutation-queues"]), ([record, waiting]) => ({
+    p: queuePath(record),
+    set: waiting.filter(({ then }) => getIn(then, [1, ":keep-as"]) === undefined),
+  }));
+
+/** For a request that failed while the line stands, so that no connection will follow. In milliseconds. */
+const RETRY_AFTER = 5000;
 
 /** An answer has come: the next action on the same record may go. */
 function nextInQueue(state: State, sent: Sent): Effects {
@@ -116,7 +135,7 @@ handle(":mutate", ({ state, newId, text }, request) => {
   const http: HttpRequest = {
     method: ":post",
     uri: "/data",
-    params: { mutation: request.action },
+    params: { mutation: request.action, ...(request.once && { once: request.once }) },
     ...(request.file ? { file: request.file } : {}),
     then: event(":mutate/done", sent),
     "on-error": event(":mutate/error", sent),
@@ -190,7 +209,7 @@ handle(":mutate/error", ({ state, text }, sent) => {
   return mergeEffects(nextInQueue(state, sent), {
     ...(place !== undefined && { "unsent-actions/drop": sent }),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: { error: error ?? ":error" } }],
-    dispatch: [...dismissed(sent), ...followUp()],
+    dispatch: [...dismissed(sent), ...followUp(), ...(sent.refetch ? [sent.refetch] : [])],
   });
 });
 

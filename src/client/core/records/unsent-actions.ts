@@ -1,20 +1,26 @@
-// Names and other texts of records can be typed without a line. The newest change of each place waits on this device,
-// also through a reload, and is sent with the next connection.
-import { equal, print } from "@model/data";
+// Names and other texts of records can be typed without a line, and right before the page closes. The newest change
+// of each place waits on this device until it is answered, also through a reload, and is sent with the next connection.
+import { equal, newId, print } from "@model/data";
 import type { System } from "../loop/components";
 import { effect } from "../loop/effects";
 import { event, handle } from "../loop/events";
 import { afterChangesOf } from "../loop/path-watchers";
 import { isChannelConnected } from "../state/accessors";
 import { unsentActionPrefix } from "../storage/local-storage";
-import type { MutationRequest } from "./mutate";
+import { listenOnPage } from "../window/page-listeners";
+import { dropKeptWaiting, type MutationRequest } from "./mutate";
+import type { Action, MutationId } from "./mutations";
 
-type Unsent = Pick<MutationRequest, "action" | "queue" | "keep-as"> & { readonly "asked-at": number };
+export type Unsent = Pick<MutationRequest, "action" | "queue" | "keep-as" | "once" | "refetch"> & {
+  readonly "asked-at": number;
+};
 
 declare module "../loop/events" {
   interface Events {
     ":mutate/send-unsent": null;
     ":mutate/unsent-found": { readonly unsent: readonly Unsent[] };
+    /** The page is closing: what waits behind an earlier action goes now, and stays stored for the next page. */
+    ":mutate/send-at-once": { readonly unsent: readonly Unsent[] };
   }
 }
 
@@ -28,6 +34,18 @@ declare module "../loop/effects" {
   }
 }
 
+type Merging = {
+  /** One action that does what both do, the later one last. */
+  readonly merge: (earlier: Action, later: Action) => Action;
+  /** What is left of an action once another is done; nothing when that did it all. */
+  readonly without: (kept: Action, done: Action) => Action | null;
+};
+
+const merging = new Map<string, Merging>();
+
+/** For an action that changes several values at one place, each of which may wait. Others replace each other. */
+export const mergeUnsent = (id: MutationId, rules: Merging): void => void merging.set(id, rules);
+
 function prefixOf(system: System): string {
   return `${unsentActionPrefix}${system[":app-state"].value["current-account"]?.id ?? ""}/`;
 }
@@ -37,20 +55,41 @@ const keyOf = (system: System, request: MutationRequest) => prefixOf(system) + p
 /** Safe: only this file writes these keys. */
 const read = (system: System, key: string) => system[":editor.system/storage"].read(key) as Unsent | null;
 
+function allUnsent(system: System): readonly Unsent[] {
+  const kept = system[":editor.system/storage"].under(prefixOf(system));
+  return kept.map(([, value]) => value as Unsent).sort((a, b) => a["asked-at"] - b["asked-at"]);
+}
+
 effect("unsent-actions/keep", (request, system) => {
-  const { action, queue, "keep-as": place } = request;
-  const unsent: Unsent = { action, "keep-as": place, "asked-at": Date.now(), ...(queue && { queue }) };
+  const { action, queue, "keep-as": place, refetch } = request;
+  const key = keyOf(system, request);
+  const earlier = read(system, key)?.action;
+  if (equal(earlier, action)) return;
+  const unsent: Unsent = {
+    action: (earlier && merging.get(action[0])?.merge(earlier, action)) ?? action,
+    "keep-as": place,
+    once: newId(),
+    "asked-at": Date.now(),
+    ...(queue && { queue }),
+    ...(refetch && { refetch }),
+  };
   try {
-    system[":editor.system/storage"].write(keyOf(system, request), unsent);
+    system[":editor.system/storage"].write(key, unsent);
   } catch {
     // The store is full. Should the service not take the change either, the writer hears of it.
   }
 });
 
 effect("unsent-actions/drop", (request, system) => {
+  const storage = system[":editor.system/storage"];
   const key = keyOf(system, request);
+  const kept = read(system, key);
+  if (!kept) return;
+  const without = merging.get(kept.action[0])?.without;
   // A newer change of the same place stays.
-  if (equal(read(system, key)?.action, request.action)) system[":editor.system/storage"].clear(key);
+  const newer = without ? without(kept.action, request.action) : kept.action;
+  if (!newer || equal(kept.action, request.action)) storage.clear(key);
+  else if (!equal(newer, kept.action)) storage.write(key, { ...kept, action: newer, once: newId() });
 });
 
 effect("unsent-actions/check", (request, system) => {
@@ -59,15 +98,20 @@ effect("unsent-actions/check", (request, system) => {
 });
 
 effect("unsent-actions/find", (_, system) => {
-  const keys = system[":editor.system/storage"].keys().filter((key) => key.startsWith(prefixOf(system)));
-  const unsent = keys.flatMap((key) => read(system, key) ?? []);
+  const unsent = allUnsent(system);
   if (unsent.length > 0) system.dispatch(event(":mutate/unsent-found", { unsent }));
 });
 
-afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":mutate/send-unsent"));
+const sendUnsent = event(":mutate/send-unsent");
+afterChangesOf([[":env-info", ":channel", ":connected?"]], sendUnsent);
 
-/** For a request that failed while the line stands, so that no connection will follow. In milliseconds. */
-export const RETRY_AFTER = 5000;
+listenOnPage((system) => {
+  system[":dispatcher"].dispatchLater(sendUnsent);
+  system.platform.window.addEventListener("pagehide", () => {
+    const unsent = allUnsent(system);
+    if (unsent.length > 0) system.dispatch(event(":mutate/send-at-once", { unsent }));
+  });
+});
 
 handle(":mutate/send-unsent", ({ state }) =>
   isChannelConnected(state) && state["current-account"] ? { "unsent-actions/find": true } : undefined,
@@ -76,11 +120,16 @@ handle(":mutate/send-unsent", ({ state }) =>
 handle(":mutate/unsent-found", ({ text }, { unsent }) => {
   const message = text("mutation/late-refusal", "A change that you made offline could not be saved.");
   return {
-    mutate: unsent
-      .toSorted((a, b) => a["asked-at"] - b["asked-at"])
-      .map(({ "asked-at": _, ...request }) => ({
-        ...request,
-        "error-notice": { "default-message": message },
-      })),
+    mutate: unsent.map(({ "asked-at": _, ...request }) => ({
+      ...request,
+      then: request.refetch ?? null,
+      "error-notice": { "default-message": message },
+    })),
   };
 });
+
+handle(":mutate/send-at-once", ({ state }, { unsent }) => ({
+  // The page may live on for a moment, in which older texts would follow the newest ones and replace them.
+  "apply-ops": dropKeptWaiting(state),
+  mutate: unsent.map(({ action, once }) => ({ action, once })),
+}));

@@ -17,6 +17,8 @@ export interface LocalStorage {
   readonly guestTokens: unknown;
   keys(): readonly string[];
   read(key: string): unknown;
+  /** What is kept now under keys that begin so. */
+  under(prefix: string): readonly (readonly [key: string, value: unknown])[];
   /** Throws when the store is full. */
   write(key: string, value: unknown): void;
   clear(key: string): void;
@@ -56,7 +58,7 @@ export const unsentCommentPrefix = "unsent-comment/";
 export const unfinishedCommentPrefix = "unfinished-comment/";
 /** The same for the layouts of call sheets. */
 export const unsentLayoutPrefix = "unsent-layout/";
-/** The same for what was written about a script. */
+/** The same for what earlier versions kept of a script's title and title page. */
 export const unsentScriptPrefix = "unsent-script/";
 /** The same for names and other texts of records. */
 export const unsentActionPrefix = "unsent-action/";
@@ -125,11 +127,17 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
   }
   const store = () => (current === ":tab" ? tab : local);
   const keys = () => Array.from({ length: store().length }, (_, index) => store().key(index) ?? "");
+  const read = (key: string) => decoded(store(), key);
   return {
     startData: readAll(store()),
     guestTokens: decodedOrNull(local, "guest-tokens"),
     keys,
-    read: (key) => decoded(store(), key),
+    read,
+    under: (prefix) =>
+      keys().flatMap((key) => {
+        const value = key.startsWith(prefix) ? read(key) : null;
+        return value === null ? [] : [[key, value] as const];
+      }),
     write: (key, value) => store().setItem(key, encode(value)),
     clear: (key) => store().removeItem(key),
     clearAll() {

@@ -163,10 +163,9 @@ handle(":schedule.call-sheet/resume-unsent", ({ state }) => {
 });
 
 effect("call-sheet/find-unsent", (accountId, system) => {
-  const storage = system[":editor.system/storage"];
-  const keys = storage.keys().filter((key) => key.startsWith(prefixOf(accountId)));
+  const stored = system[":editor.system/storage"].under(prefixOf(accountId));
   // Safe: only this module writes these keys.
-  const saves = keys.flatMap((key) => (storage.read(key) as UnsentSave | null) ?? []);
+  const saves = stored.map(([, save]) => save as UnsentSave);
   if (saves.length > 0 || ownSaves(system[":app-state"].value).length > 0)
     system.dispatch(event(":schedule.call-sheet/unsent-found", { saves }));
 });

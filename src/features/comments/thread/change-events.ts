@@ -84,7 +84,14 @@ function changing(
   return {
     "apply-ops": [setAt([":comments", comment.id], { ...comment, ...changes })],
     mutate: [
-      { action: asked, key: [asked[0], comment.id], queue: [":comments", comment.id], "on-error": takeBack },
+      {
+        action: asked,
+        key: [asked[0], comment.id],
+        queue: [":comments", comment.id],
+        "on-error": takeBack,
+        // A changed text is no longer in its input.
+        ...(changes.content && { "keep-as": [":comments", comment.id, ":content"] }),
+      },
     ],
     "dispatch-after": [reindex],
   };

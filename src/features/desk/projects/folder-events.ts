@@ -11,6 +11,7 @@ import {
   type ScriptId,
 } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { currentProjectId, typedText, warning } from "../desk-state";
@@ -131,7 +132,11 @@ handle(":folders/rename-confirm", (context, { "folder-id": id }) => {
   if (!folder || label === folder.label) return;
   const problem = nameProblem(context, { ...folder, label });
   if (problem) return { dispatch: [renamePrompt(context, id, typed), warning(problem)] };
-  return change(context, action(":folders/rename", { "folder-id": id, label }));
+  const options = { "keep-as": [":folders", id, ":label"], refetch: refetchDesk };
+  return {
+    ...change(context, action(":folders/rename", { "folder-id": id, label }), options),
+    "apply-ops": [setAt([":folders", id, ":label"], label)],
+  };
 });
 
 handle(":folders/delete-prompt", ({ state, text }, { "folder-id": id }) => {

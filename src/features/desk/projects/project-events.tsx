@@ -176,9 +176,12 @@ handle(
     if (name === nameOf(state, id)) return undefined;
     const message = text("desk/project-renamed", "Project renamed");
     return {
+      "apply-ops": [setAt([":projects", id, ":name"], name)],
       mutate: [
         {
           action: action(":projects/rename", { "project-id": id, name }),
+          "keep-as": [":projects", id, ":name"],
+          refetch: refetchDesk,
           then: event(":notifications/flash", { emoji: "✅", message, "disappear-after": 2000 }),
           "error-notice": { "default-message": text("desk/project-rename-failed", "Error renaming project") },
         },

@@ -5,6 +5,7 @@ import { testSystem } from "@client/core/test-system";
 import { dict, dictById, getIn } from "@model/data";
 import { expect, test } from "vitest";
 import "@client/core/records/mutate";
+import type { Unsent } from "@client/core/records/unsent-actions";
 import "./script-info";
 import "./unsent-changes";
 
@@ -13,7 +14,7 @@ type Request = { readonly params: unknown; readonly then: AppEvent; readonly "on
 /** A page of a writer; further ones share what the browser keeps. */
 function page(store = memoryStore()) {
   const storage = openLocalStorage(store, memoryStore());
-  const keeping = ["keep", "drop", "check", "find"].map((name) => `script-changes/${name}`);
+  const keeping = ["keep", "drop", "check", "find"].map((name) => `unsent-actions/${name}`);
   const system = testSystem({
     given: { ":editor.system/storage": storage },
     run: ["mutate", ...keeping],
@@ -42,10 +43,11 @@ function page(store = memoryStore()) {
     lastRequest,
     title: (title: string) =>
       system.dispatch(event(":scripts/update-fields", { "script-id": "s1", fields: { title } })),
-    connect: () => system.dispatch(event(":scripts/send-unsent")),
+    connect: () => system.dispatch(event(":mutate/send-unsent")),
     close: () => {
-      const changes = [[[":title"], "Newest"]] as const;
-      system.dispatch(event(":scripts/send-at-once", { scripts: [{ "script-id": "s1", changes }] }));
+      const keys = storage.keys().filter((key) => key.startsWith("unsent-action/ada/"));
+      const unsent = keys.map((key) => storage.read(key) as Unsent);
+      system.dispatch(event(":mutate/send-at-once", { unsent }));
     },
     sent: () => getIn((system.effect("http") as Request | undefined)?.params, [":mutation", 1]),
     notices: () => system.events().filter(([id]) => id === ":notifications/show").length,

@@ -225,9 +225,16 @@ handle(":drafts/fork-error", ({ text }, { "mutation/error": reason }) => {
 
 handle(":drafts/rename", (context, { "draft-id": id }) => {
   const description = String(uiSetting(context.state, ":drafts/name") ?? "");
+  const scriptId = lookup(context.state["draft-infos"], id)?.["script-id"];
   return {
+    "apply-ops": [setAt([":draft-infos", id, ":description"], description)],
     mutate: [
-      { action: action(":drafts/rename", { "draft-id": id, description }), ...failureNotice(context) },
+      {
+        action: action(":drafts/rename", { "draft-id": id, description }),
+        "keep-as": [":draft-infos", id, ":description"],
+        refetch: scriptId && event(":backend/script-updated", { "script-id": scriptId }),
+        ...failureNotice(context),
+      },
     ],
   };
 });
