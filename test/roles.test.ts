@@ -1,4 +1,4 @@
-import { thenOf } from "@service/test-client";
+import { share, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -83,4 +83,18 @@ test("readers and commenters are offered only what they may do", async () => {
   expect(await ada.texts(draft)).toEqual([[":action", "A heron waits."]]);
   expect(await seenBy(ada)).toEqual(writing);
   expect(await ada.texts(draft)).toEqual([[":action", "A heron waits.x"]]);
+
+  // A right to one copy is none to the script.
+  const dan = await Writer.signUp(product, "Dan");
+  await share(ada.client, dan.client, { "draft-id": copy["copy-id"] }, "author");
+  const page = await dan.open(`/drafts/${copy["copy-id"]}?mode=breakdown`);
+  await page.locator(".production-panel").waitFor(patient);
+  await lateCode(page);
+  expect(await button(page, "Rename script").count()).toBe(0);
+  await page.locator("#nav-bar-settings-button").click();
+  await button(page, "All Settings").click();
+  await page.getByRole("tab", { name: "Document" }).click();
+  expect(await page.getByLabel("Title", { exact: true }).isDisabled()).toBe(true);
+  await sees(page, "Only who may edit the whole script can change this.");
+  expect(await page.getByRole("alert").allTextContents()).toEqual([]);
 });

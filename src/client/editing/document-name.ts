@@ -1,11 +1,12 @@
 // A document without a name takes that of its title line.
 
 import { type AppEvent, event } from "@client/core/loop/events";
-import { editedScriptId, findScript, isWritingRole } from "@client/core/records/script-records";
+import { editedScriptId, findScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { getIn, type ValueSet } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { roleAllows } from "@model/sharing/rights";
 import { isPlumetta } from "./paragraphs/kind-choices";
 
 const firstId = (state: State) => state.document?.["paragraph-order"][0];
@@ -13,7 +14,7 @@ const firstId = (state: State) => state.document?.["paragraph-order"][0];
 function naming(state: State): AppEvent | undefined {
   const id = isPlumetta(state) ? editedScriptId(state) : undefined;
   const script = id && findScript(state, id);
-  if (!script || script.title?.trim() || !isWritingRole(script.role)) return undefined;
+  if (!script || script.title?.trim() || !roleAllows(script.role, ":scripts/update")) return undefined;
   const line = paragraphById(state, firstId(state));
   const title = line?.kind === ":title" && line.content?.t.trim();
   return title ? event(":scripts/name", { "script-id": id, title }) : undefined;

@@ -1,11 +1,11 @@
 import type { AppEvent } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { roleAllows } from "@model/sharing/rights";
 import { useState } from "react";
 
 export const useMayEditContacts = (projectId: string): boolean =>
-  isWritingRole(useQuery(":projects", projectId)?.role);
+  roleAllows(useQuery(":projects", projectId)?.role, ":contacts/update");
 
 type DeleteButtonProps = { readonly label: string; readonly disabled: boolean; readonly onConfirm: AppEvent };
 

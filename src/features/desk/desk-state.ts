@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { topicProjectId } from "@client/core/records/desk-records";
-import { isWritingRole, type ProjectId, type ScriptId } from "@client/core/records/script-records";
+import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
@@ -9,6 +9,7 @@ import { type Dict, type Keyword, lookup, type ValueSet } from "@model/data";
 import type { Banners, SidebarCard } from "@model/desk/announcements";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
+import { implies } from "@model/sharing/roles";
 import type { Folders, Project } from "./projects/project-records";
 
 /** What the service lists for an account. */
@@ -70,7 +71,7 @@ export const currentProjectId = (state: State): ProjectId | undefined =>
 export function projectForNewScripts(state: State): ProjectId | undefined {
   const id = currentProjectId(state);
   const role = id && lookup(state.projects, id)?.role;
-  return !role || isWritingRole(role) ? id : undefined;
+  return !role || implies(role, "author") ? id : undefined;
 }
 
 export const setDeskState = (changes: DeskState): readonly PathOperation[] =>

@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
-import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
 import { question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -13,6 +12,7 @@ import { useAnswers } from "@client/ui/use-answers";
 import { usePending } from "@client/ui/use-pending";
 import { TimeAgo } from "@features/comments/thread/parts";
 import { type Review, reviewName } from "@model/reviews/review";
+import { roleAllows } from "@model/sharing/rights";
 import { type ComponentType, type ReactNode, useRef } from "react";
 import { RequestForm } from "./RequestForm";
 import { ShareButton } from "./ShareMenu";
@@ -93,7 +93,7 @@ function RequestItem({ review }: OfReview) {
   const key = [":reviews/archive", id];
   const isPending = usePending(key);
   const isOwn = review["requested-by"] === useQuery(":current-account")?.id;
-  const mayArchive = isAdminRole(useQuery(":drafts/my-role")) || isOwn;
+  const mayArchive = roleAllows(useQuery(":drafts/my-role"), ":reviews/archive") || isOwn;
   const title = name
     ? text("sidebar.reviews/requested-from", "Requested from %1", [name])
     : reviewName(review) || text("sidebar.reviews/shareable", "Shareable review");
@@ -226,7 +226,7 @@ export function ReviewsPanel() {
   const id = useQuery(":reviews/script-id");
   const [script] = useAnswers(":scripts", id ? [id] : []);
   const kind = useQuery(":topic")?.[0];
-  const mayAsk = isWritingRole(useQuery(":drafts/my-role"));
+  const mayAsk = roleAllows(useQuery(":drafts/my-role"), ":reviews/create");
   if (!id) return null;
   return (
     <div className="reviews-panel">

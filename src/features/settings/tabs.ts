@@ -1,7 +1,7 @@
 import { isProductionSettingsTab } from "@client/core/records/desk-records";
-import { isAdminRole } from "@client/core/records/script-records";
 import type { IconId } from "@client/ui/icons/Icon";
 import type { Keyword } from "@model/data";
+import { roleAllows } from "@model/sharing/rights";
 import type { SettingsContext } from "./context";
 import { panelOf } from "./registry";
 
@@ -74,7 +74,7 @@ const entries = [
     ":project/api-keys",
     "API",
     ":things/key",
-    (at) => at.hasApi && isAdminRole(at.projectRole),
+    (at) => at.hasApi && roleAllows(at.projectRole, ":api-keys/create"),
   ),
 
   entry(":production", ":production/scene-numbers", "Scene Numbers", ":ui/hash", isScript),

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
@@ -9,6 +8,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { themeColor } from "@client/ui/styles/colors";
 import { type Keyword, keywordOf, lookup } from "@model/data";
+import { roleAllows } from "@model/sharing/rights";
 import { type Status, type StatusKind, statusName, statusOrder } from "@model/statuses/statuses";
 import type { KeyboardEvent } from "react";
 import { StatusLabel, StatusView } from "./StatusLabel";
@@ -132,7 +132,9 @@ export function StatusSettings() {
   const { "project-id": projectId, "script-id": scriptId } = useQuery(":statuses/owner");
   const project = lookup(useQuery(":projects/all"), projectId ?? "");
   const script = useQuery(":scripts/known", scriptId ?? undefined);
-  const mayEdit = projectId ? isAdminRole(project?.role) : isWritingRole(script?.role);
+  const mayEdit = projectId
+    ? roleAllows(project?.role, ":status/add")
+    : roleAllows(script?.role, ":scripts/update");
   const onlyAdmins = text("status/only-admins", "Only an admin of the project can change its statuses.");
   return (
     <>

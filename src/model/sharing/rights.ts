@@ -1,6 +1,6 @@
 // Which right each action of the service needs. The service asks this table before it runs an action, and the client
 // before it offers or sends one. An action without a row is never run.
-import { implies, type Level, type Role } from "./roles";
+import { implies, isRole, type Level, type Role } from "./roles";
 
 /**
  * A role in what the action names: a project, a script, a draft, or a record that belongs to one of them. Whoever made
@@ -201,3 +201,7 @@ export function allows(right: Right, role: Role | null | undefined, isMaker = fa
   const [, least, ofItsMaker = least] = right;
   return implies(role, least) || (isMaker && implies(role, ofItsMaker));
 }
+
+/** Whether a role that is at hand, as that of a listed script, is enough for an action on it. */
+export const roleAllows = (role: string | null | undefined, id: ActionId): boolean =>
+  allows(rights[id], isRole(role) ? role : undefined);

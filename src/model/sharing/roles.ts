@@ -4,7 +4,7 @@ export type Role = (typeof roles)[number];
 
 export const isRole = (value: unknown): value is Role => roles.includes(value as Role);
 
-export const implies = (role: Role | null | undefined, least: Role): boolean =>
+export const implies = (role: string | null | undefined, least: Role): boolean =>
   isRole(role) && roles.indexOf(role) <= roles.indexOf(least);
 
 /** What is shared: exactly one of the three is named. */

@@ -138,10 +138,15 @@ test("a project that keeps a log shows its admins who took a snapshot", async ()
   await share(ada, bea, project, "author");
   bea.received.length = 0;
   bea.send(":snapshots/create", { topic: [":drafts", draft], description: "Logged" });
-  await bea.next(":snapshots/added");
+  const { "snapshot-id": snapshot } = await bea.next(":snapshots/added");
   const log = [":audit-logs/for-draft", draft];
   expect(field(await ada.ask(log), "entries")).toContainEqual(
     expect.objectContaining({ action: "snapshot", description: "Logged" }),
+  );
+  const naming = { "draft-id": draft, "snapshot-id": snapshot, description: "Named later" };
+  await bea.mutate(":snapshots/update-info", naming);
+  expect(field(await ada.ask(log), "entries")).toContainEqual(
+    expect.objectContaining({ action: "snapshot", description: "Named later" }),
   );
   await bea.post(`/drafts/${draft}/export`, { format: ":fdx" });
   expect(field(await ada.ask(log), "entries")).toContainEqual(expect.objectContaining({ action: "export" }));

@@ -86,10 +86,6 @@ declare module "../state/state" {
   }
 }
 
-export const isAdminRole = (role: string | null | undefined): boolean => role === "owner" || role === "admin";
-export const isWritingRole = (role: string | null | undefined): boolean =>
-  isAdminRole(role) || role === "author";
-
 export const editedAt = (script: Script): number => Number(script["last-edited-at"] ?? 0);
 
 export const hasDraft = (script: Script, id: DraftId | undefined): id is DraftId =>

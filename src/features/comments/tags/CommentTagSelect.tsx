@@ -1,7 +1,8 @@
 import { event } from "@client/core/loop/events";
 import type { CustomTag } from "@client/core/records/script-records";
-import { isWritingRole } from "@client/core/records/script-records";
-import { useApp, useQuery } from "@client/core/views/view";
+import { useMay } from "@client/core/views/use-may";
+import { useApp } from "@client/core/views/view";
+import { useOpenScript } from "@client/shell/use-open-script";
 import { Autocompleter } from "@client/ui/inputs/Autocompleter";
 import { useInstanceId } from "@client/ui/instance";
 import type { PromptRequest } from "@client/ui/interface-state";
@@ -56,7 +57,7 @@ function TagMenu({ tag, dismiss }: { readonly tag: CustomTag; readonly dismiss: 
 
 function TagList({ comment, close }: { readonly comment: CommentRecord; readonly close: () => void }) {
   const { dispatch, text } = useApp();
-  const mayChangeTags = isWritingRole(useQuery(":drafts/my-role"));
+  const mayChangeTags = useMay(":comments/update-tag", { "draft-id": useOpenScript()?.["master-id"] });
   const choices = useScriptTags().map((tag) => ({
     ...tag,
     "side-buttons": () => mayChangeTags && <TagMenu tag={tag} dismiss={close} />,

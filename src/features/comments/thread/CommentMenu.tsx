@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -7,6 +6,7 @@ import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import type { CommentRecord } from "@model/comments/records";
 import { isChat } from "@model/comments/records";
+import { implies } from "@model/sharing/roles";
 import { CommentTagSelect } from "../tags/CommentTagSelect";
 import { CloseButton, keepToItself } from "./parts";
 import { EmojiPicker } from "./Reactions";
@@ -15,7 +15,7 @@ function useMenuItems(comment: CommentRecord): readonly MenuItem[] {
   const { text } = useApp();
   const mayChange = useQuery(":comments/may-comment?");
   const isOwn = useQuery(":current-account")?.id === comment["account-id"] && mayChange;
-  const isAuthor = isWritingRole(useQuery(":drafts/my-role"));
+  const isAuthor = implies(useQuery(":drafts/my-role"), "author");
   const ofComment = { "comment-id": comment.id };
   const copied = event(":notifications/flash", {
     message: text("ui/copied", "Copied to clipboard"),

@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole, type Script } from "@client/core/records/script-records";
+import type { Script } from "@client/core/records/script-records";
 import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { staysInside } from "@client/ui/lists/drags";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { classes } from "@client/ui/styles/colors";
 import { StatusDot } from "@features/statuses/StatusLabel";
+import { roleAllows } from "@model/sharing/rights";
 import { type Status, statusList, statusName } from "@model/statuses/statuses";
 import { type DragEvent, use } from "react";
 import { DRAG_KIND } from "../projects/folder-drags";
@@ -28,7 +29,7 @@ function KanbanCard({ script }: { readonly script: Script }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the card's status button does the same
     <div
       className={classes("kanban-card", isDragged && "is-dragged")}
-      draggable={isWritingRole(script.role) && !script["archived?"]}
+      draggable={roleAllows(script.role, ":scripts/set-status") && !script["archived?"]}
       onDragStart={start}
       onDragEnd={() => dispatch(endDrag)}
     >

@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
+import { roleAllows } from "@model/sharing/rights";
 import { folderDrag, folderDropHandlers } from "./folder-drags";
 import { useMoveToFolder } from "./folder-menu";
 import type { Folder, LoadedProject } from "./project-records";
@@ -82,7 +82,7 @@ function FolderRow({ project, folder, depth, isOpen }: RowProps) {
         "child-folders-count": project["folder-ids"]?.filter((id) => !lookup(all, id)?.["parent-id"]).length,
         "descendent-scripts-count": project.scripts?.length,
       };
-  const mayChange = isWritingRole(project.role);
+  const mayChange = roleAllows(project.role, ":folders/rename");
   const of = mayChange && folder && { "folder-id": folder.id };
   const toFolder = useMoveToFolder({
     "project-id": folder?.["project-id"],

@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
-import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
+import { roleAllows } from "@model/sharing/rights";
 import type { LoadedProject } from "./project-records";
 
 export const manageMembers = ({ id }: LoadedProject) =>
@@ -20,7 +20,7 @@ export function ProjectMenu({
   const mayDuplicate = useQuery(":feature-enabled?", ":project-duplication");
   const of = { "project-id": project.id };
   const isArchived = project["archived?"];
-  const items: MenuItems = useMay(":projects/archive", of)
+  const items: MenuItems = roleAllows(project.role, ":projects/archive")
     ? [
         Boolean(isShowrunner) && {
           label: text("desk/manage-members", "Manage members"),

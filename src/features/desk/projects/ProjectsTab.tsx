@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { topicProjectId } from "@client/core/records/desk-records";
-import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -11,6 +10,8 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { lookup } from "@model/data";
+import { roleAllows } from "@model/sharing/rights";
+import { implies } from "@model/sharing/roles";
 import { ScriptSection } from "../lists/ScriptSection";
 import { FolderTree, ProjectBreadcrumbs } from "./FolderTree";
 import { manageMembers, ProjectMenu } from "./ProjectMenu";
@@ -40,7 +41,7 @@ export function ProjectsHeader() {
     <>
       <ProjectBreadcrumbs project={project} />
       <ProjectMenu project={project} large />
-      {!project["archived?"] && isWritingRole(project.role) && (
+      {!project["archived?"] && roleAllows(project.role, ":folders/add") && (
         <IconButton
           icon=":phosphor/folder-plus"
           size={20}
@@ -56,7 +57,7 @@ export function ProjectsHeader() {
           onClick={manageMembers(project)}
         />
       )}
-      {(isPlumetta || isShowrunner) && isAdminRole(project.role) && (
+      {(isPlumetta || isShowrunner) && roleAllows(project.role, ":projects/enable-audit-log") && (
         <IconButton
           icon=":phosphor/gear-six"
           size={20}
@@ -186,7 +187,7 @@ function ProjectPage({ project }: Props) {
             folderId ? text("desk/empty-folder", "Empty folder") : text("desk/empty-project", "Empty project")
           }
         >
-          {isWritingRole(project.role) && (
+          {implies(project.role, "author") && (
             <SecondaryButton extraClass="mt2p5" onClick={event(":scripts/new", { "project-id": project.id })}>
               {text("desk/start-script", "Start a new script")}
             </SecondaryButton>

@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
 import type { Script } from "@client/core/records/script-records";
-import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { type ActionId, roleAllows } from "@model/sharing/rights";
 import { useMoveToFolder } from "../projects/folder-menu";
 import { standsOnTop } from "../projects/SeriesCards";
 import { writableProjects } from "./script-events";
@@ -20,15 +20,13 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     from: script["folder-id"] ?? null,
     moveTo: (target) => event(":scripts/set-folder", { "script-id": script.id!, "folder-id": target }),
   });
-  const of = { "script-id": script.id! };
-  const isAdmin = useMay(":scripts/archive", of);
-  const mayRename = useMay(":scripts/update", of);
-  const mayFile = useMay(":scripts/set-folder", of);
-  const mayMove = useMay(":scripts/move-to-project", of);
-  const mayDelete = useMay(":scripts/delete", of);
   if (!script.id) return null;
+  const of = { "script-id": script.id };
+  const may = (id: ActionId) => roleAllows(script.role, id);
+  const isAdmin = may(":scripts/archive");
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
-  const canMove = mayMove && writableProjects(projects).length > 0 && !script.info?.["bible?"];
+  const canMove =
+    may(":scripts/move-to-project") && writableProjects(projects).length > 0 && !script.info?.["bible?"];
 
   const adminOnly = !isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") };
 
@@ -54,7 +52,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     !script.info?.["schedule?"] && {
       label: text("rename", "Rename"),
       icon: ":ui/edit",
-      "disabled?": !mayRename,
+      "disabled?": !may(":scripts/update"),
       "on-click": event(":scripts/start-rename", of),
     },
     {
@@ -83,7 +81,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     },
     Boolean(toFolder && !standsOnTop(script)) && {
       ...toFolder!,
-      "disabled?": !mayFile,
+      "disabled?": !may(":scripts/set-folder"),
     },
     Boolean(isPlumetta && !isIos) && {
       label: text("desk/export", "Export"),
@@ -102,7 +100,10 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       "icon-color": ":red-70",
       "label-color": ":red-70",
       "on-click": event(":scripts/request-delete", of),
-      ...(!mayDelete && { "disabled?": true, description: text("desk/owner-only", "Owner only") }),
+      ...(!may(":scripts/delete") && {
+        "disabled?": true,
+        description: text("desk/owner-only", "Owner only"),
+      }),
     },
   ];
   return (

@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole, type Script } from "@client/core/records/script-records";
+import type { Script } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { statusesOfScript } from "@features/statuses/queries";
 import { StatusView } from "@features/statuses/StatusLabel";
+import { roleAllows } from "@model/sharing/rights";
 import { findStatus, statusName } from "@model/statuses/statuses";
 
 type Props = {
@@ -18,7 +19,8 @@ export function StatusButton({ script, noLabel }: Props) {
   const { dispatch, text } = useApp();
   const statuses = statusesOfScript(useQuery(":statuses/of-projects"), script);
   const status = noLabel ? undefined : findStatus(statuses, ":script", script["current-status"]?.step);
-  if (script["archived?"] || !isWritingRole(script.role)) return <StatusView status={status} />;
+  if (script["archived?"] || !roleAllows(script.role, ":scripts/set-status"))
+    return <StatusView status={status} />;
   const change = text("status/change", "Change status");
   return (
     <button

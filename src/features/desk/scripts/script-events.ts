@@ -12,7 +12,6 @@ import {
   editedScriptId,
   findScript,
   hasDraft,
-  isWritingRole,
   type ProjectId,
   type Script,
   type ScriptId,
@@ -23,6 +22,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { dict, lookup, type Path, setOf, values } from "@model/data";
+import { implies } from "@model/sharing/roles";
 import { setDeskState, typedText } from "../desk-state";
 import { isLoadedProject, type LoadedProject } from "../projects/project-records";
 
@@ -152,7 +152,7 @@ handle(":scripts/toggle-pin", ({ state, text }, payload) => {
 /** The projects that the writer may put scripts into, by their names. */
 export const writableProjects = (projects: readonly LoadedProject[]): readonly LoadedProject[] =>
   projects
-    .filter((project) => !project["archived?"] && isWritingRole(project.role))
+    .filter((project) => !project["archived?"] && implies(project.role, "author"))
     .sort((a, b) => a.name.toLowerCase().localeCompare(b.name.toLowerCase()));
 
 const ownProjects = (state: State) =>

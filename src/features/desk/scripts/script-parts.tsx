@@ -5,7 +5,6 @@ import {
   displayTitle,
   draftToOpen,
   hasDraft,
-  isWritingRole,
   type Script,
   type ScriptId,
 } from "@client/core/records/script-records";
@@ -16,6 +15,7 @@ import { ShortcutHint } from "@client/ui/displays/ShortcutKeys";
 import type { IconId } from "@client/ui/icons/Icon";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { roleAllows } from "@model/sharing/rights";
 import type { DragEvent } from "react";
 import { UNTITLED } from "../lists/filtered-scripts";
 import { scriptDrag } from "../projects/folder-drags";
@@ -57,7 +57,7 @@ export function useScriptItem({ script, draftId: given, folders }: ScriptItemPro
     isLast: hasDraft(script, settings?.["last-draft-id"]),
     isPinned: [...(settings?.["pinned-script-ids"] ?? [])].some((pinned) => pinned === id),
     drag:
-      folders && id && isWritingRole(script.role)
+      folders && id && roleAllows(script.role, ":scripts/set-folder")
         ? { draggable: true, onDragStart: (drag: DragEvent<HTMLElement>) => scriptDrag(drag, id) }
         : {},
   };

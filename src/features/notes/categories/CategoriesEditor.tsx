@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -65,7 +65,7 @@ function CategoryRow({ category }: { readonly category: NoteCategory }) {
 /** They belong to the script, so a right to one draft isn't enough to change them. */
 export function CategoriesEditor() {
   const { text } = useApp();
-  const mayEdit = isWritingRole(useQuery(":scripts/known", useQuery(":edited-script-id"))?.role);
+  const mayEdit = useMay(":scripts/update");
   const categories = useQuery(":notes/categories");
   return (
     <>

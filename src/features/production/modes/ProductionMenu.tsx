@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
@@ -8,6 +7,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
+import { implies } from "@model/sharing/roles";
 
 import type { ProductionMode } from "./mode-events";
 
@@ -20,7 +20,7 @@ function useScheduleEntries() {
   const projectId = useOpenScript()?.["project-id"];
   const project = lookup(useQuery(":projects/all"), projectId ?? "");
   const hasSchedule = Boolean(project?.["schedule-script-id"]);
-  const mayPublish = useQuery(":write-access?") && (!projectId || isWritingRole(project?.role));
+  const mayPublish = useQuery(":write-access?") && (!projectId || implies(project?.role, "author"));
   const isDisabled = !useQuery(":edited-draft")?.master || !mayPublish;
   const label = hasSchedule
     ? text("schedule/update", "Update Schedule...")

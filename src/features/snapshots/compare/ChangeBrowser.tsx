@@ -1,5 +1,4 @@
 import { type AppEvent, event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeView } from "@client/shell/places";
@@ -12,6 +11,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import { description } from "@model/operations/description";
+import { roleAllows } from "@model/sharing/rights";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { memo, useEffect, useRef } from "react";
 import { type OfSnapshot, topicSnapshot } from "../records";
@@ -60,7 +60,7 @@ type EntryProps = {
 
 const EntryRow = memo(function EntryRow({ entry, isSelected, isActive }: EntryProps) {
   const { text } = useApp();
-  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
+  const mayWrite = roleAllows(useQuery(":drafts/my-role"), ":snapshots/update-info");
   const at = { "log-id": entry["log-id"] };
   const save = {
     label: text("changes/save", "Save as Snapshot"),

@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { RadioMark } from "@client/ui/displays/small-views";
 import type { Keyword } from "@model/data";
+import { roleAllows } from "@model/sharing/rights";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { CHANGES_MENU } from "./navigation";
 import type { ChangesMenu } from "./state";
@@ -47,7 +47,7 @@ export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot 
   const { text } = useApp();
   const { "changes-menu": menu, "range-has-revision-colors?": hasColors = false } =
     useQuery(":snapshots/comparison") ?? {};
-  const mayRevert = isWritingRole(useQuery(":drafts/my-role"));
+  const mayRevert = roleAllows(useQuery(":drafts/my-role"), ":revert-mode/reset");
   const highlight = menu?.["highlight-changes"] ?? null;
   const choice = (value: Keyword | null, key: string, title: string, description: string): Choice => [
     value,

@@ -4,7 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
-import { editedScript, isWritingRole } from "@client/core/records/script-records";
+import { editedScript } from "@client/core/records/script-records";
 import { onTopic, type Topic, topicUrlPath } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -19,6 +19,7 @@ import type { DiffInfo } from "@model/diff/diff-info";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { snapshotHunks } from "@model/diff/hunks";
 import type { Document, DraftId } from "@model/document/paragraph";
+import { roleAllows } from "@model/sharing/rights";
 import {
   productionRevision,
   revisionRange,
@@ -283,7 +284,7 @@ export const showPlain = (state: State, document: Document): Effects =>
 
 const mayRevert = (state: State): boolean =>
   state.topic?.[0] === ":snapshots/compare-current" &&
-  isWritingRole(state.edit?.["my-role"]) &&
+  roleAllows(state.edit?.["my-role"], ":revert-mode/reset") &&
   !state.edit?.draft?.["merged-at"] &&
   !highlightSetting(state) &&
   isChannelConnected(state);

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
@@ -13,6 +12,7 @@ import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import type { DraftId } from "@model/document/paragraph";
+import { roleAllows } from "@model/sharing/rights";
 import { foldAutosaves, isNamed } from "@model/snapshots/snapshots";
 import { type ReactElement, useState } from "react";
 import { ChangeMarksMenu } from "../tracking/ChangeMarksMenu";
@@ -39,7 +39,7 @@ export function DraftKind({ isMain }: { readonly isMain: boolean }) {
 
 function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
   const { text } = useApp();
-  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
+  const mayWrite = roleAllows(useQuery(":drafts/my-role"), ":drafts/set-tracking-base");
   const of = { "draft-id": draft.id };
   const rename = event(":ui.prompt/open", {
     message: text("drafts/rename-prompt", 'Rename "%1"', [name.slice(0, 20)]),

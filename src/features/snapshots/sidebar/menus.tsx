@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -9,6 +8,7 @@ import { useOpenScript } from "@client/shell/use-open-script";
 import { Menu } from "@client/ui/overlays/Menu";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { colorLabel } from "@client/ui/styles/colors";
+import { roleAllows } from "@model/sharing/rights";
 import "@features/ai/edits";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -40,7 +40,7 @@ function comparedName(text: Text, snapshot: Snapshot): string {
 export function useSnapshotMenu(snapshot: Snapshot): MenuItems {
   const { navigate, text } = useApp();
   const shownTopic = useQuery(":topic");
-  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
+  const mayWrite = roleAllows(useQuery(":drafts/my-role"), ":snapshots/update-info");
   const { id, "draft-id": draftId } = snapshot;
   const open = useQuery(":snapshots/record", draftId, topicSnapshot(shownTopic)?.["snapshot-id"] ?? "");
   const other = open && open.id !== id && shownTopic?.[0] !== ":revisions" && open;
@@ -73,7 +73,7 @@ export function useCardSnapshotMenu(snapshot: Snapshot): MenuItems {
   const { onEvent, text } = useApp();
   const [kind, openId] = useQuery(":topic") ?? [];
   const of = ofSnapshot(snapshot);
-  const mayWrite = isWritingRole(useQuery(":drafts/my-role"));
+  const mayWrite = roleAllows(useQuery(":drafts/my-role"), ":snapshots/update-info");
   const isOfMain = useOpenScript()?.["master-id"] === of["draft-id"];
   const isBase = lookup(useQuery(":draft-infos/all"), of["draft-id"])?.["tracking-base-id"] === snapshot.id;
   const removal = event(":ui.prompt/open", {
