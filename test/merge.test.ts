@@ -246,8 +246,13 @@ test("a line lost while typing and while merging, and a co-writer who is offline
   const alternates = orderParagraphs({ document }, childOrder(dual.id, ":alts"));
   expect(alternates.map(({ content }) => content?.t)).toEqual(["No. We sail at dawn."]);
 
-  // The copy is closed, so what never reached it gets one of its own.
+  // The copy is closed, so what never reached it gets one of its own, and the writer goes on there.
+  const going = late.keyboard.type(" And on it goes, through the storm.", { delay: 60 });
   await late.context().setOffline(false);
   await sees(late, "Could not auto-resolve conflict");
-  await late.locator("#page-text-area").getByText("Unsent.").waitFor(patient);
+  await going;
+  await late
+    .locator("#page-text-area")
+    .getByText("Rain on the window. Unsent. And on it goes, through the storm.")
+    .waitFor(patient);
 });

@@ -51,6 +51,8 @@ export function reloadEffects(state: State, reason: string): Effects {
       setAt([":edit", ":exit", ":no-cache?"], true),
     ],
     "error-tracker": { "error-msg": reason, topic: state.topic, "change-id": changeId },
+    "hold-keys": true,
+    "dispatch-after": [event(":settings/keep-caret", null)],
     dispatch: [event(":transition", { topic: state.topic!, "force?": true, "no-cache?": true })],
   };
 }

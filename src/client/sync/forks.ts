@@ -17,8 +17,12 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. */
+/**
+ * Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. What the
+ * writer types meanwhile belongs there, too.
+ */
 export const forkEffects = (state: State): Effects => ({
+  "hold-keys": true,
   "apply-ops": [setAt([":edit", ":subscribed?"], false), setAt([":edit", ":forking?"], true)],
   backend: [[":editor/fork", { topic: state.topic, outbox: wholeOutbox(state) }]],
 });
@@ -44,6 +48,7 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
   if (!state.edit?.["forking?"] || !isOpen(state, topic)) return;
   const old = state.topic!;
   return {
+    "hold-keys": true,
     // Were the edits kept here as well, every later visit would fork again.
     "apply-ops": handOverOps,
     "cache-write": { content: dict([[[":drafts", id], null]]) },
@@ -56,7 +61,9 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
 });
 
 handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
+  "hold-keys": true,
   "apply-ops": [setAt([":drafts", id], null)],
+  "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
   dispatch: [
     event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
     conflictNotice(context),

@@ -20,6 +20,8 @@ type Caret = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":settings/caret-found": { readonly caret: Caret };
+    /** The open draft is about to be loaded anew, or the named copy of it. */
+    ":settings/keep-caret": { readonly "draft-id": DraftId } | null;
   }
 }
 
@@ -45,6 +47,11 @@ export function caretToKeep(state: State): Caret | undefined {
     ? { "draft-id": draftId, "paragraph-id": id, offset }
     : undefined;
 }
+
+handle(":settings/keep-caret", ({ state }, copy) => {
+  const caret = caretToKeep(state);
+  return caret && { "apply-ops": [setAt([":caret-before-reload"], { ...caret, ...copy })] };
+});
 
 /** Where it was, as far as a co-writer has left the words. */
 export function caretBeforeReload(state: State, draftId: DraftId | undefined) {

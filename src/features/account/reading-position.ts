@@ -27,7 +27,12 @@ declare module "@client/core/loop/events" {
     /** Remembers where the writer is when they leave a draft or its text; it finds out what isn't given. */
     ":settings/remember-focus-exit": ReadingPosition & { readonly "draft-id"?: DraftId };
     ":settings/focus-last": null;
-    ":settings/focus-last-now": { readonly "draft-id": DraftId | undefined; readonly focus: AppEvent };
+    ":settings/focus-last-now": {
+      readonly "draft-id": DraftId | undefined;
+      readonly focus: AppEvent;
+      /** In this paragraph the writer was typing when the page or the draft was loaded anew. */
+      readonly "typing-in"?: ParagraphId | undefined;
+    };
   }
 }
 
@@ -94,14 +99,19 @@ handle(":settings/focus-last", ({ state }) => {
       ? remembered
       : state.document?.["paragraph-order"][0];
   if (!target) return;
+  const caret = caretBeforeReload(state, id);
   const focus = event(":focus/set", {
     "paragraph-id": target,
-    ...caretBeforeReload(state, id),
+    ...caret,
     "main-order?": true,
     "scroll?": true,
     "scroll-mode": ":conservatively",
   });
-  const now = event(":settings/focus-last-now", { "draft-id": id, focus });
+  const now = event(":settings/focus-last-now", {
+    "draft-id": id,
+    focus,
+    "typing-in": caret?.["paragraph-id"],
+  });
   // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
   const isNew = !remembered && !lookup(state.document?.paragraphs, target)?.content?.t;
   return {
@@ -111,12 +121,12 @@ handle(":settings/focus-last", ({ state }) => {
 });
 
 // A writer who was quicker keeps their caret, or the title page that they have opened.
-handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus }) =>
+handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) =>
   openDraftId(state) === id &&
   !selectionFocusId(state) &&
   !isUiToggled(state, ":outline/board?") &&
   !state.edit?.selection?.blurred &&
   !state.edit?.["doc-menu"]?.["open?"]
-    ? { dispatch: [focus] }
+    ? { dispatch: [focus], ...(typingIn && { "focus-field": { "paragraph-id": typingIn } }) }
     : undefined,
 );

@@ -41,6 +41,8 @@ declare module "../loop/effects" {
      * a view that is drawn with the event may take the keyboard by itself; "true" stands for its field.
      */
     readonly "focus-field"?: FieldPlace | true;
+    /** The next keys wait some seconds for the "focus-field" of a later event. */
+    readonly "hold-keys"?: true;
     readonly reload?: true | { readonly "same-page?"?: boolean };
     /** What the writer uses, for the service's statistics. */
     readonly metrics?: readonly (readonly [name: string, properties?: object])[];
@@ -67,6 +69,8 @@ effect("focus-field", (place, { platform: { window } }) => {
   if (place === true) holdKeys(window)();
   else focusField(window, place);
 });
+
+effect("hold-keys", (_, { platform }) => void holdKeys(platform.window));
 
 effect("set-title", (title, { platform }) => {
   platform.window.document.title = title;
