@@ -1,3 +1,4 @@
+import { newParagraph } from "@model/document/new-paragraph";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
 import { patient, sees, typeAtEndOf } from "./gestures";
@@ -52,6 +53,18 @@ test.each(["while the service is down", "on a line that only looks open", "on a 
     await saved(draft).toEqual(["Start of a word"]);
   },
 );
+
+test("whoever writes in a line that somebody deletes goes on in one of their own", async () => {
+  const line = newParagraph(":general", { content: { t: "Waves" } });
+  const draft = await ada.newDraft([[":heading-1", "Sea"], line, [":heading-1", "Shore"]]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "Waves", " roll", "#page-container");
+  await saved(draft).toEqual(["Sea", "Waves roll", "Shore"]);
+  await ada.edit(draft, [":remove-paragraphs-after", { paragraphs: [line] }]);
+  await page.locator("#page-container").getByText("Waves").waitFor({ state: "detached" });
+  await page.keyboard.type("And on.");
+  await saved(draft).toEqual(["Sea", "And on.", "Shore"]);
+});
 
 test("words that were unsent when the login ended are there after the next one", async () => {
   const cleo = await Writer.signUp(product, "Cleo");

@@ -62,6 +62,8 @@ export type CaretGap = {
   readonly path: OrderPath;
   readonly after: ParagraphId | null;
   readonly kind: Keyword;
+  /** The note that held it has gone, too. */
+  readonly note?: Paragraph | undefined;
 };
 
 export interface Selection {

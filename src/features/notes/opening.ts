@@ -93,7 +93,11 @@ export function leaveNoteEffects(state: State, isLeft: (id: unknown) => boolean 
   return {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
     "apply-ops": [
-      ...selectionOps(state, { "order-path": mainOrder, blurred: null }),
+      ...selectionOps(state, {
+        "order-path": mainOrder,
+        // Who was writing in a note that a co-writer has deleted gets it back with the next letter.
+        blurred: state.edit?.selection?.blurred?.gap?.note ? undefined : null,
+      }),
       ...textFormatOps(state, {
         focus: ":document",
         "container-id": null,

@@ -212,6 +212,13 @@ function joinedGap(before: () => State, { start, path }: Caret, [kind, params]: 
   return isApart ? { path, kind: line.kind, after: base.id } : undefined;
 }
 
+/** The note in which the caret is goes with its lines. */
+function goneNote({ path }: Caret, [kind, params]: DocumentOperation): Paragraph | undefined {
+  if (kind !== ":remove-paragraphs-after" || !params["remote?"] || path[1] !== ":paragraphs")
+    return undefined;
+  return params.paragraphs.find((gone) => gone.id === path[2] && gone.kind === ":document/note");
+}
+
 /** Nothing when there is no place to write any more. */
 export function caretAfter(
   before: () => State,
@@ -220,7 +227,10 @@ export function caretAfter(
 ): Caret | undefined {
   const { start, end, path, gap } = caret;
   const id = start["paragraph-id"];
+  const note = goneNote(caret, operation);
+  if (note) return { ...caret, gap: { path, kind: gap?.kind ?? ":general", after: null, note } };
   if (gap) {
+    if (gap.note && bringsBack(gap.note.id, operation)) return { ...caret, gap: { ...gap, note: undefined } };
     if (bringsBack(id, operation)) return { ...caret, gap: undefined };
     const after = gapAfter(before, gap, operation);
     return after === gap.after ? caret : { ...caret, gap: { ...gap, after } };
@@ -260,7 +270,7 @@ function caretOf(state: State): Caret | undefined {
   return {
     start: { "paragraph-id": of, field, offset: start },
     end,
-    path: currentOrder(state),
+    path: left?.gap?.path ?? currentOrder(state),
     gap: left?.gap,
   };
 }
@@ -294,7 +304,10 @@ followEdits(({ state }, operations, effects) => {
   let followed: Caret | undefined = caret;
   for (const [index, operation] of operations.entries())
     followed &&= caretAfter(() => before(index), followed, operation);
-  return followed === caret ? undefined : followingEffects(state, followed);
+  if (followed === caret) return undefined;
+  // A card has no place beside it, and the rest of a word must not run shortcuts.
+  const isTaken = !followed && operations.some(([, params]) => params["remote?"]);
+  return { ...followingEffects(state, followed), ...(isTaken && { "drop-typing": true }) };
 });
 
 /** For edits that may leave the caret no place until all of them are through, such as undoing the whole text. */

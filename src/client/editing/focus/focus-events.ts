@@ -19,8 +19,10 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { notesPath } from "@model/notes/note-ops";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
 import type { PathOperation } from "@model/operations/types";
+import { insertOp } from "@model/outline/beat-ops";
 import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
 import { closeCompletionsOps } from "../paragraphs/autocompleter";
@@ -193,7 +195,17 @@ handle(":focus/restore", ({ state }, payload = {}) => {
 handle(":focus/write-on", ({ state }) => {
   const gap = state.edit?.selection?.blurred?.gap;
   if (!gap) return;
-  const { path, kind } = gap;
+  const { path, kind, note } = gap;
+  if (note) {
+    const line = newParagraph(kind);
+    return {
+      "document-ops": [insertOp(notesPath, null, [note]), insertOp(path, null, [line])],
+      "dispatch-after": [
+        event(":document/update-doc-infos"),
+        event(":notes/select", { id: note.id, focus: ":content" }),
+      ],
+    };
+  }
   const ids = orderIds(state, path);
   const index = gap.after ? indexOfId(ids, gap.after) : -1;
   const next = paragraphById(state, ids[index + 1]);
