@@ -440,6 +440,10 @@ test("a format goes to where typing has moved the selection, after the kind's ow
     { command: [":quill/change-text", [{ p: 0, l: 4, m: { "upper-case": true } }]] },
     { command: [":quill/toggle-formats", [":upper-case"], { offset: 2, length: 2 }] },
   ]);
+  const change = [{ p: 2, l: 2, m: { "upper-case": null } }];
+  at.run(event(":change-content", { "paragraph-id": id(0), change }));
+  // Undone as a whole: a paragraph that kept these marks would follow its kind no more.
+  expect(at.system.state.edit?.history?.undos).toHaveLength(1);
 });
 
 test("the caret comes back once to where typing had left it", () => {

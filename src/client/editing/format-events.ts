@@ -109,6 +109,8 @@ function formatField(state: State, request: Format): Effects | undefined {
       },
     },
     "document-ops": laid?.ops,
+    // The field's own edit follows, and both are one step of undo.
+    "apply-ops": laid ? [setAt([":edit", ":history", ":joins-next?"], true)] : [],
     "send-commands": formatCommands(request, range).map((each) => ({
       "paragraph-id": id,
       field,
