@@ -1,3 +1,4 @@
+import "./inputs/typed-undo";
 // What this folder brings into the client: queries, handlers and views register as they load.
 import "./forms";
 import "./overlays/context-menu";
