@@ -261,6 +261,8 @@ function parseString(text: string): unknown {
 /** Our own texts stay far below: a code stands for a key, and a value follows it. */
 const MOST_GROWTH = 16;
 const MOST_WITH_ONE_HASH = 32;
+/** Of all its maps and sets with keys of any kind, which take far more memory than records and vectors. */
+const MOST_MEMBERS = 2_000_000;
 /** A level of values takes up to two brackets, and what is stored has 60 at most. */
 const MOST_BRACKETS = 130;
 
@@ -315,6 +317,7 @@ const pairsOf = (items: readonly unknown[]): Pair[] => {
 
 /** So much is read in one step. */
 const VALUES_PER_STEP = 2000;
+const MEMBERS_PER_STEP = 10_000;
 
 function isSmall(json: Json): boolean {
   let rest = VALUES_PER_STEP;
@@ -327,14 +330,29 @@ function isSmall(json: Json): boolean {
   return rest >= 0;
 }
 
-function* inParts<Item>(items: readonly Item[]): Generator<readonly Item[]> {
-  for (let at = 0; at < items.length; at += VALUES_PER_STEP) yield items.slice(at, at + VALUES_PER_STEP);
+/** Looks at each part before it is used. */
+function* checkedParts<Item>(
+  items: readonly Item[],
+  keyOf: (item: Item) => unknown,
+): Generator<readonly Item[]> {
+  const check = collisionGuard();
+  for (let at = 0; at < items.length; at += MEMBERS_PER_STEP) {
+    const part = items.slice(at, at + MEMBERS_PER_STEP);
+    check(part.map(keyOf));
+    yield part;
+  }
 }
 
 /** Reads the parts of one text, in their order. */
 function reader(text: string, isForeign: boolean) {
   let room = isForeign ? MOST_GROWTH * text.length : Number.POSITIVE_INFINITY;
+  let members = isForeign ? MOST_MEMBERS : Number.POSITIVE_INFINITY;
+  const countMembers = ({ length }: readonly unknown[]): void => {
+    members -= length + 2;
+    if (members < 0) throw new SyntaxError("Too many keys");
+  };
   const dictionary = (pairs: readonly Pair[]): PersistentMap => {
+    countMembers(pairs);
     if (isForeign) collisionGuard()(pairs.map(([key]) => key));
     return PersistentMap.from(pairs);
   };
@@ -399,6 +417,7 @@ function reader(text: string, isForeign: boolean) {
       case "list":
         return value;
       case "set":
+        countMembers(value as unknown[]);
         if (isForeign) collisionGuard()(value as unknown[]);
         return setOf(value as unknown[]);
       case "cmap":
@@ -421,15 +440,9 @@ function reader(text: string, isForeign: boolean) {
     return out;
   };
 
-  function* dictionaryInSteps(pairs: readonly Pair[]): Generator<undefined, PersistentMap> {
-    const check = collisionGuard();
-    let all = PersistentMap.empty;
-    for (const part of inParts(pairs)) {
-      check(part.map(([key]) => key));
-      all = all.setAll(part);
-      yield;
-    }
-    return all;
+  function dictionaryInSteps(pairs: readonly Pair[]): Generator<undefined, PersistentMap> {
+    countMembers(pairs);
+    return PersistentMap.fromParts(checkedParts(pairs, ([key]) => key));
   }
   function* mapInSteps(items: readonly Json[]): Generator<undefined, unknown> {
     const record: Fields = {};
@@ -460,14 +473,8 @@ function reader(text: string, isForeign: boolean) {
     const value = yield* takeInSteps(items[1]!);
     if (tag === "cmap") return yield* dictionaryInSteps(pairsOf(value as unknown[]));
     if (tag !== "set") return tagged(tag, value);
-    const check = collisionGuard();
-    let members = setOf<unknown>();
-    for (const part of inParts(value as unknown[])) {
-      check(part);
-      members = members.with(part);
-      yield;
-    }
-    return members;
+    countMembers(value as unknown[]);
+    return yield* ValueSet.ofParts(checkedParts(value as unknown[], (member) => member));
   }
   return { take, takeInSteps };
 }

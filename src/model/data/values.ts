@@ -16,6 +16,8 @@ class ValueKey {
 const toKey = (key: unknown): unknown => (typeof key === "object" && key !== null ? new ValueKey(key) : key);
 const fromKey = (key: unknown): unknown => (key instanceof ValueKey ? key.value : key);
 
+type Entry = readonly [unknown, unknown];
+
 /** The persistent map behind dictionaries. Only `data/` uses it directly; see `maps.ts`. */
 export class PersistentMap {
   static readonly empty = new PersistentMap(ImmutableMap<unknown, unknown>());
@@ -24,6 +26,15 @@ export class PersistentMap {
 
   static from(entries: Iterable<readonly [unknown, unknown]>): PersistentMap {
     return PersistentMap.empty.setAll(entries);
+  }
+  /** The same in steps, for very many entries. */
+  static *fromParts(parts: Iterable<readonly Entry[]>): Generator<undefined, PersistentMap> {
+    const map = ImmutableMap<unknown, unknown>().asMutable();
+    for (const part of parts) {
+      for (const [key, value] of part) map.set(toKey(key), value);
+      yield;
+    }
+    return new PersistentMap(map.asImmutable());
   }
   get size(): number {
     return this.map.size;
@@ -83,6 +94,14 @@ export class ValueSet<T> {
 
   static of<T>(members: Iterable<T> = []): ValueSet<T> {
     return (ValueSet.none as ValueSet<T>).with(members);
+  }
+  static *ofParts<T>(parts: Iterable<readonly T[]>): Generator<undefined, ValueSet<T>> {
+    const set = ImmutableSet<unknown>().asMutable();
+    for (const part of parts) {
+      for (const member of part) set.add(toKey(member));
+      yield;
+    }
+    return new ValueSet<T>(set.asImmutable());
   }
   get size(): number {
     return this.set.size;

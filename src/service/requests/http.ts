@@ -313,7 +313,8 @@ export function httpHandler(service: Service) {
       const result = await askedBy(headerOf(request, "x-tab"), () => answer(request, response));
       if (result) await send(request, response, result);
     } catch (error) {
-      if (response.headersSent) {
+      // Who has gone gets no answer.
+      if (response.headersSent || request.socket.destroyed) {
         response.destroy();
         return;
       }

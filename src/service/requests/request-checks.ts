@@ -30,15 +30,20 @@ const malformed = (what: string): Refusal =>
   new Refusal(400, { "backend.mutations/error": `Malformed ${what}` });
 
 const MAX_DEPTH = 60;
-/** A script of 100,000 paragraphs, each with marks, holds three million. */
-const MOST_VALUES = 4_000_000;
+/** To delete 200,000 paragraphs takes as many, when each has marks. */
+const MOST_VALUES = 6_000_000;
 
 function* checkInSteps(value: unknown, depth: number): Generator<undefined> {
   if (typeof value !== "object" || value === null || value instanceof Date) return;
   if (depth > MAX_DEPTH || value instanceof Tagged) throw malformed("data");
   yield;
-  if (Array.isArray(value) || value instanceof ValueSet) {
+  if (Array.isArray(value)) {
     for (const item of value) if (typeof item === "object") yield* checkInSteps(item, depth + 1);
+  } else if (value instanceof ValueSet) {
+    for (const item of value) {
+      yield* checkInSteps(item, depth + 1);
+      yield;
+    }
   } else if (isRecord(value)) {
     // Copied key by key, such a map would get another prototype, and could never be written again.
     if (Object.hasOwn(value, "__proto__")) throw malformed("data");
@@ -48,6 +53,7 @@ function* checkInSteps(value: unknown, depth: number): Generator<undefined> {
     for (const [key, item] of entries(value as never) as Iterable<[unknown, unknown]>) {
       yield* checkInSteps(key, depth + 1);
       yield* checkInSteps(item, depth + 1);
+      yield;
     }
   }
 }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord } from "@model/data";
+import { encodeInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import { hourlyLimit } from "@service/requests/limits";
 import { serveRoute } from "@service/requests/registry";
@@ -150,8 +151,11 @@ serveRoute(
 
 serveRoute(
   "POST /debug/state",
-  (request) => {
-    keepReport(request, "state", { account: request.account?.id ?? null, state: request.params });
+  async (request) => {
+    const account = request.account?.id ?? null;
+    // It holds the whole document.
+    const text = await encodeInTurns({ account, state: withoutSecrets(request.params) });
+    if (!tryToKeep(request, "state", account, Buffer.from(text))) throw new Refusal(507);
     return { body: {} };
   },
   { "any-session?": true, "before-body": refuseFlood },
