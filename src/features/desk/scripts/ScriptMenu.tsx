@@ -26,7 +26,9 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const isAdmin = may(":scripts/archive");
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
   const canMove =
-    may(":scripts/move-to-project") && writableProjects(projects).length > 0 && !script.info?.["bible?"];
+    may(":scripts/move-to-project") &&
+    !script.info?.["bible?"] &&
+    writableProjects(projects).some((project) => project.id !== script["project-id"]);
 
   const adminOnly = !isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") };
 

@@ -190,11 +190,21 @@ for (const id of [":scripts/archive", ":scripts/unarchive"] as const) {
 }
 
 handle(":scripts/?move-to-project", ({ state, text }, { "script-id": id }) => {
+  const left = lookup(state.projects, findScript(state, id)?.["project-id"] ?? "");
+  const info = isLoadedProject(left)
+    ? text(
+        "desk/move-from-project-info",
+        "The members of the project get access to the script. Those of “%1” lose it, unless they share the script itself.",
+        [left.name],
+      )
+    : text("desk/move-to-project-info", "The members of the project get access to the script.");
   const prompt = event(":ui.prompt/open", {
     message: text("desk/move-to-project", "Move script to project"),
-    info: text("desk/move-to-project-info", "The members of the project get access to the script."),
+    info,
     select: {
-      items: ownProjects(state).map((project) => [project.name, project.id] as const),
+      items: ownProjects(state)
+        .filter((project) => project !== left)
+        .map((project) => [project.name, project.id] as const),
       "none-label": text("desk/choose-project", "Choose a project"),
       "disallow-blank?": true,
     },
