@@ -1,7 +1,7 @@
 // From "Merge into Main" to the service's answer.
 
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
-import { topic } from "@client/core/routes/topics";
+import { type Transition, topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { hasUnsentWork } from "@client/sync/outbox";
@@ -65,17 +65,30 @@ handle(":merge/close-confirm", ({ state }) =>
     : undefined,
 );
 
+/** Who shares the copy alone can't go on in the main draft, and sees it as it was merged. */
+function afterMerge({ state, text }: HandlerContext, id: DraftId, mainId: DraftId): Transition {
+  if (lookup(state["draft-infos"], mainId)) return { topic: topic(":drafts", mainId), "no-cache?": true };
+  const forkId = lookup(state["draft-infos"], id)?.["fork-snapshot-id"];
+  const message = text(
+    "merge/copy-merged",
+    "This branch copy was merged into the main draft, and is closed now.",
+  );
+  return {
+    topic: forkId ? topic(":snapshots/compare-current", forkId, id) : topic(":desk"),
+    dispatch: [event(":notifications/show", { kind: ":info", message })],
+  };
+}
+
 // Whoever writes in the copy hears it too.
-handle(":backend/merge-done", ({ state, now, text }, { "draft-id": id }) => {
+handle(":backend/merge-done", (context, { "draft-id": id }) => {
+  const { state, now, text } = context;
   const mainId = lookup(state.scripts, lookup(state["draft-infos"], id)?.["script-id"] ?? "")?.["master-id"];
   // The service makes a copy of words that it doesn't have yet, and opens that.
   const leaves = topicDraftId(state.topic) === id && !hasUnsentWork(state) && mainId;
   const message = text("merge/done", "Merge done");
   return {
     "apply-ops": [setAt([":draft-infos", id, ":merged-at"], new Date(now))],
-    "dispatch-first": leaves
-      ? [event(":transition", { topic: topic(":drafts", mainId), "no-cache?": true })]
-      : [],
+    "dispatch-first": leaves ? [event(":transition", afterMerge(context, id, mainId))] : [],
     dispatch: [
       event(":notifications/show", {
         kind: ":success",
