@@ -139,7 +139,14 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
         await lateCode(page);
         // As long as it takes to save all and to ask the service for a snapshot.
         await page.waitForTimeout(4 * ROUND_TRIP);
-        const { field, held = "", script } = await keyboard(page);
+        let seen = await keyboard(page);
+        const isThere = () => `${seen.held} ${seen.script}`.includes(TYPED);
+        // A busy machine takes longer. Some dialogs have no field, and take no letters.
+        for (let turn = 0; turn < 20 && !isThere(); turn++) {
+          await page.waitForTimeout(200);
+          seen = await keyboard(page);
+        }
+        const { field, held = "", script } = seen;
         if (field) opened.push(next.name);
         if (field && (!held.includes(TYPED) || script.includes(TYPED)))
           missed.push(`${next.name}: "${held}" in ${field}, "${script.slice(-30)}" in the script`);

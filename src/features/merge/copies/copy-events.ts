@@ -13,7 +13,7 @@ import { formOf } from "@client/ui/forms";
 import { isSeen } from "@client/ui/seen";
 import { failureNotice } from "@features/sharing/invite";
 import type { OfSnapshot } from "@features/snapshots/records";
-import { type BranchCopyForm, unsentWorkNotice } from "@features/snapshots/taking/taking";
+import { type BranchCopyForm, COPY_NAME_ID, unsentWorkNotice } from "@features/snapshots/taking/taking";
 import { notConnected } from "@features/snapshots/texts";
 import { getIn, lookup, setOf, type ValueSet } from "@model/data";
 import { type DraftId, paragraphById } from "@model/document/paragraph";
@@ -153,7 +153,7 @@ handle(":board/edit-beat-in-shared-copy", (_, { "beat-id": beatId }) => {
   const then = event(":snapshots/copy-to-branch", {
     "form-values": { ...beatChoices(beatId), step: ":script" },
   });
-  return { dispatch: [event(":snapshots/prepare-adding", { then })] };
+  return { dispatch: [event(":snapshots/prepare-adding", { then, "opens-field": COPY_NAME_ID })] };
 });
 
 function forkRequest(state: State, form: BranchCopyForm): ForkRequest {

@@ -41,7 +41,10 @@ declare module "@client/ui/forms" {
 declare module "@client/core/loop/events" {
   interface Events {
     /** Asks for a snapshot as soon as the service has every word. */
-    ":snapshots/prepare-adding": SnapshotRequest;
+    ":snapshots/prepare-adding": SnapshotRequest & {
+      /** The id of the field that `then` opens. */
+      readonly "opens-field"?: string;
+    };
     ":snapshots/request": SnapshotRequest;
     ":snapshots/add": null;
     ":snapshots/start-working-copy": Pick<SnapshotRequest, "topic"> & { readonly "draft-id"?: DraftId };
@@ -70,17 +73,19 @@ export const unsentWorkNotice = event(":notifications/show", {
   "text-key": "snapshots/unsent-work",
 });
 
-handle(":snapshots/prepare-adding", ({ state }, request = {}) => {
+handle(":snapshots/prepare-adding", ({ state }, asked = {}) => {
+  const { "opens-field": opened, ...request } = asked;
   const topic = request.topic ?? state.topic;
   if (topic?.[0] !== ":drafts" && topic?.[0] !== ":merge")
     throw new InvariantError("Assert failed: a snapshot is taken of a draft or a merge", { topic });
   if (!isChannelConnected(state)) return { dispatch: [notConnected] };
   const then = event(":snapshots/request", { ...request, topic });
-  const field = request.intent === ":working-copy" ? COPY_NAME_ID : NAME_FIELD_ID;
+  const own = request.intent === ":working-copy" ? COPY_NAME_ID : NAME_FIELD_ID;
+  const field = request.then ? opened : own;
   return {
     dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })],
     // The name is typed while the service still answers.
-    ...(!request.then && { "focus-field": field }),
+    ...(field && { "focus-field": field }),
   };
 });
 

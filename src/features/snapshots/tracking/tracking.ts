@@ -33,6 +33,7 @@ import {
   snapshotDocument,
   snapshotRecord,
 } from "../records";
+import { NAME_FIELD_ID } from "../taking/revision-config";
 import { unsentWorkNotice } from "../taking/taking";
 import { notConnected, trackingStartDescription } from "../texts";
 import { displaySetting, type KnownChanges } from "./marks";
@@ -243,7 +244,12 @@ handle(":drafts/start-tracking", ({ state, text }, payload) => {
 });
 
 handle(":drafts/start-revision-tracking", () => ({
-  dispatch: [event(":snapshots/prepare-adding", { then: event(":drafts/offer-revision", {}) })],
+  dispatch: [
+    event(":snapshots/prepare-adding", {
+      then: event(":drafts/offer-revision", {}),
+      "opens-field": NAME_FIELD_ID,
+    }),
+  ],
 }));
 
 handle(":drafts/offer-revision", (_, { "snapshot-id": id, "draft-id": draftId }) => {
