@@ -110,7 +110,7 @@ export function holdKeys(window: Window): () => void {
   };
 }
 
-function elementAt(document: Document, place: FieldPlace): HTMLElement | null | undefined {
+function fieldAt(document: Document, place: FieldPlace): HTMLElement | null | undefined {
   if (typeof place === "string") return document.getElementById(place);
   const { "paragraph-id": id, field = ":content" } = place;
   const name = typeof field === "string" ? field : field.join(" ");
@@ -128,12 +128,14 @@ function enter(element: HTMLElement): void {
 }
 
 /** Gives the keyboard to a field as soon as it is there. The keys that are pressed before that are typed into it. */
-export function focusField(window: Window, place: FieldPlace): void {
+export function focusField(window: Window, place: FieldPlace, isAnswer = false): void {
   const { document } = window;
+  // Who has closed a dialog before its answer came types elsewhere, and waits for no field of it.
+  const patience = isAnswer && !holding ? DRAWN_MS : MOST_MS;
   let hadKeyboard = false;
   let wasEntered = false;
   const hasKeyboard = () => {
-    const element = elementAt(document, place);
+    const element = fieldAt(document, place);
     const isThere = () => Boolean(element?.contains(document.activeElement));
     if (element && !isThere()) {
       hadKeyboard = false;
@@ -149,5 +151,5 @@ export function focusField(window: Window, place: FieldPlace): void {
   };
   // One that is there has it before the next key.
   hasKeyboard();
-  waitFor(window, hasKeyboard, MOST_MS);
+  waitFor(window, hasKeyboard, patience);
 }

@@ -65,9 +65,9 @@ effect("set-browser-path", ({ path: ofTopic, topic, "replace?": replaces }, { pl
   else history.pushState(print(topic), "", path);
 });
 
-effect("focus-field", (place, { platform: { window } }) => {
+effect("focus-field", (place, { ":dispatcher": { errand }, platform: { window } }) => {
   if (place === true) holdKeys(window)();
-  else focusField(window, place);
+  else focusField(window, place, errand !== undefined);
 });
 
 effect("hold-keys", (_, { platform }) => void holdKeys(platform.window));
