@@ -90,7 +90,7 @@ const buttons: Readonly<Record<keyof typeof samples, readonly Opener[]>> = {
 };
 
 /** Several windows at once, each of which takes the next one when it is ready. */
-const WINDOWS = 3;
+const WINDOWS = 4;
 
 describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after", (flavour) => {
   let product: Product;
@@ -142,7 +142,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
         let seen = await keyboard(page);
         const isThere = () => `${seen.held} ${seen.script}`.includes(TYPED);
         // A busy machine takes longer. Some dialogs have no field, and take no letters.
-        for (let turn = 0; turn < 20 && !isThere(); turn++) {
+        for (let turn = 0; turn < 12 && !isThere(); turn++) {
           await page.waitForTimeout(200);
           seen = await keyboard(page);
         }
