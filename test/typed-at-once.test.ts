@@ -7,7 +7,7 @@ import { beatsPath } from "@model/outline/cards";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, choose, lateCode, patient, writable } from "./gestures";
+import { button, choose, lateCode, patient, press, writable } from "./gestures";
 import { overSlowLine } from "./slow-line";
 import { paragraphsOf, Writer } from "./writer";
 
@@ -170,4 +170,21 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     expect(missed).toEqual([]);
     expect(new Set(opened)).toEqual(new Set(buttons[flavour].map(({ name }) => name)));
   });
+
+  test.runIf(flavour === "kestrane")(
+    "a snapshot's name is typed, pasted and saved before its field is there",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open(`/drafts/${await newDraft(writer)}`);
+      await writable(page);
+      await page.getByRole("tab", { name: "Drafts" }).click(patient);
+      await page.locator("#page-container").getByText("Waves.").click(patient);
+      await press(page, "Home", "Shift+End", "Control+c", "End", "Control+Shift+S");
+      await page.keyboard.type("By the ");
+      await press(page, "Control+v", "Enter");
+      await page.getByRole("tabpanel").getByText("By the Waves.").waitFor(patient);
+      expect(await page.locator("#page-container").innerText()).toContain("Waves.");
+      expect(await page.locator("#page-container").innerText()).not.toContain("By");
+    },
+  );
 });

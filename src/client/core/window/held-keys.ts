@@ -17,14 +17,23 @@ const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltG
 /** Also of the nameless keys with which a browser fills in a form. */
 export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers.has(key);
 
+/** What the held keys for pasting have brought from the clipboard. */
+const pasted = new WeakMap<KeyboardEvent, string>();
+
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey } = pressed;
+  const clipping = pasted.get(pressed);
+  if (clipping !== undefined) return void document.execCommand("insertText", false, clipping);
   if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
   // With both Control and Alt a key has its third letter.
   if (metaKey || ctrlKey !== altKey) return;
   if (key === "Backspace") document.execCommand("delete");
+  else if (key === "Delete") document.execCommand("forwardDelete");
+  else if (key === "Enter" && target instanceof HTMLTextAreaElement)
+    document.execCommand("insertText", false, "\n");
+  else if (key === "Enter" && target instanceof HTMLInputElement) target.form?.requestSubmit();
   else if ([...key].length === 1) document.execCommand("insertText", false, key);
 }
 
@@ -49,11 +58,23 @@ function letGo(): readonly KeyboardEvent[] {
 export const takeHeldKeys = (evenWaiting: boolean): readonly KeyboardEvent[] =>
   awaited && !evenWaiting ? [] : letGo();
 
+const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
+  (ctrlKey || metaKey) && key.toLowerCase() === "v";
+
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
-  pressed.preventDefault();
   pressed.stopImmediatePropagation();
   held.push(pressed);
+  // The clipboard opens only for what the browser does by itself.
+  if (!isPasting(pressed)) pressed.preventDefault();
+}
+
+function holdPasted(paste: ClipboardEvent): void {
+  const pressed = held.at(-1);
+  if (!pressed || !isPasting(pressed)) return;
+  paste.preventDefault();
+  paste.stopImmediatePropagation();
+  pasted.set(pressed, paste.clipboardData?.getData("text/plain") ?? "");
 }
 
 /** Keys wait from now on. Whatever is opened last gets them, since a key among them may have opened it. */
@@ -84,6 +105,7 @@ function waitFor(window: Window, hasKeyboard: () => boolean, milliseconds: numbe
     });
   };
   window.addEventListener("keydown", hold, { capture: true, signal });
+  window.addEventListener("paste", holdPasted, { capture: true, signal });
   window.addEventListener("pointerdown", press, { capture: true, signal });
   window.setTimeout(step);
   return next;
