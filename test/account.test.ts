@@ -198,6 +198,8 @@ describe("with a running service", () => {
     await page.goto(`/oauth/complete?login-token=${token}&continue_at=${encodeURIComponent(wanted)}`, {
       waitUntil: "commit",
     });
+    await page.getByText("Sign in with this link?").waitFor();
+    await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
     await expect.poll(() => visited).toContain(reached);
   });
 });

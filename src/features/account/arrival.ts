@@ -17,7 +17,11 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** The service has sent the visitor back from Apple or Google without a login. */
     ":login/provider-failed": null;
-    ":login/hand-over": { readonly "continue-at": string | null; readonly token: string | null };
+    ":login/hand-over": {
+      readonly "continue-at": string | null;
+      readonly token: string | null;
+      readonly "own?"?: boolean;
+    };
   }
 }
 
@@ -25,6 +29,8 @@ declare module "@client/core/state/state" {
   interface Session {
     /** Signs this browser in once; one of our apps has made it. */
     readonly "login-token"?: string | null;
+    /** This browser has set out for it, to Apple or Google. */
+    readonly "own-login-token?"?: boolean;
   }
 }
 
@@ -43,8 +49,9 @@ component(":login-hand-over", {
       (!isSignedIn && typeof stored === "string" ? stored : null);
     const query = new URL(window.location.href).searchParams;
     const token = isSignedIn ? null : query.get("login-token");
+    const isOwn = /(^|;\s*)own-sign-in=1/.test(window.document.cookie);
     if (address || token)
-      parts[":main-events"].put(event(":login/hand-over", { "continue-at": address, token }));
+      parts[":main-events"].put(event(":login/hand-over", { "continue-at": address, token, "own?": isOwn }));
     if (!isSignedIn && query.has("sign-in-failed"))
       parts[":main-events"].put(event(":login/provider-failed"));
     return null;
@@ -52,8 +59,12 @@ component(":login-hand-over", {
   resume: () => null,
 });
 
-handle(":login/hand-over", (_, { "continue-at": address, token }) => ({
-  "apply-ops": [setAt([":continue-at"], address), setAt([":session", ":login-token"], token)],
+handle(":login/hand-over", (_, { "continue-at": address, token, "own?": isOwn = false }) => ({
+  "apply-ops": [
+    setAt([":continue-at"], address),
+    setAt([":session", ":login-token"], token),
+    setAt([":session", ":own-login-token?"], isOwn),
+  ],
 }));
 
 handle(":login/provider-failed", ({ text }) => ({

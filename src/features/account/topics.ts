@@ -34,13 +34,17 @@ onTopic(":password-reset", {
 onTopic(":session/oauth", {
   transition(state) {
     const token = state.session?.["login-token"];
+    const isOwn = token && state.session?.["own-login-token?"];
     return {
       "apply-ops": [setAt([":session", ":login-token"], null)],
       // The token must not stay in the browser's history.
       "set-browser-path": { path: "/login", topic: topic(":login"), "replace?": true },
-      dispatch: [
-        token ? event(":login/submit", { token }) : event(":transition", { topic: topic(":login") }),
-      ],
+      dispatch: isOwn
+        ? [event(":login/submit", { token })]
+        : [
+            event(":transition", { topic: topic(":login") }),
+            ...(token ? [event(":login/ask-link", { token })] : []),
+          ],
     };
   },
 });

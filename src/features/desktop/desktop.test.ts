@@ -119,7 +119,7 @@ const link = event(":app/deeplink", {
 
 test.each([
   ["that this window asked for signs in", { "signin-expected?": true }, ":login/submit"],
-  ["from anywhere else needs a yes", {}, ":ui.prompt/open"],
+  ["from anywhere else needs a yes", {}, ":login/ask-link"],
   ["never replaces a login", { "current-account": { id: "a1" } }, ":transition"],
 ])("a link %s", (_, state, expected) => {
   const system = testSystem({ state: { ...desk, ...state } as State });

@@ -81,32 +81,20 @@ function topicOfPath(path: string | null): Topic | undefined {
 const enter = (topic: Topic | undefined): readonly AppEvent[] =>
   topic ? [event(":transition", { topic })] : [];
 
-handle(":app/deeplink", ({ state, text }, { path, params }) => {
+handle(":app/deeplink", ({ state }, { path, params }) => {
   const target = topicIn(getIn(params, [":to-topic"])) ?? topicOfPath(path);
   // Whoever is signed in stays so: any web page can hold a link with somebody else's token.
   if (state["current-account"]?.id) return { dispatch: enter(target) };
   const token = getIn(params, [":token"]);
   if (typeof token !== "string") return;
   const view = getIn(params, [":view-state"]);
-  const signIn = event(":login/submit", {
+  const login = {
     token,
     ...(target && { "next-topic": target }),
     // Safe: the fields are read one by one, and each may be anything.
     ...(isRecord(view) && { "pending-view": view as UrlTarget }),
-  });
-  const expected = setAt([":signin-expected?"], false);
-  if (state["signin-expected?"]) return { "apply-ops": [expected], dispatch: [signIn] };
-  return {
-    dispatch: [
-      event(":ui.prompt/open", {
-        message: text("session/link-sign-in", "Sign in with this link?"),
-        info: text(
-          "session/link-sign-in-info",
-          "A link asks this application to sign in. Go on only if you have just opened it yourself.",
-        ),
-        "ok-label": text("session/sign-in", "Sign in"),
-        then: signIn,
-      }),
-    ],
   };
+  return state["signin-expected?"]
+    ? { "apply-ops": [setAt([":signin-expected?"], false)], dispatch: [event(":login/submit", login)] }
+    : { dispatch: [event(":login/ask-link", login)] };
 });

@@ -44,6 +44,8 @@ declare module "@client/core/loop/events" {
     ":login/update-form": LoginFields;
     /** With a one-time `token` the form isn't needed. */
     ":login/submit": LoginTarget & { readonly token?: string };
+    /** Asks first: any web page can hold a link with somebody else's token. */
+    ":login/ask-link": LoginTarget & { readonly token: string };
     ":login/success": LoginTarget & { readonly reply?: Login };
     ":login/fail": { readonly reply?: HttpFailure };
     /** Takes over the login of another tab, if there is one. */
@@ -98,6 +100,20 @@ handle(":login/submit", ({ state, text }, payload) => {
     },
   };
 });
+
+handle(":login/ask-link", ({ text }, login) => ({
+  dispatch: [
+    event(":ui.prompt/open", {
+      message: text("session/link-sign-in", "Sign in with this link?"),
+      info: text(
+        "session/link-sign-in-info",
+        "A link asks this application to sign in. Go on only if you have just opened it yourself.",
+      ),
+      "ok-label": text("session/sign-in", "Sign in"),
+      then: event(":login/submit", login),
+    }),
+  ],
+}));
 
 handle(":login/success", ({ state }, { reply, "next-topic": next, ...target }) => {
   if (!reply?.account || !reply.token) return { "dispatch-after": [event(":login/fail", {})] };

@@ -22,10 +22,15 @@ async function openAppPage({ store, settings }: HttpRequest, accountId: string):
   return { page: await sheetPage(settings, refresh + content) };
 }
 
+/** Tells the page that this browser has set out to sign in. A link with a token could be anybody's. */
+const OWN_SIGN_IN = "own-sign-in=1; Path=/; SameSite=Lax; Max-Age=60";
+
 const signIn = async (request: HttpRequest, accountId: string, isForApp: boolean): Promise<HttpAnswer> =>
   isForApp
     ? openAppPage(request, accountId)
-    : redirectTo(`/oauth/complete?login-token=${issueLoginToken(request.store, accountId)}`);
+    : redirectTo(`/oauth/complete?login-token=${issueLoginToken(request.store, accountId)}`, {
+        "set-cookie": OWN_SIGN_IN,
+      });
 
 const codeForm = (step: string, isForApp: boolean, wasWrong: boolean): string => `<h1>Sign in</h1>
 <form method="post" action="/auth/code" class="sign-in-form">
