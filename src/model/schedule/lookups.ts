@@ -7,12 +7,21 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { calendarDateOf, weekdayNames, weekdayOf } from "./dates";
 import type { Derived } from "./derivation/result";
 import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
-import type { Day, DayNotice, KeyContact, Sheet } from "./types";
+import type { Day, DayNotice, KeyContact, Sheet, Strip } from "./types";
 
 type MaybeId = ParagraphId | null | undefined;
 
 export const sceneNumberText = (sheet: Sheet | undefined): string =>
   sheet?.["scene-number"] ? formatSceneNumber(sheet["scene-number"]) : "";
+
+/**
+ * A strip's own number, else that of its scene, else the place of its sheet, from 1. A piece of a split strip has a
+ * letter after it: b at the first split.
+ */
+export const stripNumber = (strip: Strip, sheet: Sheet | undefined, place: number, splitDepth: number) => ({
+  number: strip["strip-number"] ?? (sceneNumberText(sheet) || String(place)),
+  letter: splitDepth > 0 ? String.fromCharCode(97 + splitDepth) : "",
+});
 
 export const sheetSceneNumberLabel = (sheet: Sheet): string =>
   sceneNumberText(sheet) || (sheet["manually-created?"] ? "Manual" : "–");

@@ -68,7 +68,7 @@ import {
   testTags,
 } from "./test-schedule";
 import { simulateSchedule } from "./test-simulation";
-import { parseDuration, parsePageCount } from "./values";
+import { parseClock, parseDuration, parsePageCount } from "./values";
 
 const scenes: readonly SceneSketch[] = [
   ["INT. KITCHEN - DAY", "MARY"],
@@ -142,6 +142,15 @@ describe("values", () => {
     ["-5", undefined],
     ["1:2:3", undefined],
   ])("the duration %j is %j", (typed, minutes) => expect(parseDuration(typed)).toBe(minutes));
+
+  test.each([
+    ["7", 420],
+    ["0730", 450],
+    ["23:59", 1439],
+    ["25:00", undefined],
+    ["8:70", undefined],
+    ["90", undefined],
+  ])("the time of day %j is %j", (typed, minutes) => expect(parseClock(typed)).toBe(minutes));
 
   test.each([
     [" 2 ", 108],

@@ -12,10 +12,11 @@ import {
   latestScriptEntries,
   scriptVersions,
   sheetById,
+  splitDepth,
   stripById,
   userSheetIds,
 } from "./document";
-import { dayLabelText, sceneNumberText, sheetSceneNumberLabel, stripNumberLabel } from "./lookups";
+import { dayLabelText, sheetSceneNumberLabel, stripNumber, stripNumberLabel } from "./lookups";
 import { needsOf, resourceIndexOf } from "./resources";
 import type { Sheet, Strip } from "./types";
 
@@ -136,15 +137,16 @@ export function boardStripTargets(
     const sheet = sheetById(state, strip["sheet-id"]);
     if (!sheet) continue;
     const place = entryById(state, sheet["entry-id"])?.sheets?.indexOf(sheet.id) ?? 0;
-    const number = strip["strip-number"] ?? (sceneNumberText(sheet) || String(place + 1));
+    const { number, letter } = stripNumber(strip, sheet, place + 1, splitDepth(state, strip));
+    const label = number + letter;
     targets.push({
       ...sheetScriptInfo(state, sheet),
       ...position,
       id: strip.id,
       kind: strip.kind,
       "sheet-id": sheet.id,
-      "strip-number": number,
-      label: `${position["day-label"]} · Strip ${number}`,
+      "strip-number": label,
+      label: `${position["day-label"]} · Strip ${label}`,
       position: targets.length,
     });
   }

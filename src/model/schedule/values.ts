@@ -78,6 +78,17 @@ export function parseDuration(value: unknown): number | undefined {
   return match ? inRange(Number(match[1] ?? 0) * 60 + Number(match[2])) : undefined;
 }
 
+const DAY_MINUTES = 24 * 60;
+
+/** A time of day, or a length within one, in minutes: "7", "7:30" and "0730" are hours. Nothing from 24:00 on. */
+export function parseClock(value: unknown): number | undefined {
+  const match = typeof value === "string" ? /^(\d\d?)(?::?([0-5]\d))?$/.exec(value.trim()) : null;
+  const minutes = match ? Number(match[1]) * 60 + Number(match[2] ?? 0) : value;
+  return typeof minutes === "number" && minutes >= 0 && minutes < DAY_MINUTES
+    ? Math.round(minutes)
+    : undefined;
+}
+
 /** A number that isn't negative; nothing for anything else. */
 export function parseCount(value: unknown): number | undefined {
   if (typeof value === "number") return inRange(value);

@@ -8,7 +8,7 @@ import { setOf } from "@model/data";
 import { clockText } from "@model/document/dates";
 import { calendarDateOf, toIsoDate } from "@model/schedule/dates";
 import type { ScheduleSettings, SettingKey } from "@model/schedule/types";
-import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE, parseDuration } from "@model/schedule/values";
+import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE, parseClock } from "@model/schedule/values";
 import { useId } from "react";
 
 type ShootingSettingsProps = {
@@ -30,8 +30,7 @@ function MinutesField({ label, minutes, onChange }: MinutesFieldProps) {
   const { dispatch } = useApp();
   const id = useId();
   const commit = (typed: string) => {
-    // A bare "8" is eight hours here.
-    const value = parseDuration(/^\s*\d\d?\s*$/.test(typed) ? `${typed.trim()}:00` : typed);
+    const value = parseClock(typed);
     if (value === undefined) dispatch(event(":schedule/hint-format", { expected: "duration" }));
     else onChange(value);
   };

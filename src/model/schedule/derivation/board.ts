@@ -1,9 +1,9 @@
 import { dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { isInRanges, shootingDates, weekdayOf } from "../dates";
 import { idsOf, plainLabel } from "../document";
+import { stripNumber } from "../lookups";
 import {
   castNumbers,
   commonAvailability,
@@ -77,10 +77,8 @@ const unavailableOn = (date: IsoDate | undefined, resources: readonly Resource[]
 
 function labelFields({ strip, known, depth }: StripInput) {
   const index = known?.index ?? 1;
-  const sceneNumber = known?.sheet["scene-number"];
-  const number = strip["strip-number"] ?? ((sceneNumber && formatSceneNumber(sceneNumber)) || index);
-  const letter = depth > 0 ? String.fromCharCode(97 + depth) : undefined;
-  return { "strip-label": `${number}${letter ?? ""}`, "strip-index": index, "split-letter": letter };
+  const { number, letter } = stripNumber(strip, known?.sheet, index, depth);
+  return { "strip-label": number + letter, "strip-index": index, "split-letter": letter || undefined };
 }
 
 /** A day while its strips are gone through. */

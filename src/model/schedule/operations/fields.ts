@@ -10,6 +10,7 @@ import { needsOf, travelMinutes } from "../resources";
 import type { IsoDate, ScheduleItem, SettingKey } from "../types";
 import {
   DEFAULT_TRAVEL_MINUTES,
+  parseClock,
   parseCount,
   parseDuration,
   parsePageCount,
@@ -24,15 +25,15 @@ export type Expected = "duration" | "number" | "pages" | "date";
 
 export type Edit = { readonly ops: Ops } | { readonly expected: Expected };
 
-type Format = Expected | "text" | "rich-text" | "whole-number";
+type Format = Expected | "clock" | "text" | "rich-text" | "whole-number";
 
 const formatsOf = (format: Format, names: string) =>
   names.split(" ").map((name) => [`:${name}`, format] as const);
 
 /** By the last key of the field. */
 const formats = new Map<string, Format>([
-  ...formatsOf("duration", "setup-time shoot-duration travel-time start length crew-call sunrise sunset"),
-  ...formatsOf("duration", "day-start day-length base-minutes-per-page"),
+  ...formatsOf("duration", "setup-time shoot-duration travel-time"),
+  ...formatsOf("clock", "start length crew-call sunrise sunset day-start day-length base-minutes-per-page"),
   ...formatsOf("number", "screen-time"),
   ...formatsOf("whole-number", "shots quantity"),
   ...formatsOf("pages", "pages"),
@@ -59,6 +60,8 @@ function read(format: Format, typed: unknown): Reading {
       return { value: String(typed) };
     case "duration":
       return orExpected(parseDuration(typed), format);
+    case "clock":
+      return orExpected(parseClock(typed), "duration");
     case "number":
       return orExpected(parseCount(typed), format);
     case "whole-number":
