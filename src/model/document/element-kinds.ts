@@ -1,6 +1,6 @@
 import { type Dict, dict, entries, type Keyword, keywordOf, lookup } from "@model/data";
 
-type DocumentElementKind =
+export type DocumentElementKind =
   | ":general"
   | ":title"
   | ":heading-1"
@@ -18,7 +18,7 @@ type DocumentElementKind =
   | ":research/question"
   | ":research/answer";
 
-type ScreenplayElementKind =
+export type ScreenplayElementKind =
   | ":scene"
   | ":action"
   | ":character"

@@ -6,7 +6,13 @@ import {
   citationReference,
   footnoteCitation,
 } from "@model/document/citations/citations";
-import { documentElementTable, headingKindOrder, listKinds } from "@model/document/element-kinds";
+import {
+  type DocumentElementKind,
+  documentElementTable,
+  headingKindOrder,
+  listKinds,
+  type ScreenplayElementKind,
+} from "@model/document/element-kinds";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import {
   childOrder,
@@ -84,11 +90,16 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
   // Signs at the end of a heading would only close it.
   const heading = inline.replace(/(?<=\s|^)#+$/, "\\$&");
   if (level > 0) return `\n${"#".repeat(level)} ${heading}`;
-  switch (paragraph.kind) {
+  // Safe: any other kind comes to the end, where the compiler names a document's own that was forgotten.
+  const kind = paragraph.kind as DocumentElementKind | ":citation";
+  switch (kind) {
     case ":title":
       return inline && `\n# ${heading}`;
     case ":general":
     case ":video":
+    case ":source/page":
+    case ":research/question":
+    case ":research/answer":
       return `\n${text}`;
     case ":list":
       return `${gap}- ${text}`;
@@ -110,6 +121,7 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
       return `\n> ${[inline, ...quoted, source].filter(Boolean).join(" ")}`;
     }
     default:
+      kind satisfies (typeof headingKindOrder)[number];
       return undefined;
   }
 }
@@ -144,7 +156,9 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
   const action = (text: string) =>
     (isPlainAction(text) || (isCentred && text !== text.toUpperCase()) ? "" : "!") +
     centred(text.replace(/^[>!]/, "\\$&"));
-  switch (paragraph.kind) {
+  // Safe: the kinds that writers have added are action, too.
+  const kind = paragraph.kind as Exclude<ScreenplayElementKind, DocumentElementKind>;
+  switch (kind) {
     case ":scene": {
       const number = paragraph["scene-number"];
       const heading = capitals.replace(/^\.|#$/g, "\\$&") + (number ? ` #${formatSceneNumber(number)}#` : "");
@@ -169,6 +183,7 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
     case ":end-act":
       return `\n>_${capitals}_<`;
     default: {
+      kind satisfies ":action" | ":advert";
       const right = inlineForm(options, paragraph, paragraph["right-content"]);
       const isClose = previous?.kind === ":action" && paragraph.format?.top === 0 && !newPage;
       return `${isClose ? "" : "\n"}${newPage}${action(inline)}${right && `\n${action(right)}`}`;

@@ -2,7 +2,7 @@
 import { type Dict, type Keyword, lookup } from "@model/data";
 import { footnoteCitations } from "@model/document/citations/citations";
 import { normalizeHexColor, paletteColor } from "@model/document/colors";
-import { documentElementTable, type ElementFormat } from "@model/document/element-kinds";
+import { documentElementTable, type ElementFormat, type ElementKind } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
@@ -30,6 +30,43 @@ export type Book = {
   /** What the writer has set for the kinds of the document. */
   readonly elements: Dict<Keyword, ElementFormat> | undefined;
 };
+
+/** What a paragraph is in a book. */
+export type Role =
+  "title" | "heading-1" | "heading-2" | "heading-3" | "heading-4" | "quote" | "caption" | "text";
+
+const roles: Readonly<Record<ElementKind, Role>> = {
+  ":title": "title",
+  ":heading-1": "heading-1",
+  ":heading-2": "heading-2",
+  ":heading-3": "heading-3",
+  ":heading-4": "heading-4",
+  ":scene": "heading-2",
+  ":quote": "quote",
+  ":image": "caption",
+  ":video": "caption",
+  ":general": "text",
+  ":list": "text",
+  ":list-numbered": "text",
+  ":list-check": "text",
+  ":footnote": "text",
+  ":source/page": "text",
+  ":research/question": "text",
+  ":research/answer": "text",
+  ":action": "text",
+  ":character": "text",
+  ":parens": "text",
+  ":dialogue": "text",
+  ":shot": "text",
+  ":transition": "text",
+  ":start-act": "text",
+  ":end-act": "text",
+  ":dual": "text",
+  ":advert": "text",
+};
+
+/** The kinds that writers have added are plain text. */
+export const roleOf = ({ kind }: Paragraph): Role => roles[kind as ElementKind] ?? "text";
 
 /** How a paragraph differs from the usual look of its kind. */
 export function layoutOf({ elements }: Book, { kind, format }: Paragraph) {

@@ -1,10 +1,9 @@
 import { randomUUID } from "node:crypto";
-import type { Keyword } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
 import { strToU8, type Zippable, zipSync } from "fflate";
-import { type Book, layoutOf, type Span, spansOf } from "./book";
+import { type Book, layoutOf, type Role, roleOf, type Span, spansOf } from "./book";
 
 const STYLES = `img { max-width: 100%; }
 figure { margin: 1em 0; }
@@ -13,14 +12,18 @@ li.check { list-style: none; }
 .title { font-size: 2.2em; }
 `;
 
-const tags = new Map<Keyword, string>([
-  [":title", "h1"],
-  [":heading-1", "h1"],
-  [":heading-2", "h2"],
-  [":heading-3", "h3"],
-  [":heading-4", "h4"],
-  [":scene", "h2"],
-]);
+const tags: Readonly<Record<Role, string>> = {
+  title: "h1",
+  "heading-1": "h1",
+  "heading-2": "h2",
+  "heading-3": "h3",
+  "heading-4": "h4",
+  quote: "p",
+  caption: "p",
+  text: "p",
+};
+
+const tagOf = (paragraph: Paragraph): string => tags[roleOf(paragraph)];
 
 function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode {
   if (note)
@@ -59,13 +62,14 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const { id, kind, "image-id": imageId } = paragraph;
   const { align, firstLineCm, lineHeight } = layoutOf(book, paragraph);
   const text = inline(book, paragraph);
-  if (kind === ":quote") return element("blockquote", {}, element("p", {}, text));
+  const tag = tagOf(paragraph);
+  if (roleOf(paragraph) === "quote") return element("blockquote", {}, element("p", {}, text));
   if (book.pictures.has(imageId)) {
     const picture = element("img", { src: pictureName(book, imageId), alt: paragraph.content?.t ?? "" });
     return element("figure", {}, picture, text.length > 0 && element("figcaption", {}, text));
   }
   const attributes = {
-    id: tags.has(kind) ? `h-${id}` : undefined,
+    id: tag === "p" ? undefined : `h-${id}`,
     class: kind === ":title" ? "title" : undefined,
     style:
       [
@@ -76,7 +80,7 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
         .filter(Boolean)
         .join("; ") || undefined,
   };
-  return element(tags.get(kind) ?? "p", attributes, text.length > 0 ? text : element("br"));
+  return element(tag, attributes, text.length > 0 ? text : element("br"));
 }
 
 function page(title: string, body: readonly XmlElement[]): string {
@@ -123,7 +127,7 @@ function contentsPage(chapters: readonly Chapter[]): string {
   const entry = (href: string, title: string, inner: readonly XmlElement[] = []) =>
     element("li", {}, element("a", { href }, title), inner.length > 0 && element("ol", {}, inner));
   const entries = chapters.map(({ file, title, paragraphs }) => {
-    const sections = paragraphs.filter(({ kind, content }) => tags.get(kind) === "h2" && content?.t.trim());
+    const sections = paragraphs.filter((each) => tagOf(each) === "h2" && each.content?.t.trim());
     return entry(
       file,
       title,

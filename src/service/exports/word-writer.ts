@@ -1,8 +1,7 @@
-import type { Keyword } from "@model/data";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
 import * as word from "docx";
-import { type Book, layoutOf, type Picture, type Span, spansOf } from "./book";
+import { type Book, layoutOf, type Picture, type Role, roleOf, type Span, spansOf } from "./book";
 
 const LEVELS = 9;
 /** In twentieths of a point. */
@@ -11,16 +10,16 @@ const CM = 567;
 const LINE = 240;
 const MOST_PIXELS = { width: 600, height: 800 };
 
-const styles = new Map<Keyword, string>([
-  [":title", "Title"],
-  [":heading-1", "Heading1"],
-  [":heading-2", "Heading2"],
-  [":heading-3", "Heading3"],
-  [":heading-4", "Heading4"],
-  [":scene", "Heading2"],
-  [":quote", "Quote"],
-  [":image", "Caption"],
-]);
+const styles: Readonly<Record<Role, string | undefined>> = {
+  title: "Title",
+  "heading-1": "Heading1",
+  "heading-2": "Heading2",
+  "heading-3": "Heading3",
+  "heading-4": "Heading4",
+  quote: "Quote",
+  caption: "Caption",
+  text: undefined,
+};
 
 function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.ParagraphChild {
   if (note) return new word.FootnoteReferenceRun(note);
@@ -62,7 +61,7 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Para
   const picture = book.pictures.get(paragraph["image-id"]);
   const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
   const text = new word.Paragraph({
-    style: styles.get(kind),
+    style: styles[roleOf(paragraph)],
     ...listOptions(paragraph, list),
     alignment: align,
     ...(firstLineCm && { indent: { firstLine: Math.round(firstLineCm * CM) } }),
