@@ -8,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
-import { selectedParagraphsTrimmed, selectedParts } from "@client/richtext/selected-paragraphs";
+import { selectedParagraphsTrimmed, touchedParts } from "@client/richtext/selected-paragraphs";
 import { caretAfterEdit } from "@client/selection/span";
 import { uploadUrl } from "@client/ui/asset-url";
 import { encode, lookup } from "@model/data";
@@ -63,8 +63,8 @@ const cutPath = [":edit", ":clipboard", ":cut?"] as const;
 query(":clipboard/cut?", () => cutPath);
 
 export const copiedParagraphs = (state: State): readonly Paragraph[] =>
-  (selectedParagraphsTrimmed(state) ?? selectedParts(state).map(([paragraph]) => paragraph)).map(
-    (paragraph) => withQuotedWords(state, paragraph),
+  (selectedParagraphsTrimmed(state) ?? touchedParts(state).map(([paragraph]) => paragraph)).map((paragraph) =>
+    withQuotedWords(state, paragraph),
   );
 
 const imageFolder = (state: State) => uploadUrl(`/scripts/${editedScriptId(state)}`);

@@ -9,8 +9,8 @@ import { flavourId } from "@model/product/build";
 /** A paragraph with the stretch of its content that is selected. */
 export type SelectedPart = readonly [paragraph: Paragraph, start: number, end: number];
 
-/** What a selection over several paragraphs holds, in the order of the text. */
-export function selectedParts(state: State): readonly SelectedPart[] {
+/** All that a selection over several paragraphs reaches, in the order of the text. */
+export function touchedParts(state: State): readonly SelectedPart[] {
   const { selected, "order-path": path } = state.edit?.selection ?? {};
   const ids = selected ? orderIds(state, path).filter((id) => lookup(selected, id)) : [];
   return orderParagraphs(state, path, ids).map((paragraph, index) => {
@@ -22,8 +22,9 @@ export function selectedParts(state: State): readonly SelectedPart[] {
 }
 
 const isWhole = ([paragraph, start, end]: SelectedPart) => start === 0 && end === fieldTextLength(paragraph);
-/** An end of the selection may only touch its paragraph. */
-const holdsText = (part: SelectedPart) => isWhole(part) || part[1] < part[2];
+/** What is selected of them. An end of the selection may only touch its paragraph. */
+export const selectedParts = (state: State): readonly SelectedPart[] =>
+  touchedParts(state).filter((part) => isWhole(part) || part[1] < part[2]);
 
 export const trimmedPart = ([paragraph, start, end]: SelectedPart): Paragraph => ({
   ...paragraph,
@@ -37,10 +38,9 @@ export const highlightedPart = ([paragraph, start, end]: SelectedPart): Paragrap
 
 /** Copies of the selected paragraphs, cut to the selection; nothing unless it reaches over several. */
 export function selectedParagraphsTrimmed(state: State): readonly Paragraph[] | undefined {
-  const parts = selectedParts(state);
-  if (parts.length < 2) return undefined;
+  if (touchedParts(state).length < 2) return undefined;
   const offered = elementChoices(state.document, state["env-info"]?.app ?? flavourId);
-  return parts.filter(holdsText).map((part) => {
+  return selectedParts(state).map((part) => {
     const [paragraph] = part;
     if (isWhole(part)) return paragraph;
     const isOffered = offered.some(({ kind }) => kind === paragraph.kind);

@@ -10,7 +10,7 @@ import { impliedMarks } from "@client/editing/format-state";
 import { kindChangeOps } from "@client/editing/paragraphs/kind-events";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
-import { type SelectedPart, selectedParts } from "@client/richtext/selected-paragraphs";
+import { type SelectedPart, touchedParts } from "@client/richtext/selected-paragraphs";
 import { InvariantError, type Keyword, lookup } from "@model/data";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { listKinds } from "@model/document/element-kinds";
@@ -54,7 +54,7 @@ function isOn(state: State, parts: readonly SelectedPart[], key: Switch, field?:
 
 /** The styles that a toggle would take away from the selection. */
 export function selectionFormats(state: State): Marks {
-  const parts = selectedParts(state);
+  const parts = touchedParts(state);
   return Object.fromEntries(styles.filter((key) => isOn(state, parts, key)).map((key) => [key, true]));
 }
 

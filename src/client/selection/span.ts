@@ -16,7 +16,7 @@ import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretRecord, FocusPosition, TextPlace, Vertical } from "@client/editing/state";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { type SelectedPart, selectedParts } from "@client/richtext/selected-paragraphs";
+import { type SelectedPart, touchedParts } from "@client/richtext/selected-paragraphs";
 import { dict, indexOfId, lookup, putAll } from "@model/data";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
@@ -43,7 +43,7 @@ export function selectionEnds(state: State): readonly [anchor: CaretRecord, head
 /** What is selected; nothing when a co-writer has taken away an end of it. */
 export function intactParts(state: State): readonly SelectedPart[] | undefined {
   const { selected, "anchor-id": anchorId, "head-id": headId } = state.edit?.selection ?? {};
-  const parts = selectedParts(state);
+  const parts = touchedParts(state);
   const ends = [parts[0]?.[0], parts.at(-1)?.[0]];
   const holds = (id: ParagraphId | null | undefined) => {
     const paragraph = ends.find((end) => end?.id === id);

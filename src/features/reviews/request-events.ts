@@ -53,8 +53,7 @@ const whole: RequestSettings = { "full?": true };
 /** Of the text only, and also when the selection lies within one paragraph. */
 function selectedIds(state: State): readonly ParagraphId[] {
   const { "paragraph-id": id, length } = state.edit?.tfm ?? {};
-  // An end of the selection may only touch its paragraph.
-  const held = selectedParts(state).filter(([{ content }, start, end]) => start < end || !content?.t);
+  const held = selectedParts(state);
   const ids = held.length > 0 ? held.map(([paragraph]) => paragraph.id) : id && length ? [id] : [];
   const order = orderIds(state);
   return ids.filter((each) => indexOfId(order, each) >= 0);

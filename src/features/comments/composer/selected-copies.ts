@@ -19,8 +19,7 @@ export const wholeCopy = (paragraph: Paragraph): HighlightCopy =>
 /** What a new comment is about: the selection, else all of the named or focused paragraph, else nothing. */
 export function selectedCopies(state: State, named?: ParagraphId): readonly HighlightCopy[] {
   const parts = isMultiParagraphSelection(state) ? selectedParts(state) : [];
-  const holding = parts.filter(([paragraph, start, end]) => start < end || fieldTextLength(paragraph) === 0);
-  if (holding.length > 0) return holding.map(copyOfPart);
+  if (parts.length > 0) return parts.map(copyOfPart);
   const { "paragraph-id": selectedId, field, offset = 0, length = 0 } = state.edit?.tfm ?? {};
   const paragraph = paragraphById(state, named ?? selectedId ?? focusedId(state));
   if (!paragraph) return [];
