@@ -1,5 +1,6 @@
 import type { NavigationKind } from "@model/document/analysis/analysis";
 import { beatLinksOf } from "@model/document/beat-links";
+import { headingKindOrder } from "@model/document/element-kinds";
 import { NavigationBuilder, startOfNavigation } from "@model/document/keys/navigation";
 import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -99,19 +100,23 @@ export function dropContentsItemOps(state: HoldsOutline, id: ParagraphId, target
   ];
 }
 
+const levelOf = (state: HoldsOutline, id: ParagraphId): number =>
+  (headingKindOrder as readonly unknown[]).indexOf(paragraphById(state, id)?.kind);
+
 /** The scene headings of a screenplay, the headings of a document. */
 export const headingIds = (state: HoldsOutline): Ids =>
   orderParagraphs(state).flatMap(({ id, kind }) => (kind === ":scene" || isHeadingKind(kind) ? [id] : []));
 
-/** Drops a heading, with what stands under it up to the next one, after another's. */
+/** Drops a heading, with all up to the next one of its level or above, after another's. */
 export function dropHeadingOps(state: HoldsOutline, id: ParagraphId, targetId: ParagraphId): Operations {
   const order = orderIds(state);
-  const headings = new Set(headingIds(state));
+  const levels = new Map(headingIds(state).map((heading) => [heading, levelOf(state, heading)]));
   const under = (heading: ParagraphId): Ids => {
-    const start = order.indexOf(heading);
-    const end = order.findIndex((each, index) => index > start && headings.has(each));
+    const [start, level = 0] = [order.indexOf(heading), levels.get(heading)];
+    const end = order.findIndex((each, index) => index > start && (levels.get(each) ?? level + 1) <= level);
     return start < 0 ? [] : order.slice(start, end < 0 ? undefined : end);
   };
+  if (under(id).includes(targetId)) return [];
   const to = under(targetId).at(-1);
   return to ? moveOps(state, mainOrder, under(id), to) : [];
 }

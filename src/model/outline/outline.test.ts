@@ -1,7 +1,8 @@
+import { dictById } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverse } from "@model/operations/inverse";
@@ -16,7 +17,7 @@ import {
 } from "./beat-ops";
 import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
 import { beatsPath, setFieldOps } from "./cards";
-import { dropContentsItemOps } from "./contents-drops";
+import { dropContentsItemOps, dropHeadingOps } from "./contents-drops";
 import { sectionIds } from "./outline";
 import { after, boardOf, id, outline, scriptOf } from "./test-outline";
 
@@ -156,4 +157,25 @@ test.each([
   const before = after(plain, removeBeatsOps(plain, [id("B")], { "keep-script?": true }));
   const state = after(before, dropContentsItemOps(before, id(item), id(target)));
   expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
+});
+
+test("a heading in the contents of a document takes all along up to the next one of its level", () => {
+  const texts = "1 One:a:2 Apples:b:3 Red:c:3 Green:d:2 Pears:e:1 Two:f".split(":").map((t) => {
+    const level = /^\d/.exec(t)?.[0];
+    return newParagraph(level ? `:heading-${level}` : ":general", { content: { t: t.replace(/^\d /, "") } });
+  });
+  const empty: HoldsOutline = {
+    document: { paragraphs: dictById([]), "paragraph-order": [] },
+    "env-info": { app: "plumetta" },
+  };
+  const before = after(empty, [insertOp(mainOrder, null, texts)]);
+  const idOf = (text: string) => texts.find(({ content }) => content?.t === text)!.id;
+  for (const dropOps of [dropContentsItemOps, dropHeadingOps]) {
+    const textAfter = (item: string, target: string) =>
+      orderParagraphs(after(before, dropOps(before, idOf(item), idOf(target))))
+        .map(({ content }) => content?.t)
+        .join(" ");
+    expect(textAfter("Apples", "Pears")).toBe("One a Pears e Apples b Red c Green d Two f");
+    expect(textAfter("Two", "Apples")).toBe("One a Apples b Red c Green d Two f Pears e");
+  }
 });

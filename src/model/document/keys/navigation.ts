@@ -10,6 +10,9 @@ import { headingKindOrder } from "../element-kinds";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
+/** A heading whose section goes on, up to the next one of its level or above. */
+type OpenHeading = { readonly id: ParagraphId; readonly level: number };
+
 type Item = { readonly id: ParagraphId; readonly kind?: NavigationKind; readonly level?: number };
 
 /** What navigation carries from paragraph to paragraph. */
@@ -17,6 +20,8 @@ export type NavigationContext = {
   readonly item?: Item;
   /** The first number counts from the beginning of the section. */
   readonly path: readonly number[];
+  /** From the outermost to the innermost. */
+  readonly headings: readonly OpenHeading[];
   readonly top?: { readonly id: ParagraphId; readonly level: number };
   readonly combo?: { readonly id: ParagraphId; readonly "paragraph-id": ParagraphId };
   readonly "combo-beat-id"?: ParagraphId;
@@ -24,10 +29,15 @@ export type NavigationContext = {
   readonly "beat-id"?: ParagraphId;
 };
 
-export const startOfNavigation: NavigationContext = { path: [] };
+export const startOfNavigation: NavigationContext = { path: [], headings: [] };
 
 /** From 1; 0 for everything that is no heading. */
 const headingLevel = (kind: Keyword): number => (headingKindOrder as readonly Keyword[]).indexOf(kind) + 1;
+
+function withHeading(open: readonly OpenHeading[], id: ParagraphId, kind: Keyword): readonly OpenHeading[] {
+  const level = headingLevel(kind);
+  return [...open.filter((heading) => heading.level < level), { id, level }];
+}
 
 const nested: { readonly [kind: string]: readonly (NavigationKind | undefined)[] } = {
   ":combo": [":heading", ":inner-beat"],
@@ -119,6 +129,7 @@ export class NavigationBuilder {
     this.context = {
       item: item ?? before.item,
       path: heading?.path ?? before.path,
+      headings: heading ? withHeading(before.headings, item!.id, paragraph.kind) : before.headings,
       top: heading?.isTop ? { id, level: headingLevel(paragraph.kind) } : before.top,
       combo: kind === ":combo" ? { id: item!.id, "paragraph-id": id } : isSplit ? undefined : before.combo,
       "combo-beat-id": kind === ":combo" ? ownBeat : before["combo-beat-id"],
@@ -162,12 +173,13 @@ export class NavigationBuilder {
     link: ParagraphId | undefined,
   ): void {
     const { id } = step.paragraph;
-    const { "combo-beat-id": combo, top, "nav-scene-id": scene } = this.context;
+    const { "combo-beat-id": combo, headings, top, "nav-scene-id": scene } = this.context;
     const isNested = Boolean(inForce && item && nestsUnder(inForce, item));
     const holders = new Set<ParagraphId>();
-    if (inForce && (!item || isNested)) holders.add(inForce.id);
-    if (combo && combo !== inForce?.id && combo !== link) holders.add(combo);
-    if (!combo && top && top.id !== id) holders.add(top.id);
+    const isOpen = headings.length === 0 || inForce?.kind === ":inner-beat";
+    if (inForce && isOpen && (!item || isNested)) holders.add(inForce.id);
+    if (headings.length > 0) for (const heading of headings) holders.add(heading.id);
+    else if (combo && combo !== inForce?.id && combo !== link) holders.add(combo);
     if (scene && scene !== inForce?.id) holders.add(scene);
     for (const holder of holders) {
       if (holder === item?.id) continue;
@@ -178,9 +190,12 @@ export class NavigationBuilder {
     if (!item) return;
 
     const parents = new Set<ParagraphId>();
-    if (combo && combo !== item.id) parents.add(combo);
-    if (inForce && isNested) parents.add(inForce.id);
-    if (top && !link && top.id !== item.id && !isNested) parents.add(top.id);
+    for (const heading of headings) if (heading.id !== item.id) parents.add(heading.id);
+    if (headings.length === 0) {
+      if (combo && combo !== item.id) parents.add(combo);
+      if (inForce && isNested) parents.add(inForce.id);
+      if (top && !link && top.id !== item.id && !isNested) parents.add(top.id);
+    }
     if (scene && inForce && item.kind === ":inner-beat" && !isNested) parents.add(scene);
     for (const parent of parents) this.part(parent)["child-ids"].push(item.id);
   }
