@@ -1,4 +1,4 @@
-import { newId } from "@model/data";
+import { dict, newId } from "@model/data";
 import { allTemplates, type TemplateLists } from "@model/templates/template";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
@@ -20,9 +20,12 @@ async function startFrom(page: Page, template: string): Promise<void> {
   await page.getByRole("menuitem", { name: template }).click();
 }
 
-test("a script is kept as a template, and the next ones start from it with data of their own", async () => {
+test("a script is kept as a template, and the next ones start from it with data and its keys", async () => {
   const writer = await Writer.signUp(product);
   const draft = await writer.newDraft([[":action", "Dear {{ name }}"]]);
+  const { "script-id": script } = await writer.client.ask([":drafts", draft]);
+  const keys = { p: [":key-bindings", script, ":kind-nums"], v: dict([[9, ":transition"]]) };
+  await writer.client.mutate(":account/update-settings", { changes: [keys] });
   const page = await writer.open(`/drafts/${draft}`);
   await typeAtEndOf(page, "Dear", ".");
   await page
@@ -39,7 +42,15 @@ test("a script is kept as a template, and the next ones start from it with data 
   await page.getByLabel("name", { exact: true }).fill("Tom & Ann");
   await page.keyboard.press("Enter");
   await page.waitForURL("/drafts/*");
-  expect(await writer.texts(page.url().split("/").at(-1)!)).toEqual([[":action", "Dear Tom & Ann."]]);
+  const letter = page.url().split("/").at(-1)!;
+  expect(await writer.texts(letter)).toEqual([[":action", "Dear Tom & Ann."]]);
+  await typeAtEndOf(page, "Dear Tom", "");
+  await expect
+    .poll(async () => {
+      await page.keyboard.press("Control+9");
+      return writer.texts(letter);
+    }, patient)
+    .toEqual([[":transition", "Dear Tom & Ann."]]);
 
   await startFrom(page, "Letter");
   await button(page.locator("dialog[open]"), "Create").click();
