@@ -71,10 +71,11 @@ function runs(situation: string, chord: string, where = "body") {
   return entry && eventsOf(state, entry)[0]?.[0];
 }
 
-test("a schedule offers nothing that only a text has", () => {
+test("a schedule offers nothing that only a text has, but finds its comments", () => {
   const chords = ["Ctrl+f", "Ctrl+g", "Ctrl+Alt+b#66", "Ctrl+Shift+f", "Ctrl+Shift+s", "Ctrl+z", "Ctrl+e"];
   expect(chords.map((chord) => runs("schedule", chord))).toEqual([
-    ...Array(5).fill(undefined),
+    ":search/open",
+    ...Array(4).fill(undefined),
     ":undo",
     ":export-dialog/toggle",
   ]);

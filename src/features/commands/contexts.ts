@@ -53,7 +53,7 @@ const versionTopics = [
 ] as const;
 const showsEditableDocument = onTopics(":drafts", ":merge");
 const showsDocument = onTopics(":drafts", ":merge", ":reviews", ...versionTopics);
-/** A schedule is a document without any text: nothing in it can be found, paged or formatted. */
+/** A schedule is a document without any text: nothing in it can be paged or formatted. */
 const showsText: Test = (state) => showsDocument(state) && !state.edit?.["schedule?"];
 const showsBoard = toggled(":outline/board?");
 const isMacro = at(":edit", ":selection", ":macro?");

@@ -23,7 +23,8 @@ const previous = event(":search/next-result", { "prev?": true });
 export const searchEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+f"),
-    contexts: [":text"],
+    // It finds the comments of a schedule, too.
+    contexts: [":document"],
     event: event(":search/open"),
     descs: ["Search document..."],
     "from-inputs": ["replace-input", "search-input", "command-input"],
