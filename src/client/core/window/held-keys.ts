@@ -97,16 +97,8 @@ function waitFor(window: Window, hasKeyboard: () => boolean, milliseconds: numbe
     window.setTimeout(step);
     pressAgain(window.document, pressed);
   };
-  const press = () => {
-    const left = awaited;
-    // Whoever presses somewhere means to write there. The keyboard goes there after this event.
-    window.setTimeout(() => {
-      if (awaited === left) awaited = undefined;
-    });
-  };
   window.addEventListener("keydown", hold, { capture: true, signal });
   window.addEventListener("paste", holdPasted, { capture: true, signal });
-  window.addEventListener("pointerdown", press, { capture: true, signal });
   window.setTimeout(step);
   return next;
 }

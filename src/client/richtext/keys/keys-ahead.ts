@@ -106,7 +106,8 @@ listenOnPage(({ platform: { window } }) => {
   window.addEventListener("keydown", take, { capture: true });
   // What was typed before these has to be in the text by then.
   const writeAll = ({ type }: Event) => {
-    kept.push(...takeHeldKeys(type === "pagehide"));
+    // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen.
+    kept.push(...takeHeldKeys(type !== "compositionstart"));
     kept.sort((a, b) => a.timeStamp - b.timeStamp);
     writeFor(Number.POSITIVE_INFINITY);
     // What another field's keys hold up has its turn later.
