@@ -1,6 +1,6 @@
 // A series is a project with a season outline. Its episodes are the scripts that have a number.
 
-import { dict, dictById, entriesOf, isMap, type Path } from "@model/data";
+import { dict, dictById, entriesOf, equal, isMap, type Path } from "@model/data";
 import { descendantParagraphIds } from "@model/document/containers";
 import {
   type Document,
@@ -17,6 +17,7 @@ import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beat
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
 import { inTurns } from "@service/in-turns";
+import { tellAbout } from "@service/requests/news";
 import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
 import { fieldsOf, notFound, optionalId, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
@@ -163,7 +164,6 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
         wanted.flatMap((column) => column["beat-ids"]),
       ),
     );
-    tellSeasonChanged(request, draft.id);
     return made;
   });
   const entries = scripts.flatMap((script) => scriptEntries(request, account.id, script));
@@ -174,6 +174,18 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
 export function tellSeasonChanged({ presence }: Service, bibleDraftId: string): void {
   for (const watcher of presence.watchers(bibleDraftId)) watcher.send(":outline/refresh-bible", null);
 }
+
+const placeOf = (script: Script | undefined) =>
+  script && [script["project-id"], script.info["episode"], script["archived?"], script["deleted-at"]];
+
+tellAbout(":scripts", ({ store, presence }, { before, now }) => {
+  if (equal(placeOf(before), placeOf(now))) return [];
+  const seasons = new Set([before?.["project-id"], now?.["project-id"]]);
+  const bibles = [...seasons].map((id) => store.get(":scripts", store.get(":projects", id)?.["bible-id"]));
+  return bibles.flatMap((bible) =>
+    bible ? [{ windows: presence.watchers(bible["master-id"]), id: ":outline/refresh-bible" }] : [],
+  );
+});
 
 declare module "@service/requests/registry" {
   interface Subjects {
@@ -200,8 +212,6 @@ serveAction(":scripts/set-episode-order", (request, _, { episodes }) => {
   if (!projectId || changed.some((script) => script["project-id"] !== projectId)) throw notFound();
   store.transaction(() => {
     for (const script of changed) store.put(":scripts", script.id, script);
-    const bible = store.get(":scripts", store.get(":projects", projectId)?.["bible-id"]);
-    if (bible) tellSeasonChanged(request, bible["master-id"]);
   });
   return { updates: dict(changed.flatMap((script) => scriptEntries(request, account.id, script))) };
 });
