@@ -1,5 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mayAct } from "@client/core/records/rights";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -40,7 +41,7 @@ const flash = (message: string) => event(":notifications/flash", { message, "dis
 
 function categoryEvents(state: State, { categories }: UsedTemplate): readonly AppEvent[] {
   const scriptId = editedScriptId(state);
-  if (!scriptId || isEmptyMap(categories)) return [];
+  if (!scriptId || isEmptyMap(categories) || !mayAct(state, ":scripts/update")) return [];
   const overrides = dict<Path, unknown>(
     Array.from(entries(categories), ([id, category]) => [[":notes", ":categories", id], category]),
   );

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { mayAct } from "@client/core/records/rights";
 import { editedScript } from "@client/core/records/script-records";
 import type { Notice } from "@client/ui/overlays/notice-events";
 import { dict } from "@model/data";
@@ -25,7 +26,8 @@ const branchRefusal = ({ state, text }: HandlerContext) =>
 
 function withoutIntroPages({ state, text }: HandlerContext): Effects | undefined {
   const script = editedScript(state);
-  if (!script?.id || !((script.info?.page?.offset ?? 0) > 0)) return undefined;
+  if (!script?.id || !mayAct(state, ":scripts/update") || !((script.info?.page?.offset ?? 0) > 0))
+    return undefined;
   const overrides = dict([
     [[":page", ":first-header-page"], 1],
     [[":page", ":offset"], 0],
