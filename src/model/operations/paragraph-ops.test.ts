@@ -55,6 +55,14 @@ test("paragraphs are cut where locked pages end", () => {
   expect(spansLockedPages(documentOf(lines), [first, second])).toBeUndefined();
 });
 
+test("the first line of a note came from there, not from the top of the text", () => {
+  const line = newParagraph(":general");
+  const note = newParagraph(":document/note", { "paragraph-order": [line.id] });
+  const state = documentOf([note, line], { "paragraph-order": [], notes: [note.id] });
+  const options = { "order-path": childOrder(note.id), "move-ids": [line.id], now: new Date(0) };
+  expect(stashParagraphsOps(state, { "beat-ids": setOf() }, options)[0]["after-id"]).toBe(note.id);
+});
+
 test("what was stashed comes back where it was, without a beat that is taken", () => {
   const made = makeScript({ seed: 5, paragraphs: 60 });
   const ids = orderIds(made).slice(10, 20);

@@ -36,12 +36,14 @@ export function stashParagraphsOps(
   if (!fields["beat-ids"]) throw new InvariantError("Missing stash beat IDs", { fields, options });
   const { "order-path": path = mainOrder, "move-ids": ids = [], now } = options;
   const anchor = options["after-id"] ?? idBefore(orderIds(state, path), ids[0]);
+  // The first line of a note came from that note; without any place, it would return to the top of the text.
+  const place = anchor ?? (path[1] === ":paragraphs" ? String(path[2]) : undefined);
   const item = newParagraph(":stash-item", {
     "paragraph-order": [],
     "stashed-at": now,
     "stashed-by": state["current-account"]?.id,
     ...fields,
-    ...(anchor && { "after-id": anchor }),
+    ...(place && { "after-id": place }),
   });
   const insert: DocumentOperation = [
     ":insert-paragraphs-after",

@@ -21,7 +21,8 @@ const panel = [":edit", ":history/paragraph"] as const;
 
 handle(":history/open", ({ state }, payload = {}) => {
   const { "paragraph-id": id = state.edit?.selection?.["focus-id"], tab = ":history" } = payload;
-  const isShown = state.edit?.["history/paragraph"]?.["paragraph-id"] === id;
+  const shown = state.edit?.["history/paragraph"];
+  const isShown = shown?.["paragraph-id"] === id && (shown?.tab ?? ":history") === tab;
   const closing = closeParagraphPanelOps(panel, state);
   if (!id || payload["close?"] || (isShown && !payload["open?"]))
     return {

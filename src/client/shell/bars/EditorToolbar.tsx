@@ -329,7 +329,9 @@ export function EditorToolbar() {
   const hasLeftPin = useSidebar("sidebar")?.isFloating;
   const isAuxOpen = useQuery(":aux-view")?.["open?"];
   const hasRightPin = useSidebar("sidebar-right")?.isFloating && !isAuxOpen;
-  const isReverting = useQuery(":revert-mode?");
+  const mayReset = [useQuery(":feature-enabled?", ":revert-mode-all"), useQuery(":revert-mode?")].every(
+    Boolean,
+  );
   const isOnText = !isBoard && !isBible && !isSnapshot;
   return (
     <div
@@ -365,7 +367,7 @@ export function EditorToolbar() {
       {isOnText && !isDocument && <Placed at="table-read" />}
       {!isSnapshot && <LearnAboutAi />}
       {!isBible && <SnapshotsMenu where={where} />}
-      {isReverting && (
+      {mayReset && (
         <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>
           {text("snapshots/reset-to", "Reset to this Snapshot")}
         </SecondaryButton>
