@@ -168,6 +168,16 @@ test("nothing is stored that a co-writer couldn't send back, and what can't be r
   expect(await ada.next(":backend/crashed")).toEqual({ "crash-reason": "unreadable-message" });
 });
 
+test("a long message is handled before the short one behind it", async () => {
+  const { send, id } = await openScript();
+  const type = (i: string) => send([":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]);
+  type("long ".repeat(100_000));
+  type("short");
+  const taken = async () => encode((await ada.next(":backend/ack"))["ordered-opss"]);
+  expect(await taken()).not.toContain("short");
+  expect(await taken()).toContain("short");
+});
+
 test("edits that would take minutes to rebase become a copy", async () => {
   const { send, id } = await openScript();
   const typing = [":change-content", { "paragraph-id": id, change: many(10_000, () => ({ p: 0, i: "x" })) }];
