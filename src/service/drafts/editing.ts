@@ -246,17 +246,19 @@ export function publish(
   const { "change-id": baseId, document } = documents.head(draftId);
   keepNowAndThen(service, draftId, baseId);
   const logged = documents.append(draftId, { ...change, document: applied(document, change.ops) });
-  const text = message(":backend/remote-ops", {
-    topic: [":drafts", draftId],
-    opss: listOf(logged.ops),
-    "base-id": baseId,
-    ...headOf(service, draftId),
-    account: change.account,
-    ...(!writer && { "no-cursor?": true }),
-  });
-  service.store.afterCommit(() => {
-    for (const other of presence.watchers(draftId)) if (other !== writer) other.sendText(text);
-  });
+  const others = [...presence.watchers(draftId)].filter((other) => other !== writer);
+  if (others.length > 0) {
+    // Whoever joins before this is on disk gets it with the answer.
+    const text = message(":backend/remote-ops", {
+      topic: [":drafts", draftId],
+      opss: listOf(logged.ops),
+      "base-id": baseId,
+      ...headOf(service, draftId),
+      account: change.account,
+      ...(!writer && { "no-cursor?": true }),
+    });
+    for (const other of others) other.sendText(text);
+  }
   for (const listener of publishListeners) listener(service, draftId, document, logged.ops, change.account);
   return logged;
 }
