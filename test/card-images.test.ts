@@ -6,7 +6,8 @@ import { button, patient, sees } from "./gestures";
 import { Writer } from "./writer";
 
 test("of the files dropped on a card's gallery the first becomes its picture, and none reaches the text", async () => {
-  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const product = await startProduct({ flavour: "kestrane" });
+  const writer = await Writer.signUp(product);
   const beat = newParagraph(":outline/beat", { title: { t: "Flood" }, "act-name": "Act 1" });
   const draft = await writer.newDraft([
     newParagraph(":scene", { content: { t: "ONE" }, "beat-id": beat.id }),
@@ -29,4 +30,13 @@ test("of the files dropped on a card's gallery the first becomes its picture, an
   await expect.poll(() => page.locator("#card-images img").count(), patient).toBe(1);
   await Promise.all([page.waitForEvent("filechooser"), page.getByText("Drop images here to upload").click()]);
   expect(await writer.texts(draft)).toEqual([[":scene", "ONE"]]);
+
+  // A reader sees the picture, and nothing to add one with.
+  const bea = await Writer.signUp(product, "Bea");
+  await writer.share(draft, bea, "readonly");
+  const seen = await bea.open(`/drafts/${draft}?view=board`);
+  await seen.getByRole("article", { name: "Flood" }).click();
+  await seen.getByRole("button", { name: "Open images" }).click();
+  await expect.poll(() => seen.locator("#card-images img").count(), patient).toBe(1);
+  expect(await seen.getByText("Drop images here to upload").count()).toBe(0);
 });

@@ -66,11 +66,9 @@ function Actions() {
   const review = useQuery(":merge/review");
   const button = useRef<HTMLButtonElement>(null);
   return (
-    <div className="flex-c justify-end gap2">
+    <div className="flex-c justify-end gap2 minw-0">
       {merge?.state === ":done" && !merge["may-merge?"] && (
-        <span className="muted f7">
-          {text("merge/main-writers-only", "Only who may edit the main draft can merge into it.")}
-        </span>
+        <span className="merge-reason">{text("merge/needs-both", "You can't edit both drafts.")}</span>
       )}
       <SecondaryButton onClick={event(":merge/exit")}>{text("cancel", "Cancel")}</SecondaryButton>
       <PrimaryButton
