@@ -1,5 +1,6 @@
 import { parseArgs } from "node:util";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
+import { compoundWorld } from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -12,11 +13,14 @@ const { values } = parseArgs({
     duals: { type: "boolean" },
     /** These beside writers who work with notes and cards. */
     mixed: { type: "boolean" },
+    /** Writers who also stash, bring back and paste, each in one step of several operations. */
+    compound: { type: "boolean" },
   },
 });
 
 /** Each seed is a session of writers and one of schedulers. */
 function simulate(seed: number): number {
+  if (values.compound) return simulateSession(seed, compoundWorld);
   if (values.mixed) return simulateSession(seed, mixedWorld);
   return values.duals ? simulateSession(seed, dualWorld) : simulateSession(seed) + simulateSchedule(seed);
 }

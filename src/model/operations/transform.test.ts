@@ -22,7 +22,7 @@ import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
-import type { Holder } from "./simulation/random-edits";
+import { compoundWorld, type Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { type OperationList, squashOpLists } from "./squash";
 import { scriptOf, textsOf } from "./test-documents";
@@ -774,15 +774,13 @@ test("whoever deletes a dual dialogue that has given way since gets back what is
 });
 
 test.each([
-  ["alone", dualWorld],
-  ["beside notes and cards", mixedWorld],
-])(
-  "writers who make and break up dual dialogues %s end with one document and all their letters",
-  (_, world) => {
-    for (const seed of Array(150).keys())
-      expect(() => simulateSession(seed, world), `seed ${seed}`).not.toThrow();
-  },
-);
+  ["make and break up dual dialogues alone", dualWorld],
+  ["make and break up dual dialogues beside notes and cards", mixedWorld],
+  ["stash, bring back and paste", compoundWorld],
+])("writers who %s end with one document and all their letters", (_, world) => {
+  for (const seed of Array(150).keys())
+    expect(() => simulateSession(seed, world), `seed ${seed}`).not.toThrow();
+});
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.

@@ -140,14 +140,6 @@ export class Ledger {
     return entry;
   }
 
-  /** Whether a co-writer's move or merge may have needed the removed note, and so brought it back as it was. */
-  private wasKeptAlive(id: ParagraphId): boolean {
-    return this.entries
-      .filter(({ removedNotes }) => removedNotes.includes(id))
-      .flatMap((removal) => this.crossing(removal).flatMap(({ kinds }) => kinds))
-      .some((kind) => kind === ":paragraphs/move" || kind === ":merge");
-  }
-
   private linksMeanwhile(entry: Entry, id: ParagraphId): readonly Entry[] {
     return this.crossing(entry).filter(({ links }) => links.flat().includes(id));
   }
@@ -180,25 +172,6 @@ export class Ledger {
     );
   }
 
-  /** Each writer who kept a removed note alive brings it back with the title in their own wording. */
-  private wordingsOf(id: ParagraphId): number {
-    if (!this.wasKeptAlive(id)) return 0;
-    const rewordings = this.entries
-      .filter(({ removedNotes }) => removedNotes.includes(id))
-      .flatMap((removal) => this.crossing(removal))
-      .filter(({ added, shortened }) => [...shortened, ...added.values()].includes(id));
-    return new Set(rewordings.map(({ writer }) => writer)).size;
-  }
-
-  /** Of a word that several have shortened and a further one removed, each of them keeps what they had left. */
-  private shorteningsOf(id: ParagraphId, letter: string): number {
-    const counts = this.entries
-      .filter(({ deleted }) => deleted.includes(letter))
-      .map((removal) => this.crossing(removal).filter(({ shortened }) => shortened.includes(id)))
-      .map((shortenings) => new Set(shortenings.map(({ writer }) => writer)).size);
-    return Math.max(0, ...counts);
-  }
-
   /** The paragraph, and those that the entry's writer split it from or joined to it. */
   private withOrigins(id: ParagraphId, { writer }: Entry): readonly ParagraphId[] {
     const own = this.entries.filter((entry) => entry.writer === writer).flatMap(({ links }) => links);
@@ -206,10 +179,8 @@ export class Ledger {
   }
 
   /**
-   * Apart from such titles only undoing a deletion doubles: two who deleted the same text both get it back, and so
-   * does one whose text co-writers had in another paragraph by then, joined to it or kept there by typing. A note
-   * that was kept alive has come back once more. And where one removes a paragraph that others cut or join, its parts
-   * may be kept by those who write in them, each as its writer had it.
+   * Only undoing a deletion doubles: two who deleted the same text both get it back, and so does one whose text
+   * co-writers had in another paragraph by then, joined to it or kept there by typing.
    */
   private mostCopies(letter: string): number {
     const [typing, ...restorings] = this.addingsOf(letter);
@@ -224,9 +195,15 @@ export class Ledger {
         (id) => new Set(straysBy(entry, id).map(({ writer }) => writer)).size,
       ),
     );
-    const isKept = restorings.some(({ added }) => this.wasKeptAlive(added.get(letter)!));
-    const restored =
-      new Set(restorings.map(({ writer }) => writer)).size + Math.max(isKept ? 1 : 0, ...strays);
+    const restored = new Set(restorings.map(({ writer }) => writer)).size + Math.max(0, ...strays);
+    return Math.max(restored, this.partsOf(letter));
+  }
+
+  /**
+   * Where one removes a paragraph that another cuts, to take a part of it elsewhere, its parts may be kept by those who
+   * write in them, each as its writer had it.
+   */
+  private partsOf(letter: string): number {
     // Only in a dual dialogue have texts more than one word here, and then whoever shortens one has another wording.
     const hasWords = this.entries.some(({ exchanged }) => exchanged.length > 0);
     const parts = this.entries
@@ -237,8 +214,7 @@ export class Ledger {
         ),
       )
       .map((cuts) => 1 + new Set(cuts.map(({ writer }) => writer)).size);
-    const id = typing!.added.get(letter)!;
-    return Math.max(restored, ...parts, this.wordingsOf(id), this.shorteningsOf(id, letter));
+    return Math.max(1, ...parts);
   }
 
   /** Undoing takes out nobody else's text. */

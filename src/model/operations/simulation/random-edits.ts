@@ -218,3 +218,53 @@ export type World = {
 };
 
 export const plainWorld: World = { randomDocument, randomStep };
+
+/** Steps of several operations, as they are made by stashing, bringing back, and pasting a note with its lines. */
+function randomCompound(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
+  const ids = orderIds(state);
+  const at = random.below(ids.length);
+  const notesNow = state.document.notes ?? [];
+  const holder = random.pick([...notesNow, undefined]);
+  const note = (order: readonly ParagraphId[]): Paragraph => ({
+    id: source.newId(),
+    kind: ":document/note",
+    title: { t: source.newLetters(1) },
+    "paragraph-order": order,
+  });
+  const adding = (path: OrderPath, after: ParagraphId | null, paragraphs: readonly Paragraph[]) =>
+    [":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs }] as const;
+  const moving = (moved: readonly ParagraphId[], from: OrderPath, to: OrderPath, after: ParagraphId | null) =>
+    [
+      ":paragraphs/move",
+      { "paragraph-ids": moved, "from-path": from, "to-path": to, "to-id": after },
+    ] as const;
+  const fresh = note([]);
+  const choice = random.below(3);
+  if (choice === 0 && ids.length > 0) {
+    const block = ids.slice(at, at + 1 + random.below(3));
+    return [adding(notes, null, [fresh]), moving(block, mainOrder, childOrder(fresh.id), null)];
+  }
+  if (choice === 1 && holder) {
+    const held = orderIds(state, childOrder(holder));
+    const place = ids[random.below(ids.length + 1) - 1] ?? null;
+    const back = held.length > 0 ? [moving(held, childOrder(holder), mainOrder, place)] : [];
+    const emptied = { ...paragraphById(state, holder)!, "paragraph-order": [] };
+    return [...back, [":remove-paragraphs-after", { path: notes, paragraphs: [emptied] }]];
+  }
+  const lines = Array.from({ length: 1 + random.below(3) }, (): Paragraph => {
+    return { id: source.newId(), kind: ":action", content: { t: source.newLetters(random.below(3)) } };
+  });
+  return [adding(notes, notesNow.at(-1) ?? null, [fresh]), adding(childOrder(fresh.id), null, lines)];
+}
+
+/** The same writers, who often do several things in one step. */
+export const compoundWorld: World = {
+  randomDocument,
+  randomStep(random, state, source, isWanted = () => true) {
+    if (!random.once(4)) return randomStep(random, state, source, isWanted);
+    const operations = randomCompound(random, state, source);
+    return operations.every((each) => !isDeletion(each) || isWanted(each))
+      ? exactOperations(state, operations)
+      : randomStep(random, state, source, isWanted);
+  },
+};
