@@ -105,13 +105,15 @@ export function InviteLinkRow({ link }: { readonly link: Invitation }) {
       name={
         <>
           {description && <span className="truncate">{description}</span>}
-          {link.token && (
+          {link.token ? (
             <CopyLinkButton
               className="share-copy"
               caption={text("share/copy-link", "Copy link")}
               value={pageInputs(window).url("/collaborate/", link.token)}
               event={copied}
             />
+          ) : (
+            <span className="muted">{text("share/link", "link")}</span>
           )}
         </>
       }

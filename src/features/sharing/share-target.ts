@@ -41,6 +41,8 @@ export type ShareTarget = Level & {
 export type ShareModalState = { readonly target: ShareTarget; readonly "my-role": Role | null };
 
 type Shared = {
+  /** This account's, as the service has worked it out. */
+  readonly role?: Role | null;
   readonly name?: string;
   readonly title?: string;
   readonly description?: string;
@@ -64,6 +66,7 @@ function sourceOf(state: State, projectId: string | undefined) {
     const project = sharedAt(state, ":projects", projectId);
     return {
       level: { "project-id": projectId } as Level,
+      role: project.role,
       description: project.name,
       collabIds: sharedAt(state, ":projects/collabs", projectId)["collab-ids"] ?? project["member-ids"],
       inviteIds: project["invite-ids"],
@@ -77,6 +80,7 @@ function sourceOf(state: State, projectId: string | undefined) {
   const shared = isMain ? script : sharedAt(state, ":draft-infos", id);
   return {
     level: (isMain ? { "script-id": scriptId } : { "draft-id": id }) as Level,
+    role: shared.role,
     description: isMain ? script.title : shared.description,
     collabIds: shared["collab-ids"],
     inviteIds: script["invite-ids"],
@@ -94,8 +98,7 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
   );
   const own = all.filter((record) => record["account-id"] === state["current-account"]?.id);
   const atProject = own.find((record) => record["project-id"]);
-  const atScript = projectId ? atProject : (own.find((record) => record["script-id"]) ?? atProject);
-  const role = (own.find((record) => draftId && record["draft-id"] === draftId) ?? atScript)?.role ?? null;
+  const role = source.role ?? null;
   const isAdmin = implies(role, "admin");
 
   const isVisible = (invitation: Invitation): boolean => {

@@ -46,5 +46,8 @@ export function passScriptOn(store: Store, script: Script): boolean {
   if (heir && roleOf(heir) === "owner") return true;
   if (!heir || script["deleted-at"]) return false;
   makeOwner(store, heir, { "script-id": script.id }, grants(store, "script-id", script.id));
+  for (const grant of holders)
+    if (grant["draft-id"] && grant["account-id"] === heir["account-id"])
+      store.put(":collaborators", grant.id, { ...grant, role: "owner" });
   return true;
 }
