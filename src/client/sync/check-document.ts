@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
+import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
@@ -103,6 +104,8 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
     ],
   };
 }
+
+carryOver("reloaded-at-change");
 
 handle(":sync/check-document", ({ state }, { "doc-hash": hash }) =>
   mergeEffects(checking(state, hash), { dispatch: orderIds(state).length === 0 ? [keepLastLine] : [] }),

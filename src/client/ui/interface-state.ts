@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { windowDimensions } from "@client/core/state/accessors";
+import { carryOver } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { type Dict, getIn, isTruthy, keys, type Path, print } from "@model/data";
@@ -60,6 +61,8 @@ declare module "@client/core/state/state" {
     readonly ui?: WindowInterface;
   }
 }
+
+carryOver("ui");
 
 type ToggleOptions = { readonly "open?"?: unknown; readonly "close?"?: unknown };
 type Delayed = { readonly flag: Flag; readonly path?: Path; readonly "delay-ms"?: number | null | false };

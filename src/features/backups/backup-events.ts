@@ -3,10 +3,12 @@
 import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { onTopic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { hasSkill } from "@client/editing/paragraphs/kind-events";
 import type { Notice } from "@client/ui/overlays/notice-events";
+import { wasShown } from "@features/drafts/session";
 import { equal, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { backupAccount, backupRequest, type DraftCopy, openDraftCopy } from "./request";
@@ -52,6 +54,15 @@ handle(":backup/create-maybe", ({ state }) => {
     "apply-ops": [setAt([":edit", ":backup", ":last-order"], order)],
     "host/events": [backupRequest(state, copy)],
   };
+});
+
+// When paragraphs have come, gone or moved.
+onTopic(":drafts", {
+  exit(state, next) {
+    const copy = wasShown(state, next) ? openDraftCopy(state) : undefined;
+    const isNew = copy && !equal(copy.document["paragraph-order"], state.edit?.["loaded-order"]);
+    return { dispatch: isNew ? [event(":backup/create", copy)] : [] };
+  },
 });
 
 handle(":backup/create", ({ state }, copy) => ({

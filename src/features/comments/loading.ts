@@ -2,6 +2,7 @@
 
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { onTopic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -45,6 +46,15 @@ export function shownDraftId({ topic }: State): string | undefined {
 const holdsCommentsOf = (state: State, place: CommentsPlace): boolean =>
   commentsOf(state)["draft-id"] === place["draft-id"] &&
   commentsOf(state)["review-id"] === place["review-id"];
+
+onTopic(":drafts", {
+  exit: () => ({
+    "reset-ops": [":comments", ":comments-index", ":comments-basis", ":chat"].map((key) => ({
+      p: [":edit"],
+      unset: key,
+    })),
+  }),
+});
 
 handle(":comments/reload-for-draft", ({ state }, asked) => {
   const draftId = shownDraftId(state);

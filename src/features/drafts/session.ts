@@ -17,6 +17,7 @@ import {
   isUiToggled,
   pageWindowTopParagraphId,
 } from "@client/core/state/accessors";
+import { carriedEditState, carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { nameAwayFromTitle } from "@client/editing/document-name";
@@ -25,7 +26,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { type Dict, dict, equal, getIn, type Path, type ValueSet, values } from "@model/data";
+import { type Dict, dict, getIn, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -73,27 +74,10 @@ declare module "@features/desk/desk-state" {
   }
 }
 
-/** What belongs to the window, or to a second try at the same draft. All else starts anew. */
-const carriedOver: ReadonlySet<string> = new Set([
-  "script-retried?",
-  "reloaded-at-change",
-  "target-mode",
-  "after-load",
-  "ui",
-  "general?",
-  "sidebar",
-  "sidebar-right",
-  "mutations",
-  "ephemeral-window?",
-  "alert-bar",
-  "zotero",
-]);
+carryOver("after-load", "script-retried?");
 
 /** The tabs of a schedule are none of a script's. */
 const withoutTabs = (sidebar: EditState["sidebar"]) => sidebar && { ...sidebar, tab: null, "last-tab": null };
-
-export const carriedEditState = (state: State): EditState =>
-  Object.fromEntries(Object.entries(state.edit ?? {}).filter(([key]) => carriedOver.has(key)));
 
 /** What is known before the draft has loaded. Only a schedule's address names a board. */
 const isKnownSchedule = (state: State, id: DraftId): boolean =>
@@ -172,18 +156,9 @@ export function draftCacheOnExit(state: State): LoadedDraft | undefined {
 const unset = (p: Path, ...keys: readonly string[]): readonly PathOperation[] =>
   keys.map((key) => ({ p, unset: key }));
 
-/** Each day's work for the month's challenge is kept as a snapshot. */
-function isChallengeDraft(state: State): boolean {
-  const scriptId = state.nanowrimo?.["script-id"];
-  return Boolean(scriptId && scriptId === editedScript(state)?.id && !state.edit?.["readonly?"]);
-}
-
-/** The desktop host keeps a copy when paragraphs have come, gone or moved. */
-function backupOnExit({ document, edit, "env-info": info }: State, id: DraftId): readonly AppEvent[] {
-  if (!info?.["desktop?"] || !document || equal(document["paragraph-order"], edit?.["loaded-order"]))
-    return [];
-  return [event(":backup/create", { "draft-id": id, "script-id": edit?.draft?.["script-id"], document })];
-}
+/** After a logout nothing of the draft may stay behind, and a draft that never showed has no place to remember. */
+export const wasShown = (state: State, next: Topic): boolean =>
+  state.edit?.loading === ":done" && next[0] !== ":login";
 
 function leave(state: State, next: Topic, context: TopicContext): Effects {
   const topic = state.topic as TopicOf<":drafts">;
@@ -196,35 +171,22 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
     "board?": isUiToggled(state, ":outline/board?"),
   });
   const pages = state.edit?.analysis?.pages;
-  // After a logout nothing of the draft may stay behind, and a draft that never showed has no place to remember.
-  const wasShown = state.edit?.loading === ":done" && next[0] !== ":login";
+  const isKept = wasShown(state, next);
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
-    backend: [
-      wasShown && isChallengeDraft(state) && [":snapshots/create", { topic }],
-      [":editor/leave", { topic }],
-      Boolean(state.edit?.["ai.edits/status"]) && [":ai.edits/finish-live", { topic }],
-    ],
+    backend: [[":editor/leave", { topic }]],
     dispatch: [
-      event(":research-mode/exit"),
-      event(":table-read/leave"),
-      ...eventList(wasShown && nameAwayFromTitle(state, null)),
-      ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
-      ...(wasShown ? backupOnExit(state, id) : []),
+      ...eventList(isKept && nameAwayFromTitle(state, null)),
+      ...(isKept ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
     ],
     "broadcast/disconnect-draft": { "draft-id": id },
-    "cache-write": wasShown && cached && { content: dict([[topic as Path, cached]]) },
+    "cache-write": isKept && cached && { content: dict([[topic as Path, cached]]) },
     "host/events": state["env-info"]?.["ios?"] && [[":ios/hide-bars", { hide: false }]],
     "reset-ops": [
       ...unset([], ":document", ":outbox"),
       ...unset([":edit"], ":outbox", ":analysis", ":collab", ":change-content-checkpoint", ":when-all-sent"),
       ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
-      ...unset([":edit"], ":comments", ":comments-index", ":comments-basis", ":chat"),
-      ...unset([":edit"], ":ai", ":ai.edits/status", ":image-gen"),
-      // A sprint counts the words of one draft, and writing drunk hides the text.
-      ...(equal(next, topic) ? [] : unset([":edit"], ":target-mode")),
-      ...unset([":edit", ":ui", ":toggles"], ":drunk-mode"),
       ...(pages === undefined ? [] : [setAt([":desk/state", ":draft-analysis", id, ":analysis"], { pages })]),
-      ...(wasShown && cached ? [{ p: topic as Path, set: cached }] : []),
+      ...(isKept && cached ? [{ p: topic as Path, set: cached }] : []),
     ],
   });
 }

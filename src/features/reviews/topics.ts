@@ -6,10 +6,10 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Script, standInScriptId } from "@client/core/records/script-records";
 import { onTopic, type TopicOf, topic as topicOf, topicUrlPath } from "@client/core/routes/topics";
+import { carriedEditState } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
-import { carriedEditState } from "@features/drafts/session";
 import { windowTitle } from "@features/drafts/set-up";
 import { comparisonOps, showDocument } from "@features/snapshots/compare/state";
 import { dict, equal, lookup } from "@model/data";

@@ -35,8 +35,6 @@ declare module "@client/core/loop/events" {
       readonly "close?"?: boolean;
       readonly "keep-sidebar?"?: boolean;
     };
-    /** The draft is left. */
-    ":table-read/leave": null;
     /** From the caret, unless a paragraph is named. */
     ":table-read/play-from": { readonly "paragraph-id"?: ParagraphId; readonly "once?"?: boolean };
     ":table-read/prepare-audios": Preparation;

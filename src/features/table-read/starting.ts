@@ -3,6 +3,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { onTopic } from "@client/core/routes/topics";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -75,7 +76,13 @@ handle(":table-read/toggle", ({ state }, asked) => {
   return opens ? open(state) : close(state, asked?.["keep-sidebar?"]);
 });
 
-handle(":table-read/leave", ({ state }) => (state.edit?.["table-read"] ? close(state, false) : undefined));
+onTopic(":drafts", {
+  exit(state) {
+    if (!state.edit?.["table-read"]) return undefined;
+    const { "apply-ops": forgotten, ...rest } = close(state, false);
+    return { ...rest, "reset-ops": forgotten };
+  },
+});
 
 handle(":table-read/set-current", (_, { "paragraph-id": id }) => ({
   "apply-ops": changes({ "current-id": id ?? null, "current-marks": dict(id ? [[id, true]] : []) }),

@@ -18,6 +18,7 @@ import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
 import { isChannelConnected } from "../state/accessors";
+import { carryOver } from "../state/carried-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import type { Action } from "./mutations";
@@ -99,6 +100,8 @@ const dismissed = (request: Sent): readonly AppEvent[] =>
   request["working-notice-id"]
     ? [event(":notifications/dismiss", { "notification-id": request["working-notice-id"], "force?": true })]
     : [];
+
+carryOver("mutations");
 
 const queuePath = (record: Path): Path => [":mutation-queues", record];
 

@@ -2,6 +2,7 @@ import type { Dict, Id, Keyword } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { Effects } from "../loop/effects";
 import type { AppEvent, HandlerContext } from "../loop/events";
+import { mergeEffects } from "../loop/merge-effects";
 import type { State } from "../state/state";
 
 type SnapshotId = Id<"snapshot">;
@@ -90,7 +91,7 @@ export type TopicContext = Pick<HandlerContext, "now" | "newId">;
 
 /** What the client does when a screen is entered or left, and when the connection comes or goes on it. */
 type TopicMethods<Kind extends TopicKind = never> = {
-  /** The old topic is still in the state; `[":edit", ":transition"]` holds the transition's flags. */
+  /** The old topic is still in the state, changed by the `reset-ops` of its exit; `[":edit", ":transition"]` holds the flags. */
   readonly transition: (state: State, entered: TopicOf<Kind>) => Result;
   readonly exit: (state: State, entered: Topic, context: TopicContext) => Result;
   readonly "on-connect": (state: State) => Result;
@@ -99,17 +100,24 @@ type TopicMethods<Kind extends TopicKind = never> = {
 
 type TopicMethod = keyof TopicMethods;
 
-const methods = new Map<string, Partial<TopicMethods>>();
+const methods = new Map<string, readonly Partial<TopicMethods>[]>();
 
-/** Registers methods of a topic kind; several folders may add to one kind, each method has one owner. */
+/** Registers methods of a topic kind. Every feature adds what it has to do there; the owner of the kind comes first. */
 export function onTopic<Kind extends TopicKind>(kind: Kind, added: Partial<TopicMethods<Kind>>): void {
-  methods.set(kind, { ...methods.get(kind), ...added });
+  methods.set(kind, [...(methods.get(kind) ?? []), added]);
 }
 
-export const topicMethod = <Name extends TopicMethod>(
+/** What all owners do together; nothing when there is none. */
+export function topicMethod<Name extends TopicMethod>(
   kind: Keyword | undefined,
   name: Name,
-): TopicMethods[Name] | undefined => methods.get(kind ?? "")?.[name];
+): ((...args: Parameters<TopicMethods[Name]>) => Effects) | undefined {
+  const owners = (methods.get(kind ?? "") ?? []).flatMap((each) => each[name] ?? []);
+  if (owners.length === 0) return undefined;
+  // Safe: they are all methods of this name.
+  const each = owners as readonly ((...args: Parameters<TopicMethods[Name]>) => Result)[];
+  return (...args) => mergeEffects(...each.map((method) => method(...args)));
+}
 
 /** A consent screen is entered for one request only, never as the last topic of a window. */
 export const isOauthConsentTopic = (value: Topic | undefined): boolean =>

@@ -4,6 +4,7 @@ import "./transition";
 import type { Effects } from "../loop/effects";
 import { onErrand } from "../loop/event-loop";
 import { event } from "../loop/events";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { testSystem } from "../test-system";
 import { onTopic, receivedTopic, type Topic, type Transition, topic, topicUrlPath } from "./topics";
@@ -46,6 +47,15 @@ const ran = (system: ReturnType<typeof go>) =>
     .events()
     .filter(([id]) => id !== ":transition")
     .map(([id, payload]) => (id === ":no-op" ? payload : id));
+
+test("each owner of the topic that is left gives up its part before the next one begins", () => {
+  const given: unknown[] = [];
+  onTopic(":merge", { exit: () => ({ "reset-ops": [setAt([":edit", ":loading"], ":done")] }) });
+  onTopic(":merge", { exit: () => ({ "reset-ops": [setAt([":edit", ":opened?"], false)] }) });
+  onTopic(":welcome", { transition: ({ edit }) => void given.push(edit?.loading, edit?.["opened?"]) });
+  go({ topic: topic(":welcome") }, { topic: topic(":merge", "d1") });
+  expect(given).toEqual([":done", false]);
+});
 
 test("a transition leaves one topic, enters the next and remembers it", () => {
   const system = go({ topic: draft, dispatch: [event(":no-op", "given")], then });

@@ -1,4 +1,5 @@
 import { dict, equal, type Keyword, setIn } from "@model/data";
+import { applyPathOperations } from "@model/operations/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import { appName } from "@model/product/build";
 import { errorNotice } from "../errors/error-notice";
@@ -57,7 +58,7 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
   if (!method) throw new Error(`The topic ${target[0]} can't be entered`);
   const isFirst = payload["init?"];
   const left = isFirst ? undefined : topicMethod(state.topic?.[0], "exit")?.(methodState, target, context);
-  const entered = method(methodState, target as never) || {};
+  const entered = method(applyPathOperations(methodState, left?.["reset-ops"] ?? []), target as never);
   const path = entered["set-browser-path"];
   const pointer = payload["pointer-position"];
   // A new window has it in its address; one that the desktop host has chosen gets it here.

@@ -7,6 +7,7 @@ import type { EnvironmentInfo } from "../start/environment";
 import { type PageInputs, pageInputs } from "../start/page-inputs";
 import type { LocalStorage } from "../storage/local-storage";
 import type { Account } from "./account";
+import { carryOver } from "./carried-state";
 import type { State } from "./state";
 
 /** Where to look first inside the first topic. */
@@ -65,6 +66,8 @@ declare module "./state" {
     readonly "tz-offset"?: number | null;
   }
 }
+
+carryOver("ephemeral-window?", "alert-bar");
 
 const idIn = (text: string, mark: RegExp): string | undefined => mark.exec(text)?.[1];
 

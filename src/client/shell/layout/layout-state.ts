@@ -1,3 +1,4 @@
+import { carryOver } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { getIn, type Keyword } from "@model/data";
 import {
@@ -57,6 +58,8 @@ declare module "@client/core/state/state" {
     readonly "aux-view"?: AuxView;
   }
 }
+
+carryOver("sidebar", "sidebar-right");
 
 /** Up to these widths a note has no room beside a sidebar, and two sidebars none beside each other. */
 export const NO_ROOM_FOR_NOTE = 1512;

@@ -4,11 +4,11 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { onTopic, topic, topicUrlPath } from "@client/core/routes/topics";
 import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { carriedEditState } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
-import { carriedEditState } from "@features/drafts/session";
 import { windowTitle } from "@features/drafts/set-up";
 import {
   draftSnapshots,

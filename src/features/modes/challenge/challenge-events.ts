@@ -8,12 +8,14 @@ import {
   type Script,
   type ScriptId,
 } from "@client/core/records/script-records";
+import { onTopic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import type { Account } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
+import { wasShown } from "@features/drafts/session";
 import { equal, getIn, lookup, values } from "@model/data";
 import {
   type Challenge,
@@ -125,6 +127,15 @@ handle(":nanowrimo/record-words", ({ state, now }) => {
   const { of, index, days } = mergedDays(knownIn(state), now);
   const set = { of, days: recordDay(days, index, analysis["word-count"] ?? 0) };
   return equal(set, state["nanowrimo/days"]) ? undefined : { "apply-ops": [setAt([":nanowrimo/days"], set)] };
+});
+
+/** Each day's work for the month's challenge is kept as a snapshot. */
+onTopic(":drafts", {
+  exit(state, next) {
+    const scriptId = state.nanowrimo?.["script-id"];
+    const isDue = scriptId && scriptId === editedScriptId(state) && !state.edit?.["readonly?"];
+    return { backend: isDue && wasShown(state, next) ? [[":snapshots/create", { topic: state.topic }]] : [] };
+  },
 });
 
 const chosenSetting = ":nanowrimo/chosen-script";

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { onTopic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -46,6 +47,9 @@ const SHOWN_STROKES = 9;
 const live = ":ai.edits.mode/live";
 
 query(":drunk-mode", () => path);
+
+// It hides the text, which nobody expects of another draft.
+onTopic(":drafts", { exit: () => ({ "reset-ops": [{ p: flagPath.slice(0, -1), unset: ":drunk-mode" }] }) });
 
 const isOn = (state: State): boolean => isUiToggled(state, ":drunk-mode");
 const modeOf = (state: State): DrunkMode => state.edit?.modes?.drunk ?? {};

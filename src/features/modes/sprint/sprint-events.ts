@@ -1,10 +1,13 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { onTopic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
+import { equal } from "@model/data";
 
 /** Times are milliseconds since 1970. */
 export type Sprint = {
@@ -78,6 +81,15 @@ const sprintOf = (state: State): Sprint => state.edit?.["target-mode"] ?? {};
 
 const changed = (state: State, changes: Sprint): Effects => ({
   "apply-ops": [setAt([":edit", ":target-mode"], { ...sprintOf(state), ...changes })],
+});
+
+carryOver("target-mode");
+
+// It counts the words of one draft.
+onTopic(":drafts", {
+  exit: ({ topic }, next) => ({
+    "reset-ops": equal(next, topic) ? [] : [{ p: [":edit"], unset: ":target-mode" }],
+  }),
 });
 
 const later = (milliseconds: number, delayed: AppEvent) => ({ event: delayed, "delay-ms": milliseconds });

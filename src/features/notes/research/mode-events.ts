@@ -3,6 +3,7 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { onTopic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -63,6 +64,8 @@ handle(":research-mode/exit", ({ state }) => {
     "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });
 });
+
+onTopic(":drafts", { exit: () => ({ dispatch: [event(":research-mode/exit")] }) });
 
 handle(":research-mode/append-to-session", ({ state }, { "note-id": id }) => {
   const ids = materialsOf(state).filter((other) => knownParagraph(state, other));

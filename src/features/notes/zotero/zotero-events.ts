@@ -6,6 +6,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
+import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -119,6 +120,8 @@ function isSyncWanted(state: State): boolean {
   if (state["zotero/sync"]?.["removing?"] || !state["current-account"]) return false;
   return isAwaitingApproval(state) || (status !== undefined && status !== "revoked");
 }
+
+carryOver("zotero");
 
 handle(":zotero/check-connection", ({ state }) => {
   const account = state["current-account"];
