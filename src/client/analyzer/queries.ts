@@ -1,5 +1,6 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { Analysis } from "@model/document/analysis/analysis";
 import {
   type AnalysedPlaces,
   firstPageLabel,
@@ -17,6 +18,7 @@ export type DraftPlaces = Pick<DraftAnalysis, keyof AnalysedPlaces>;
 declare module "@client/core/views/queries" {
   interface Queries {
     /** Changes with every edit: ask for a part where one will do. */
+    ":analysis/characters": () => Analysis["characters"] | undefined;
     ":analysis": () => DraftAnalysis | null | undefined;
     ":analysis/part": <Key extends keyof DraftAnalysis>(key: `:${Key}`) => DraftAnalysis[Key] | undefined;
     /** The analysis as far as pages, numbers and headings need it. It rests while letters are typed. */
@@ -43,6 +45,7 @@ pathQueries({
   ":analysis/lines": (id) => [...analysisPath, ":lines", id],
   ":analysis/edited-lines": (id) => [...analysisPath, ":edited-lines", id],
   ":analysis/pages": [...analysisPath, ":pages"],
+  ":analysis/characters": [...analysisPath, ":characters"],
   ":analysis/word-count": [...analysisPath, ":word-count"],
 });
 

@@ -6,6 +6,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { toPathOperations } from "@model/operations/document-operations";
 import { expect, test, vi } from "vitest";
 import "@client/analyzer/queries";
+import "@client/core/views/query-table/document";
 import "./queries";
 
 test("a letter wakes no other item of a list, once that is analysed", () => {

@@ -82,7 +82,6 @@ declare module "@client/core/views/queries" {
     ":merge.preview/active?": () => boolean | undefined;
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
-    ":page/document": () => Document | undefined;
     ":page/analysed?": () => boolean;
     /** The first items of all lists, until the analysis knows them. */
     ":page/unanalysed-lists": () => ReadonlySet<ParagraphId> | undefined;
@@ -113,7 +112,6 @@ pathQueries({
   ":merge.preview/active?": [":edit", ":merge", ":preview", ":active?"],
   ":focus-mode?": [":edit", ":view", ":focus-mode?"],
   ":page/first-id": [":document", ":paragraph-order", 0],
-  ":page/document": [":document"],
 });
 
 query(":document/loaded?", () => ({
@@ -208,7 +206,7 @@ query(":page/analysed?", () => ({
 
 // The text is shown before its first analysis, and would jump with it.
 query(":page/unanalysed-lists", () => ({
-  inputs: [question(":page/document")],
+  inputs: [question(":document")],
   derive: (document: Document | undefined) => {
     if (!document) return undefined;
     let orders: ListOrders = [];

@@ -22,7 +22,7 @@ function Tag({ id }: { readonly id: string }) {
 
 function Footnote({ id }: { readonly id: string }) {
   const citation = useQuery(":richtext/citation", id);
-  const annotation = useQuery(":richtext/annotation", id);
+  const annotation = useQuery(":paragraph/text", id);
   const mayWrite = useQuery(":write-access?");
   if (citation) return <cite>{` ${citation}`}</cite>;
   if (mayWrite || !annotation) return "*";

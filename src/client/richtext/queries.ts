@@ -8,23 +8,17 @@ declare module "@client/core/views/queries" {
   interface Queries {
     /** What a reference to a note or card shows. */
     ":richtext/title": (id: ParagraphId) => string | undefined;
-    /** The words of a footnote that cites nothing. */
-    ":richtext/annotation": (id: ParagraphId) => string | undefined;
     /** What a footnote that cites sources shows in place of its marker. */
     ":richtext/citation": (id: ParagraphId) => string | undefined;
-    /** Changes with every key; only an input of other queries. */
-    ":richtext/document": () => Document | undefined;
   }
 }
 
 pathQueries({
-  ":richtext/annotation": (id) => [":document", ":paragraphs", id, ":content", ":t"],
   ":richtext/title": (id) => [":document", ":paragraphs", id, ":title", ":t"],
-  ":richtext/document": [":document"],
 });
 
 query(":richtext/citation", (id) => ({
-  inputs: [question(":richtext/document")],
+  inputs: [question(":document")],
   derive: (document: Document | undefined) =>
     footnoteCitation({ document }, id, document?.format?.citations?.style),
 }));

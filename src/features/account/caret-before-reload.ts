@@ -38,7 +38,7 @@ handle(":settings/caret-found", (_, { caret }) => ({
 }));
 
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
-export function caretToKeep(state: State): Caret | undefined {
+function caretToKeep(state: State): Caret | undefined {
   const [draftId, id] = [openDraftId(state), focusedId(state)];
   if (!draftId || !id || isUiToggled(state, ":outline/board?")) return undefined;
   const { offset, field = ":content" } = focusPosition(state, id) ?? {};

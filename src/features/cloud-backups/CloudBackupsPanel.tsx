@@ -34,7 +34,7 @@ function FormatsRow() {
   );
 }
 
-export function CloudBackupsPanel() {
+function CloudBackupsPanel() {
   const { text } = useApp();
   const isOffered = serviceFacts(useQuery(":extra-data"))["cloud-backups?"];
   const isConnected = useQuery(":current-account")?.["gdrive-connected?"];

@@ -14,7 +14,7 @@ export type Modifiers = {
   readonly "alt?"?: boolean;
 };
 
-export type Keys = Modifiers & {
+type Keys = Modifiers & {
   /** As key events name it. It wins over the code. */
   readonly key?: string;
   /** For keys whose character Alt changes. */

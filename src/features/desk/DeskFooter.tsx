@@ -19,7 +19,7 @@ function written(value: unknown): string {
 }
 
 function EnvironmentPanel() {
-  const shown = Object.entries(useQuery(":desk/env-info") ?? {}).filter(([key]) => !leftOut.has(key));
+  const shown = Object.entries(useQuery(":env-info") ?? {}).filter(([key]) => !leftOut.has(key));
   const rows = Array.from(entriesOf(withoutSecrets(Object.fromEntries(shown))), ([key, value]) => ({
     key: String(key),
     value: written(value),

@@ -48,7 +48,6 @@ declare module "@client/core/views/queries" {
     /** The desk's data as it is, without fetching it. */
     ":desk/data": () => DeskData | undefined;
     ":desk/previous-topic": () => Topic | undefined;
-    ":desk/extra-data": () => unknown;
     /** The topic that the desk shows, also while it fades out behind the next screen. */
     ":desk/topic": () => Topic | undefined;
     ":desk/tab": () => Keyword | null;
@@ -75,7 +74,6 @@ declare module "@client/core/views/queries" {
 pathQueries({
   ":desk/data": [":desk"],
   ":desk/previous-topic": [":previous-topic"],
-  ":desk/extra-data": [":extra-data"],
   ":desk/host-ready?": [":env-info", ":host-ready?"],
   ":projects/all": [":projects"],
   ":projects/members-all": [":projects/members"],
@@ -107,7 +105,7 @@ query(":desk/loaded?", () => ({
 }));
 
 query(":desk/imports?", () => ({
-  inputs: [question(":desk/extra-data")],
+  inputs: [question(":extra-data")],
   derive: (data: unknown) => Boolean(serviceFacts(data)["imports?"]),
 }));
 

@@ -1,6 +1,6 @@
 import type { Script, ScriptId } from "@client/core/records/script-records";
-import type { UndoEntry } from "@client/core/routes/history";
 import type { Topic } from "@client/core/routes/topics";
+import type { UndoEntry } from "@client/core/state/undo-steps";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { Outbox, OutboxStatus } from "@client/sync/outbox";

@@ -6,7 +6,6 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { isRecord, type Path } from "@model/data";
-import type { Analysis } from "@model/document/analysis/analysis";
 import type { DraftId } from "@model/document/paragraph";
 import {
   type ExportForm,
@@ -37,7 +36,6 @@ declare module "@client/core/views/queries" {
     ":revision-hub/export-params": () => ExportRequest | null | undefined;
     ":doc-menu/export-open?": () => boolean | undefined;
     ":scripts/export-form": () => ExportForm;
-    ":export/speakers": () => Analysis["characters"] | undefined;
     ":export/temp-numbers?": () => boolean | undefined;
     ":scripts/outline-export-form": () => OutlineExportForm;
   }
@@ -134,5 +132,4 @@ export function toRemember(form: ExportForm): ExportForm {
   return kept["pages-to"] === last ? { ...kept, "pages-to": null } : kept;
 }
 
-query(":export/speakers", () => [":edit", ":analysis", ":characters"]);
 query(":export/temp-numbers?", () => [":edit", ":analysis", ":temp-numbers?"]);

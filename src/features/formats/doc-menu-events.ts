@@ -18,7 +18,6 @@ declare module "@client/editing/doc-menu-toggle" {
     /** The panel of the tweaks that bring a script to its page target. */
     readonly "cheat-open?"?: boolean;
     readonly "collabs-open?"?: boolean;
-    readonly "status-open?"?: boolean;
     /** The kind whose format is edited, or `:numbers`. */
     readonly "current-kind"?: Keyword;
   }
@@ -40,8 +39,6 @@ declare module "@client/core/loop/events" {
     ":doc-bar/in": null;
     ":doc-bar/out": null;
     ":doc-menu/toggle-panel": PanelToggle;
-    ":doc-menu/toggle-status": PanelToggle;
-    ":doc-menu/set-tab": { readonly tab: Keyword };
     ":doc-menu/toggle-cheat": Pick<PanelToggle, "close?">;
     ":doc-menu/apply-cheat": null;
     ":doc-menu/switch-kind": { readonly kind: Keyword };
@@ -59,10 +56,6 @@ handle(":doc-bar/in", () => ({ "apply-ops": [setAt([":edit", ":doc-bar", ":shown
 handle(":doc-bar/out", () => ({ "apply-ops": [setAt([":edit", ":doc-bar", ":shown?"], false)] }));
 
 handle(":doc-menu/toggle-panel", ({ state }, how) => toggleDocMenuPanel("collabs-open?", state, how));
-handle(":doc-menu/toggle-status", ({ state }, how) => toggleDocMenuPanel("status-open?", state, how));
-handle(":doc-menu/set-tab", (_, { tab }) => ({
-  "apply-ops": [setAt([":edit", ":doc-menu", ":settings-tab"], tab)],
-}));
 
 handle(":doc-menu/toggle-cheat", ({ state }, how) => {
   const opens = !how?.["close?"] && !state.edit?.["doc-menu"]?.["cheat-open?"];

@@ -110,7 +110,7 @@ export function textsAt(settings: unknown, path: Path): readonly string[] {
 }
 
 query(":references/alike", () => ({
-  inputs: [question(":richtext/document")],
+  inputs: [question(":document")],
   derive: (document: Document | undefined) => alikeInText({ document }, document?.format?.citations?.style),
 }));
 

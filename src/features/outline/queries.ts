@@ -1,7 +1,7 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphEditInfo } from "@client/page/queries";
-import { type Dict, entries, type Keyword, lookup } from "@model/data";
+import { type Dict, entries, lookup } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -35,7 +35,6 @@ declare module "@client/core/views/queries" {
     ":outline/hidden-beats": () => Ids;
     ":outline/edit-infos": () => Dict<ParagraphId, ParagraphEditInfo> | undefined;
     ":outline/editable?": () => boolean;
-    ":outline/kind": (id: ParagraphId) => Keyword | undefined;
     ":board/layout": () => BoardLayout;
     ":board/settings": () => BoardSettings | undefined;
     ":board/beat-selection": () => BeatSelection | null | undefined;
@@ -57,7 +56,6 @@ const board = [":edit", ":outline", ":board"] as const;
 pathQueries({
   ":outline/list": (list) => [":document", ":outline", `:${list}`],
   ":outline/edit-infos": [":edit", ":paragraphs"],
-  ":outline/kind": (id) => [":document", ":paragraphs", id, ":kind"],
   ":board/settings": [":current-account", ":settings", ":board"],
   ":board/beat-selection": [...board, ":beat-selection"],
   ":board/birds-eye?": [...board, ":birds-eye-on?"],
@@ -68,7 +66,7 @@ pathQueries({
   ":drafts/focus-beat-id": [":edit", ":draft", ":info", ":excerpt-config", ":focus-beat-id"],
 });
 
-const wholeDocument = question(":richtext/document");
+const wholeDocument = question(":document");
 const links = question(":outline/links");
 
 query(":outline/links", () => ({

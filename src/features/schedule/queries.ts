@@ -1,19 +1,11 @@
 import type { State } from "@client/core/state/state";
 import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, dict, lookup, setOf, size, type ValueSet } from "@model/data";
+import { type Dict, dict, lookup, size } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Derived, ResourceUse, ScheduleAnalysis } from "@model/schedule/derivation/result";
-import {
-  boardSettings,
-  boardToShow,
-  idsOf,
-  isUpgradable,
-  latestScriptEntries,
-  mainBoard,
-  scheduleBoards,
-} from "@model/schedule/document";
+import { boardSettings, boardToShow, idsOf, scheduleBoards } from "@model/schedule/document";
 import {
   boardStripTargets,
   type HoldsScripts,
@@ -22,7 +14,7 @@ import {
   scriptIdsInEpisodeOrder,
   type UsageSummary,
 } from "@model/schedule/strip-lists";
-import type { ScheduleItem, ScheduleSettings, ScriptEntries } from "@model/schedule/types";
+import type { ScheduleItem, ScheduleSettings } from "@model/schedule/types";
 import { inSchedule, type ScheduleState } from "./state";
 
 export type ScheduledScript = {
@@ -53,9 +45,6 @@ declare module "@client/core/views/queries" {
     /** The board that is shown. */
     ":schedule/board-id": () => ParagraphId | undefined;
     ":schedule/board-ids": () => readonly ParagraphId[];
-    ":schedule/main-board-id": () => ParagraphId | undefined;
-    ":schedule/latest-entries": () => ScriptEntries;
-    ":schedule/upgradable-boards": () => ValueSet<ParagraphId>;
     ":schedule/multiple-scripts?": () => boolean;
     /** Those in force on a board; without one, the document's. */
     ":schedule/settings": (boardId?: ParagraphId) => ScheduleSettings;
@@ -117,14 +106,8 @@ export function scheduleQuery<Id extends QueryId>(
 
 scheduleQuery(":schedule/board-id", ({ boardId }) => boardId);
 scheduleQuery(":schedule/board-ids", (shown) => idsOf(scheduleBoards(shown)));
-scheduleQuery(":schedule/main-board-id", (shown) => mainBoard(shown)?.id);
-scheduleQuery(":schedule/latest-entries", latestScriptEntries);
 scheduleQuery(":schedule/multiple-scripts?", ({ document }) => size(document?.scripts) > 1);
 scheduleQuery(":schedule/settings", (shown, boardId) => boardSettings(shown, boardId));
-
-scheduleQuery(":schedule/upgradable-boards", (shown) =>
-  setOf(idsOf(scheduleBoards(shown).filter((board) => isUpgradable(shown, board)))),
-);
 
 scheduleQuery(":schedule/scripts", (shown) =>
   scriptIdsInEpisodeOrder(shown).map((id) => ({

@@ -17,14 +17,12 @@ import { useSearch } from "./use-search";
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":search/document": () => Document | undefined;
     ":search/element-kinds": () => readonly ElementChoice[];
   }
 }
 
-query(":search/document", () => [":document"]);
 query(":search/element-kinds", () => ({
-  inputs: [question(":search/document")],
+  inputs: [question(":document")],
   derive: (document: Document | undefined) => elementChoices(document, flavourId),
 }));
 

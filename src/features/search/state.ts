@@ -1,6 +1,6 @@
-import type { UndoEntry } from "@client/core/routes/history";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import type { UndoEntry } from "@client/core/state/undo-steps";
 import { query, question } from "@client/core/views/queries";
 import type { SearchResult } from "@client/richtext/marks/mark-ranges";
 import { type Dict, entries, type Keyword, lookup, type Path } from "@model/data";

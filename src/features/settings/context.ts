@@ -15,7 +15,6 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":settings-menu/state": () => State;
     ":settings-menu/context": () => SettingsContext;
     /** The project that the panels of the Project group are about. */
     ":settings-menu/project-id": () => ProjectId | undefined;
@@ -61,15 +60,14 @@ export function settingsContext(state: State) {
 }
 
 // Asked only while the settings are open, so that typing pays nothing for looking at the whole state.
-query(":settings-menu/state", () => []);
 
 query(":settings-menu/context", () => ({
-  inputs: [question(":settings-menu/state")],
+  inputs: [question(":state")],
   derive: settingsContext,
   "check-equals?": true,
 }));
 
 query(":settings-menu/project-id", () => ({
-  inputs: [question(":settings-menu/state")],
+  inputs: [question(":state")],
   derive: settingsProjectId,
 }));

@@ -15,9 +15,7 @@ declare module "@client/core/views/queries" {
     ":table-read/value": (key: Keyword) => unknown;
     ":table-read/current?": (id: ParagraphId) => boolean | undefined;
     ":table-read/script-exports": (scriptId: string) => TableReadExports | undefined;
-    ":table-read/document": () => Document | undefined;
     ":table-read/speakers": (id: ParagraphId) => readonly string[];
-    ":table-read/analysed-characters": () => Analysis["characters"] | undefined;
     ":table-read/cast": () => readonly CastMember[];
   }
 }
@@ -27,8 +25,6 @@ export type CastMember = { readonly name: string; readonly card?: Paragraph };
 
 query(":table-read/value", (key) => [...readPath, key]);
 query(":table-read/current?", (id) => [...readPath, ":current-marks", id]);
-query(":table-read/document", () => [":document"]);
-query(":table-read/analysed-characters", () => [":edit", ":analysis", ":characters"]);
 
 query(":table-read/script-exports", (id) => ({
   remote: question(":table-read/script-exports", id),
@@ -37,14 +33,14 @@ query(":table-read/script-exports", (id) => ({
 }));
 
 query(":table-read/speakers", (id) => ({
-  inputs: [question(":table-read/document"), question(":paragraph-raw", id)],
+  inputs: [question(":document"), question(":paragraph-raw", id)],
   derive: (document: Document | undefined, paragraph: Paragraph | undefined) =>
     paragraph ? speakersOf({ document }, paragraph) : [],
   "check-equals?": true,
 }));
 
 query(":table-read/cast", () => ({
-  inputs: [question(":table-read/document"), question(":table-read/analysed-characters")],
+  inputs: [question(":document"), question(":analysis/characters")],
   derive: (document: Document | undefined, characters: Analysis["characters"] | undefined) =>
     characterList({ document, edit: { analysis: { characters } } }).map(({ id, name }) => {
       const card = paragraphById({ document }, id);

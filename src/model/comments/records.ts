@@ -17,7 +17,7 @@ export type CommentContext = { readonly id: ParagraphId; readonly context: strin
 export type Visibility = ":public" | ":private";
 
 /** By emoji and account. */
-export type Reactions = Dict<string, Dict<string, { readonly "reacted-at"?: Date | null }>>;
+type Reactions = Dict<string, Dict<string, { readonly "reacted-at"?: Date | null }>>;
 
 export type CommentInfo = {
   readonly paragraphs?: readonly HighlightCopy[];

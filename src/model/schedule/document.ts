@@ -1,5 +1,5 @@
 // Readers go through the lists and skip what they don't know: a late edit can leave a remnant that stands in none.
-import { dict, entries, equal, lookup } from "@model/data";
+import { dict, entries, lookup } from "@model/data";
 import { type HoldsDocument, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type {
@@ -209,9 +209,6 @@ export const latestScriptEntries = (state: HoldsDocument): ScriptEntries =>
       script["entry-order"].slice(-1).map((entryId) => [scriptId, entryId] as const),
     ),
   );
-
-export const isUpgradable = (state: HoldsDocument, board: Board): boolean =>
-  !equal(board["script-entries"] ?? dict(), latestScriptEntries(state));
 
 export const userSheetIds = (state: HoldsDocument): Ids => state.document?.schedule?.["user-sheets"] ?? [];
 

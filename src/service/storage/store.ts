@@ -34,7 +34,7 @@ export function recordKind<Kind extends RecordKind>(
 }
 
 /** Hears of a record before it is written; what is missing is new, or is being removed. */
-export type AccessListener = (kind: RecordKind, before: unknown, after: unknown) => void;
+type AccessListener = (kind: RecordKind, before: unknown, after: unknown) => void;
 
 /** One accepted step in the life of a draft. */
 export type Change = {

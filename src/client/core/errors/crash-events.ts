@@ -26,7 +26,7 @@ export type CrashData = {
 
 type CrashDetails = { readonly [entry: string]: unknown };
 
-export type Crash = Pick<CrashData, "error-message" | "crash-details" | "title" | "message"> & {
+type Crash = Pick<CrashData, "error-message" | "crash-details" | "title" | "message"> & {
   /** An edit of a co-writer failed: what this window holds can't be trusted. */
   readonly "remote?"?: boolean;
   readonly "clear-doc?"?: boolean;

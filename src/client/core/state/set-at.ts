@@ -16,7 +16,7 @@ type Step<Value, Segment> =
         : never;
 
 /** What the state may hold at a path; `never` where no feature has declared the way. */
-export type ValueAt<Steps extends Path, Value = State> = Steps extends readonly [
+type ValueAt<Steps extends Path, Value = State> = Steps extends readonly [
   infer Segment,
   ...infer Rest extends Path,
 ]

@@ -1,11 +1,13 @@
 import { getIn } from "@model/data";
 import { isDevelopment } from "@model/product/build";
 import type { PlatformName } from "../start/environment";
-import type { EnvInfo } from "../state/state";
+import type { EnvInfo, State } from "../state/state";
 import { query, question } from "./queries";
 
 declare module "./queries" {
   interface Queries {
+    /** What an answer hangs on can be anything. Only for a view that is seldom open. */
+    ":state": () => State;
     ":env-info": () => EnvInfo | undefined;
     ":system/dev?": () => boolean;
     ":system/ios?": () => boolean | undefined;
@@ -21,6 +23,7 @@ declare module "./queries" {
   }
 }
 
+query(":state", () => []);
 query(":env-info", () => [":env-info"]);
 query(":system/dev?", () => ({ inputs: [], derive: () => isDevelopment }));
 query(":system/ios?", () => [":env-info", ":ios?"]);

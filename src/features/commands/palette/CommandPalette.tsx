@@ -65,7 +65,7 @@ function useWayToPage(): number {
 
 function Palette() {
   const { dispatch, text } = useApp();
-  const state = useQuery(":commands/whole-state");
+  const state = useQuery(":state");
   const { query = "", selected = 0, step, "loading?": isFetching } = state.commands ?? {};
   const rows = paletteResults({ state, text });
   const isLoading = isFetching || (rows.length === 0 && step && stepListOf(step)?.isLoading?.(state));

@@ -1,5 +1,4 @@
 import type { State } from "@client/core/state/state";
-import { query } from "@client/core/views/queries";
 import type { PaletteStep } from "@client/shell/palette-steps";
 
 export const PALETTE_FLAG = ":ui.commands/modal";
@@ -22,12 +21,7 @@ declare module "@client/core/state/state" {
 }
 
 declare module "@client/core/views/queries" {
-  interface Queries {
-    /** Whether an entry applies can hang on anything. Only for a view that is seldom open. */
-    ":commands/whole-state": () => State;
-  }
+  interface Queries {}
 }
-
-query(":commands/whole-state", () => []);
 
 export const paletteQuery = (state: State): string => state.commands?.query?.trim() ?? "";

@@ -2,7 +2,6 @@
 
 import { handle } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
-import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { HighlightCopy } from "@model/comments/records";
 import { commentedStretch } from "@model/comments/records";
 import type { ValueSet } from "@model/data";
@@ -25,7 +24,6 @@ export type Marker = {
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":comments/paragraph-text": (id: ParagraphId) => string | undefined;
     ":comments/markers": (id: ParagraphId) => readonly Marker[];
     /** The paragraph has something to show beside it. */
     ":comments/column?": (id: ParagraphId) => boolean;
@@ -40,8 +38,6 @@ declare module "@client/core/loop/events" {
 
 type Maybe<Value> = Value | null | undefined;
 
-pathQueries({ ":comments/paragraph-text": (id) => [":document", ":paragraphs", id, ":content", ":t"] });
-
 handle(":comments/settled", ({ state }) => ({
   "apply-ops": commentsOps({ settled: (commentsOf(state).settled ?? 0) + 1 }),
 }));
@@ -52,7 +48,7 @@ const strengths = ["true", "hover", "active"] as const;
 query(":paragraph/comment-ms", (id) => ({
   inputs: [
     question(":comments/of-paragraph", id),
-    question(":comments/paragraph-text", id),
+    question(":paragraph/text", id),
     question(":comments/tab-active?"),
     question(":comments/hovered"),
     question(":comments/open-comment-id"),
@@ -101,7 +97,7 @@ function lineAt(lines: readonly string[], offset: number): number {
 query(":comments/markers", (id) => ({
   inputs: [
     question(":comments/of-paragraph", id),
-    question(":comments/paragraph-text", id),
+    question(":paragraph/text", id),
     question(":analysis/lines", id),
     question(":comments/open-comment-id"),
     question(":comments/new-id"),

@@ -15,7 +15,7 @@ const PAUSE_MS = 400;
 /** Searches the commented words exactly once the typing in their paragraph has paused. */
 function useSettling(id: ParagraphId): void {
   const { dispatch } = useApp();
-  const text = useQuery(":comments/paragraph-text", id);
+  const text = useQuery(":paragraph/text", id);
   const anchors = useQuery(":comments/of-paragraph", id)?.anchors;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the text begins the wait anew
   useEffect(() => {

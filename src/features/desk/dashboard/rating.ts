@@ -1,7 +1,6 @@
 import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
-import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isSeen } from "@client/ui/seen";
 
 declare module "@client/core/state/account" {
@@ -20,7 +19,6 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":desk/env-info": () => State["env-info"];
     ":desk/asks-for-rating?": () => boolean;
   }
 }
@@ -35,9 +33,7 @@ const asks = (info: State["env-info"], account: Account | null | undefined, isAn
 export const asksForRating = (state: State): boolean =>
   asks(state["env-info"], state["current-account"], isSeen(state, RATING_PROMPT));
 
-pathQueries({ ":desk/env-info": [":env-info"] });
-
 query(":desk/asks-for-rating?", () => ({
-  inputs: [question(":desk/env-info"), question(":current-account"), question(":ui/seen?", RATING_PROMPT)],
+  inputs: [question(":env-info"), question(":current-account"), question(":ui/seen?", RATING_PROMPT)],
   derive: asks,
 }));

@@ -94,7 +94,7 @@ function AreaChoice() {
   const kind = useQuery(":topic")?.[0];
   const hasBase = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
   const hasSelection = useQuery(":selection/macro?");
-  const speakers = Array.from(entries(useQuery(":export/speakers")))
+  const speakers = Array.from(entries(useQuery(":analysis/characters")))
     .sort(([, a], [, b]) => b.lines - a.lines)
     .map(([name]) => name);
   const area = form["export-area"] ?? "full";

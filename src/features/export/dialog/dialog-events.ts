@@ -25,7 +25,6 @@ declare module "@client/core/loop/events" {
     ":scripts/quick-export": { readonly format?: ExportFormat };
     ":export-dialog/contact-support": null;
     ":export-dialog/add-collaborator": null;
-    ":export-dialog/open-reviews": null;
     ":doc-export/set-treatment-preset": {
       readonly preset: keyof typeof outlinePresets;
       readonly hidden?: OutlineExportForm["hidden"];
@@ -94,14 +93,6 @@ handle(":export-dialog/contact-support", () => ({ dispatch: [close, event(":side
 
 handle(":export-dialog/add-collaborator", () => ({
   dispatch: [close, event(":share-modal/toggle", { "open?": true })],
-}));
-
-handle(":export-dialog/open-reviews", () => ({
-  dispatch: [
-    close,
-    event(":sidebar/open", { tab: ":reviews" }),
-    { event: event(":doc-menu.review/toggle", { "open?": true }), "delay-ms": 300 },
-  ],
 }));
 
 handle(":doc-export/set-treatment-preset", (_, { preset, hidden }) => ({

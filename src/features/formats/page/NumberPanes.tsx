@@ -16,7 +16,6 @@ type Counts = { readonly assigned: number; readonly unassigned: number };
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":formats/document": () => Document | undefined;
     ":formats/number-counts": (field: "scene-number" | "dialogue-number") => Counts;
   }
 }
@@ -26,9 +25,8 @@ const takesNumber = {
   "dialogue-number": ({ kind }: Paragraph) => kind === ":character" || kind === ":dual",
 };
 
-query(":formats/document", () => [":document"]);
 query(":formats/number-counts", (field) => ({
-  inputs: [question(":formats/document")],
+  inputs: [question(":document")],
   derive: (document: Document | undefined) => {
     const candidates = orderParagraphs({ document }).filter((each) => !each.del && takesNumber[field](each));
     const assigned = candidates.filter((each) => each[field] !== undefined && each[field] !== null).length;

@@ -36,12 +36,10 @@ declare module "@client/core/views/queries" {
     ":merge/review": () => Review | undefined;
     /** What the copy did to a paragraph, while its changes are shown. */
     ":merge/change-kind": (id: ParagraphId) => ChangeKind | undefined;
-    ":merge/preview?": () => boolean | undefined;
     ":merge/preview-decisions": () => Decisions | null | undefined;
     ":merge/highlighted": () => MergeState["highlighted"];
     ":merge/all-comments": () => Dict<string, CommentRecord> | undefined;
     ":merge/open-comments": (id: DraftId) => number;
-    ":merge/shown-document": () => Versions["main"] | undefined;
   }
 }
 
@@ -102,11 +100,9 @@ pathQueries({
   ":merge/versions": [...mergePath, ":versions"],
   ":merge/decisions": [...mergePath, ":decisions"],
   ":merge/seen": [...mergePath, ":seen"],
-  ":merge/preview?": [...mergePath, ":preview", ":active?"],
   ":merge/preview-decisions": [...mergePath, ":preview-decisions"],
   ":merge/highlighted": [...mergePath, ":highlighted"],
   ":merge/all-comments": [":comments"],
-  ":merge/shown-document": [":document"],
 });
 
 query(":merge/review", () => ({
@@ -116,7 +112,7 @@ query(":merge/review", () => ({
 }));
 
 query(":merge/change-kind", (id) => ({
-  inputs: [question(":merge/versions"), question(":merge/preview?")],
+  inputs: [question(":merge/versions"), question(":merge.preview/active?")],
   derive: (versions: Versions | undefined, isPreview: boolean | undefined) =>
     versions && !isPreview ? comparisonOf(versions).kinds.get(id) : undefined,
 }));

@@ -65,7 +65,7 @@ function Comparison({ review, subdocId, isSplit }: Props) {
 
 /** A sub-document that the result lacks is read from the versions. */
 function Preview({ review: { versions, comparison }, subdocId }: Props) {
-  const merged = useQuery(":merge/shown-document");
+  const merged = useQuery(":document");
   const field = comparison.subdocs.get(subdocId)?.isAlternates ? ":alts" : ":paragraph-order";
   const path = subdocId ? childOrder(subdocId, field) : mainOrder;
   const holds = (each: Document | undefined) => !subdocId || lookup(each?.paragraphs, subdocId);

@@ -200,7 +200,7 @@ function TextTools() {
 /** The board's tools, or those for text while the caret is in a beat. */
 export function BoardToolbar() {
   const { text } = useApp();
-  const isInBeat = useQuery(":outline/kind", useQuery(":selection/focus-id") ?? "") === ":outline/beat";
+  const isInBeat = useQuery(":paragraph/kind", useQuery(":selection/focus-id") ?? "") === ":outline/beat";
   if (useQuery(":search/open?")) return null;
   return (
     <div className="formatting-toolbar">

@@ -111,7 +111,7 @@ function KindMark({ beat, isEditable }: Shown) {
 export function useHeadingKind(beatId: ParagraphId) {
   const isDocument = useQuery(":plumetta?");
   const linkedId = useQuery(":outline/linked-id", beatId);
-  return useQuery(":outline/kind", (isDocument && linkedId) || "");
+  return useQuery(":paragraph/kind", (isDocument && linkedId) || "");
 }
 
 function Title({ beat, isEditable, isOpen, isInInbox }: Shown) {
@@ -337,7 +337,7 @@ export const BeatCard = memo(function BeatCard(props: Props) {
   const info = useQuery(":paragraph/edit-info", id);
   const isEditable = useQuery(":outline/editable?") && !draftId;
   const isDropPlace = useQuery(":outline/drop-place?", ":card", id);
-  const filterKind = useQuery(":outline/kind", useQuery(":cards/filter-id") ?? "");
+  const filterKind = useQuery(":paragraph/kind", useQuery(":cards/filter-id") ?? "");
   const kind = useHeadingKind(id);
   // Whoever writes in a card, such as a new one, sees it whatever the board highlights.
   const hasCaret = Boolean(useQuery(":focus-pos", id));

@@ -128,7 +128,7 @@ export function NoteCardPreview({
 }) {
   const { text } = useApp();
   const card = useQuery(":cards/known", id);
-  const isOwn = useQuery(":outline/kind", id) !== undefined;
+  const isOwn = useQuery(":paragraph/kind", id) !== undefined;
   const isEditable = useQuery(":outline/editable?") && isOwn;
   const linked = useLinked(card);
   if (!card) return null;

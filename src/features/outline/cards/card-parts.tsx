@@ -42,7 +42,7 @@ export const referencedIds = (card: Paragraph | undefined): readonly ParagraphId
   ...new Set([...setKeys(card?.refs), ...setKeys(card?.["story-values"])]),
 ];
 
-export type Linked = {
+type Linked = {
   /** Of its storylines and notes, each once. */
   readonly hues: readonly string[];
   readonly characters: readonly Paragraph[];

@@ -95,7 +95,7 @@ query(":outline/foreign-cards", () => ({
 
 query(":cards/script-id", (id) => ({
   inputs: [
-    question(":outline/kind", id),
+    question(":paragraph/kind", id),
     question(":edited-script-id"),
     question(":drafts/bible"),
     question(":outline/known-episodes"),

@@ -159,7 +159,7 @@ export function useFollowedDocument(): void {
       since = undefined;
       dispatch(analyze);
     };
-    const stop = subscribe(question(":richtext/document")).watch(() => {
+    const stop = subscribe(question(":document")).watch(() => {
       since ??= performance.now();
       if (performance.now() - since > LONGEST_WAIT_MS) return;
       clearTimeout(timer);

@@ -99,7 +99,7 @@ function speechParts(
 }
 
 query(":highlight-characters/style", (names) => ({
-  inputs: [question(":richtext/document"), question(":analysis"), question(":page/rendered-ids")],
+  inputs: [question(":document"), question(":analysis"), question(":page/rendered-ids")],
   derive(
     document: Document | undefined,
     analysis: Analysis | null | undefined,

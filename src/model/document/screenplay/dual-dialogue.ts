@@ -1,4 +1,3 @@
-import type { Keyword } from "@model/data";
 import { derivedId, newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
@@ -95,30 +94,6 @@ export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
       return newParagraph(kind, { content, "force-id": id });
     }),
   );
-}
-
-/** Where the text of a paragraph stands in a dual dialogue. */
-type DualStretch = {
-  readonly id: ParagraphId;
-  readonly field: Keyword;
-  readonly p: number;
-  readonly l: number;
-};
-
-/** The place of each text, for the paragraphs that the dual dialogue was made of or falls into. */
-export function dualStretches(dual: Paragraph, paragraphs: readonly Paragraph[]): readonly DualStretch[] {
-  let [part, end] = [0, 0];
-  return paragraphs.flatMap(({ id, kind, content = emptyRichText }) => {
-    if (isDialoguePart({ kind }) !== (part % 2 === 1)) [part, end] = [part + 1, 0];
-    const field = dualFields[part];
-    if (!field) return [];
-    const { t } = fieldValue(dual, field);
-    const isIndented = kind === ":parens" && t.startsWith(PARENTHETICAL_INDENT.t, end);
-    const p = t.indexOf(content.t, end + (isIndented ? PARENTHETICAL_INDENT.t.length : 0));
-    if (p < 0) return [];
-    end = p + content.t.length + LINE_BREAK.t.length;
-    return [{ id, field, p, l: content.t.length }];
-  });
 }
 
 type DualSpeech = {

@@ -2,7 +2,7 @@
 import type { PrintedPage, TextPiece } from "./printed-rows";
 
 /** A part of a page that is read from its top to its end. */
-export type Region = PrintedPage & { readonly isColumn: boolean };
+type Region = PrintedPage & { readonly isColumn: boolean };
 
 /** Words at the distance of words. */
 type Line = { readonly pieces: TextPiece[]; readonly x: number; right: number; readonly y: number };

@@ -1,19 +1,22 @@
-import type { ValueSet } from "@model/data";
+import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pathQueries } from "./path-queries";
 
 declare module "../queries" {
   interface Queries {
+    /** Changes with every key; only an input of other queries. */
+    ":document": () => Document | undefined;
+    ":paragraph/text": (id: ParagraphId) => string | undefined;
     ":document-order": () => readonly ParagraphId[] | undefined;
     ":notes/ids": () => readonly ParagraphId[] | undefined;
-    ":document/cards": () => ValueSet<ParagraphId> | undefined;
     ":bible.notes/category": (key: string) => unknown;
   }
 }
 
 pathQueries({
+  ":document": [":document"],
+  ":paragraph/text": (id) => [":document", ":paragraphs", id, ":content", ":t"],
   ":document-order": [":document", ":paragraph-order"],
   ":notes/ids": [":document", ":notes"],
-  ":document/cards": [":document", ":cards"],
   ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
 });

@@ -12,7 +12,7 @@ export type UndoEntry = {
 
 export type StackKey = ":undos" | ":redos";
 
-declare module "../state/state" {
+declare module "./state" {
   interface EditState {
     /** The newest entry is the last. */
     readonly history?: {
