@@ -203,6 +203,17 @@ test("paragraphs on different locked pages stay apart, and new ones join the pag
   expect(moved.run(join(":up")(moved))).toBe("action:a^b|action:c|action:d");
 });
 
+test("paragraphs are joined with their translations, and undo parts them again", () => {
+  const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
+  const at = editor("action:ab|action:^cd", { fields: [french("AB"), french("CD")] });
+  const translations = (state: State) =>
+    orderParagraphs(state).map((paragraph) => fieldValue(paragraph, [":translations", "fr"]).t);
+  at.run(join(":up")(at));
+  expect(translations(at.system.state)).toEqual(["ABCD"]);
+  const done = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  expect(translations(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual(["AB", "CD"]);
+});
+
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {
   const free = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }] });
   free.run(remove(":up")(free));

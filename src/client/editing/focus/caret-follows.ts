@@ -100,13 +100,11 @@ export function placeAfter(
     case ":merge": {
       if (params.paragraph.id !== id) return place;
       const base = params["base-id"];
-      // Of a translation nothing is joined.
-      if (!isSameField(field, ":content"))
-        return {
-          ...place,
-          "paragraph-id": base,
-          offset: fieldTextLength(paragraphById(before(), base), field),
-        };
+      if (!isSameField(field, ":content")) {
+        // A translation was joined right before.
+        const [whole, own] = [base, id].map((of) => fieldTextLength(paragraphById(before(), of), field));
+        return { ...place, "paragraph-id": base, offset: Math.max(0, whole! - own!) + offset };
+      }
       return { "paragraph-id": base, offset: (params.insertion?.[0]?.p ?? lengthOf(base)) + offset };
     }
     case ":remove-paragraphs-after":

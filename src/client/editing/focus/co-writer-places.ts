@@ -137,6 +137,7 @@ followEdits(({ state }, operations) => {
     const followed = Array.from(entries(places), ([account, place]) => [account, follow(place)] as const);
     moved.set(params["paragraph-id"], dict(followed));
   }
+  if (moved.size === 0) return undefined;
   return {
     "apply-ops": Array.from(moved, ([id, places]) => setAt([...remotePath, ":cursors", id], places)),
   };

@@ -2,11 +2,12 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, type Keyword, lookup } from "@model/data";
+import { entries, equal, getIn, type Keyword, lookup } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { paragraphTextLength } from "@model/document/paragraph-text";
+import { fieldTextLength, paragraphTextLength } from "@model/document/paragraph-text";
 import { emptyRichText } from "@model/document/rich-text";
+import { translationField } from "@model/modes/translations";
 import { lockedPagesOf } from "@model/operations/paragraph-ops";
 import { insertionOf } from "@model/operations/text/text-change";
 import {
@@ -49,11 +50,22 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
   if (!isJoinable(kept) || !isJoinable(removed)) return;
   const seam = paragraphTextLength(kept);
   const insertion = insertionOf(removed.content ?? emptyRichText, seam);
+  const translated = Array.from(entries(removed.translations)).flatMap(([translation, value]) => {
+    const field = translationField(translation);
+    const change = value?.t ? insertionOf(value, fieldTextLength(kept, field)) : [];
+    return change.length > 0
+      ? [[":change-content", { "paragraph-id": kept.id, field, change }] as const]
+      : [];
+  });
   const citationsOf = (of: Paragraph) => [":edit", ":analysis", ":paragraphs", of.id, ":citations"];
   const citations = getIn(state, citationsOf(removed));
   return mergeEffects(
     {
-      "document-ops": [[":merge", { "base-id": kept.id, paragraph: removed, insertion, "order-path": path }]],
+      // The merge joins the texts alone, and would lose what a translator wrote beside the second.
+      "document-ops": [
+        ...translated,
+        [":merge", { "base-id": kept.id, paragraph: removed, insertion, "order-path": path }],
+      ],
       "apply-ops": citations ? [{ p: citationsOf(kept), set: citations }] : [],
     },
     caretEffects(state, path, kept.id, { offset: seam }),
