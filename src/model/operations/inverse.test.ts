@@ -79,6 +79,8 @@ test.each([
   ["typed and erased", ["tide", "tid", "ti", "tin"], 1],
   ["composed", [null, "ㅎ", "하", "한"], 1],
   ["a text with its marks as a whole", [{ t: "a" }, { t: "ab" }, { t: "abc" }], 1],
+  ["a name of several", [null, { name: "A" }, { name: "Ac" }, { name: "Act" }], 1],
+  ["emptied", ["ab", "a", null], 1],
   ["chosen from a menu", ["DAY", "NIGHT", "DUSK"], 2],
   ["dates", ["2027-01-05", "2027-01-06", "2027-01-07"], 2],
 ])("squash of a field: %s", (_, values, steps) => {

@@ -1,4 +1,4 @@
-import { entries, equal, isKeyword, keys, lookup, type Path, setIn, setOf } from "@model/data";
+import { entries, equal, isKeyword, isRecord, keys, lookup, type Path, setIn, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, isUnmarked, type Marks } from "@model/document/rich-text";
@@ -55,14 +55,22 @@ function isStroke(before: string, after: string): boolean {
   return gone + added === 1 || (gone === 1 && added === 1 && now[start]! > "~");
 }
 
-/** The one field that the operation sets, and its text; an empty text may be stored as nothing. */
+/** The text that a value is, or the only thing that it holds. Nothing stands for an empty one. */
+function textOf(value: unknown): string | undefined {
+  if (typeof value === "string") return isKeyword(value) ? undefined : value;
+  if (value === null || value === undefined) return "";
+  if (isRichText(value)) return value.t;
+  const held = isRecord(value) ? Object.values(value) : [];
+  return held.length === 1 ? textOf(held[0]) : undefined;
+}
+
+/** The one field that the operation sets, and its text. */
 function writtenText({ to, unset = [] }: Params<":set-fields">): readonly [Field, string] | undefined {
   const fields = setOf([...keys(to), ...unset]);
   const [field] = fields;
   if (!field || fields.size > 1) return undefined;
-  const value = unset.length > 0 ? "" : lookup(to, field);
-  const text = isRichText(value) ? value.t : value;
-  return typeof text === "string" && !isKeyword(text) ? [field, text] : undefined;
+  const text = unset.length > 0 ? "" : textOf(lookup(to, field));
+  return text === undefined ? undefined : [field, text];
 }
 
 /** Typing in a text that is stored as a whole. */
