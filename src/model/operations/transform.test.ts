@@ -1,4 +1,4 @@
-import { dict, equal, type Keyword, mapValues } from "@model/data";
+import { dict, dictById, equal, type Keyword, mapValues } from "@model/data";
 import {
   childOrder,
   mainOrder,
@@ -532,6 +532,24 @@ test("what is typed into an empty paragraph returns to it when its merge is undo
   const [, typing] = edited(start, "type b 0 X");
   const served = crossed(start, [...merge, ...undoStep(joined, merge, []).operations], typing);
   expect(textsOf(served)).toBe("one|X");
+});
+
+test("what is typed into a translation keeps its paragraph from being joined, whichever is first", () => {
+  const field = [":translations", "fr"] as const;
+  const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
+  const [a, b, c] = orderParagraphs(scriptOf("a:one b:two c:three"));
+  const start: Holder = {
+    document: {
+      "paragraph-order": ["a", "b", "c"],
+      paragraphs: dictById([a!, { ...b!, ...french("deux") }, c!]),
+    },
+  };
+  const typing = [4, 5].map(
+    (p): DocumentOperation => [":change-content", { "paragraph-id": "b", field, change: [{ p, i: "X" }] }],
+  );
+  const [, merge] = edited(start, "merge a b, type a 6 Y");
+  for (const served of [crossed(start, merge, typing), crossed(start, typing, merge)])
+    expect(orderParagraphs(served).map((each) => fieldValue(each, field).t)).toEqual(["", "deuxXX", ""]);
 });
 
 const note: Paragraph = { id: "n", kind: ":document/note", title: { t: "" }, "paragraph-order": [] };

@@ -6,7 +6,7 @@ import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
-import { isContent, isKind, textAndText } from "./pair-basics";
+import { isContent, isKind, textAndText, undoneBy } from "./pair-basics";
 import {
   fieldsAndOrder,
   insertionAndOther,
@@ -37,6 +37,9 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
     const result = fieldsAndCut(y, x, transformPair);
     if (result) return [result[1], result[0]];
   }
+  // What is typed into a translation has no place in the joined text, so the merge gives way.
+  if (isKind(x, ":merge") && isKind(y, ":change-content") && y[1]["paragraph-id"] === x[1].paragraph.id)
+    if (!isContent(y[1].field) && y[1].change.some(isInsert)) return undoneBy(y, x);
   if (isKind(x, ":remove-paragraphs-after") || isKind(x, ":cards/remove") || isKind(x, ":merge")) {
     // The text of a merged paragraph lives on, all else about it goes.
     const isMergedText = isKind(x, ":merge") && isKind(y, ":change-content") && isContent(y[1].field);
