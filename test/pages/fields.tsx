@@ -5,6 +5,7 @@ import "@features/account/queries";
 import { openFieldCommands } from "@client/core/loop/field-commands";
 import { testSystem } from "@client/core/test-system";
 import { appOf } from "@client/core/views/app";
+import "@client/core/views/query-table/document";
 import { AppContext } from "@client/core/views/view";
 import { dictById } from "@model/data";
 import "@features/desk/queries";
