@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
@@ -21,7 +22,8 @@ function wayBack(state: State, { key }: KeyboardEvent) {
   if (hasSelectedParagraphs(state)) return undefined;
   if (!id) {
     const left = state.edit?.selection?.blurred;
-    if (!left?.["scrolled?"]) return undefined;
+    // Behind the board nobody sees what they write.
+    if (!left?.["scrolled?"] || isUiToggled(state, ":outline/board?")) return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
     const { path, after } = left.gap;
     const index = after ? Math.max(0, orderIds(state, path).indexOf(after)) : 0;
