@@ -19,7 +19,7 @@ import { field, newScript, signedUp, type TestClient, testService, thenOf } from
 import { afterAll, expect, test } from "vitest";
 import "@client/ui/interface-state";
 import "./late";
-import { scheduleTags, shownBoardId } from "./state";
+import { chosen, scheduleTags, shownBoardId } from "./state";
 import { activeView } from "./views/view-state";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -175,4 +175,37 @@ test("a script that is published later can join a schedule version", async () =>
   expect([isMissing(), inboxOrder(window.state, boardId).length]).toEqual([undefined, before + 2]);
   window.app.dispatch(event(":schedule/add-script", joining));
   expect(inboxOrder(window.state, boardId)).toHaveLength(before + 2);
+});
+
+test("another version opens after the question about the view, and what was selected stays behind", async () => {
+  const [main, copy] = scheduleBoards(window.state).map(({ id }) => id) as [string, string];
+  const open = (id: string) => window.app.dispatch(event(":schedule/open-board", { "board-id": id }));
+  const selectedId = () => chosen(window.state).selection?.["row-id"];
+  open(main);
+  const strip = { "strip-id": inboxOrder(window.state, main)[0]! };
+  window.app.dispatch(event(":schedule/select-row", { "row-id": strip["strip-id"] }));
+  await edits(event(":schedule/omit-strip", strip));
+
+  await edits(event(":schedule.views/create-board-from-prompt", { "view-kind": ":board" }));
+  const viewId = activeView(window.state).id;
+  window.app.dispatch(event(":schedule.views/add-filter", { "filter-kind": ":column", column: ":cast" }));
+  open(copy);
+  expect([shownBoardId(window.state), activeView(window.state).id]).toEqual([main, viewId]);
+  window.app.dispatch(event(":schedule.views/discard-switch", { mode: ":board", "board-id": copy }));
+  expect([shownBoardId(window.state), activeView(window.state).id, selectedId()]).toEqual([
+    copy,
+    null,
+    undefined,
+  ]);
+
+  // The view, then the strip: both were made on the version that is out of sight.
+  window.app.dispatch(event(":undo"));
+  expect([shownBoardId(window.state), selectedId()]).toEqual([main, strip["strip-id"]]);
+  open(copy);
+  window.app.dispatch(event(":undo"));
+  expect([shownBoardId(window.state), stripById(window.state, strip["strip-id"])?.["omitted?"]]).toEqual([
+    main,
+    undefined,
+  ]);
+  await window.settled();
 });

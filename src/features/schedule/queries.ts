@@ -15,7 +15,7 @@ import {
   type UsageSummary,
 } from "@model/schedule/strip-lists";
 import type { ScheduleItem, ScheduleSettings } from "@model/schedule/types";
-import { inSchedule, type ScheduleState } from "./state";
+import { type BoardState, chosenOn, inSchedule, type ScheduleState } from "./state";
 
 export type ScheduledScript = {
   readonly id: string;
@@ -32,7 +32,10 @@ declare module "@client/core/views/queries" {
     ":schedule/opened-board-id": () => ParagraphId | undefined;
     ":schedule/wizard": () => ScheduleState["wizard"];
     ":schedule/day-picker": () => ScheduleState["day-picker"];
-    ":schedule/inbox-sort": () => ScheduleState["inbox-sort"];
+    ":schedule/on-boards": () => ScheduleState["on-board"];
+    /** What is chosen on the board that is shown. */
+    ":schedule/chosen": () => BoardState;
+    ":schedule/inbox-sort": () => BoardState["inbox-sort"];
     ":schedule/document-scripts": () => Document["scripts"];
     /** What is stored of a board, row, sheet, version, resource, group or view. */
     ":schedule/item": (id: ParagraphId) => ScheduleItem | undefined;
@@ -62,7 +65,7 @@ pathQueries({
   ":schedule/opened-board-id": inSchedule(":board-id"),
   ":schedule/wizard": inSchedule(":wizard"),
   ":schedule/day-picker": inSchedule(":day-picker"),
-  ":schedule/inbox-sort": inSchedule(":inbox-sort"),
+  ":schedule/on-boards": inSchedule(":on-board"),
   ":schedule/document-scripts": [":document", ":scripts"],
   ":schedule/item": (id) => [":document", ":paragraphs", id],
   ":schedule/derived": (id) => [...inSchedule(":analysis"), ":paragraphs", id],
@@ -105,6 +108,20 @@ export function scheduleQuery<Id extends QueryId>(
 }
 
 scheduleQuery(":schedule/board-id", ({ boardId }) => boardId);
+
+query(":schedule/chosen", () => ({
+  inputs: [question(":schedule/on-boards"), question(":schedule/board-id")],
+  derive: chosenOn,
+}));
+
+/** Registers a query of one thing that is chosen on the shown board. */
+export const chosenQuery = <Key extends keyof BoardState>(id: QueryId, key: Key): void =>
+  query(id, () => ({
+    inputs: [question(":schedule/chosen")],
+    derive: (chosen: BoardState) => chosen[key],
+  }));
+
+chosenQuery(":schedule/inbox-sort", "inbox-sort");
 scheduleQuery(":schedule/board-ids", (shown) => idsOf(scheduleBoards(shown)));
 scheduleQuery(":schedule/multiple-scripts?", ({ document }) => size(document?.scripts) > 1);
 scheduleQuery(":schedule/settings", (shown, boardId) => boardSettings(shown, boardId));

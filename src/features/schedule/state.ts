@@ -1,9 +1,10 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Setting } from "@client/ui/interface-state";
-import { lookup, type Path } from "@model/data";
+import { type Dict, lookup, type Path } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { sortProductionTags } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
@@ -14,8 +15,14 @@ import type { Edit, Expected } from "@model/schedule/operations/fields";
 import type { StripSort } from "@model/schedule/tables";
 import type { IsoDate } from "@model/schedule/types";
 
+/** What a window has chosen on one board. It lies under that board, so that no other one can act on it. */
+export interface BoardState {
+  readonly "inbox-sort"?: StripSort;
+}
+
 /** What a window holds beside an open schedule. Whatever follows from the document is a query instead. */
 export interface ScheduleState {
+  readonly "on-board"?: Dict<ParagraphId, BoardState>;
   /** The board that was opened last. It may be gone: ask `shownBoardId`. */
   readonly "board-id"?: ParagraphId;
   /** What took that board's place, as far as this window has been told. */
@@ -26,7 +33,6 @@ export interface ScheduleState {
   readonly analysis?: ScheduleAnalysis;
   readonly "rendered?"?: boolean;
   readonly wizard?: { readonly "open?": boolean } | null;
-  readonly "inbox-sort"?: StripSort;
   /** Between the two clicks that pick a range of dates for a resource. */
   readonly "day-picker"?: {
     readonly "resource-id": ParagraphId;
@@ -47,6 +53,23 @@ export const inSchedule = (key: `:${keyof ScheduleState}`): Path => [":edit", ":
 
 export const shownBoardId = (state: State): ParagraphId | undefined =>
   boardToShow(state, state.edit?.schedule?.["board-id"])?.id;
+
+/** Sheets and resources can be selected before there is a board. */
+const keyOfBoard = (boardId: ParagraphId | undefined): ParagraphId => boardId ?? "";
+
+const nothingChosen: BoardState = {};
+
+export const chosenOn = (boards: ScheduleState["on-board"], boardId: ParagraphId | undefined): BoardState =>
+  lookup(boards, keyOfBoard(boardId)) ?? nothingChosen;
+
+/** What is chosen on the board that is shown. */
+export const chosen = (state: State): BoardState =>
+  chosenOn(state.edit?.schedule?.["on-board"], shownBoardId(state));
+
+export const choosingOn = (boardId: ParagraphId | undefined, changes: Partial<BoardState>) =>
+  setKeysAt([":edit", ":schedule", ":on-board", keyOfBoard(boardId)], changes);
+
+export const inboxCollapsedFlag = ":schedule/inbox-view-collapsed?";
 
 /** The categories of the schedule's project, in their order. */
 export const scheduleTags = (state: State): readonly ProductionTag[] =>

@@ -49,12 +49,16 @@ function useShownSheet(): Sheet {
   const item = useQuery(":schedule/item", dayId ?? "");
   const day = item?.kind === ":schedule/day" ? item : undefined;
   const data = useQuery(":schedule.call-sheet/data", dayId ?? null, projectName);
-  const firstDate = useQuery(":schedule/settings", useQuery(":schedule/board-id"))["shooting-date"];
+  const boardId = useQuery(":schedule/board-id");
+  const firstDate = useQuery(":schedule/settings", boardId)["shooting-date"];
   const isReadonly = useQuery(":readonly?");
   const isEditable = useEditor((editor) => Boolean(editor?.["editable?"]) && !isReadonly);
   const [isThere, templateId] = [data !== undefined, day?.["call-sheet-template-id"]];
   // biome-ignore lint/correctness/useExhaustiveDependencies: the handler reads these from the state
-  useEffect(() => dispatch(event(":schedule.call-sheet/day-changed")), [dispatch, isThere, templateId]);
+  useEffect(
+    () => dispatch(event(":schedule.call-sheet/day-changed")),
+    [dispatch, boardId, isThere, templateId],
+  );
   return useMemo(
     () => ({ day, data, projectName, isEditable, date: data ? data.info.date : firstDate }),
     [day, data, projectName, isEditable, firstDate],

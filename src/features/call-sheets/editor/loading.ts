@@ -30,7 +30,7 @@ declare module "@client/core/loop/events" {
     ":schedule.call-sheet/close-modal": null;
     ":schedule.call-sheet/switch-template": { readonly tab: EditorTab; readonly "template-id"?: string };
     ":schedule.call-sheet/load-editor": Showing;
-    /** The day has another template, or is gone. */
+    /** The day has another template, is gone, or belongs to a version that has been left. */
     ":schedule.call-sheet/day-changed": null;
     /** Brings the page up to date with what is known of its template. */
     ":schedule.call-sheet/follow": null;
@@ -108,7 +108,8 @@ handle(":schedule.call-sheet/open-modal", (_, payload) => {
 });
 
 function dayToShow(state: State, rememberedId: ParagraphId | undefined): ParagraphId | undefined {
-  return placeOfRow(state, rememberedId) ? rememberedId : boardDayIds(state, shownBoardId(state))[0];
+  const days = boardDayIds(state, shownBoardId(state));
+  return days.find((id) => id === rememberedId) ?? days[0];
 }
 
 handle(":schedule.call-sheet/switch-template", ({ state }, { tab, "template-id": id }) =>
@@ -148,10 +149,13 @@ handle(":schedule.call-sheet/day-changed", ({ state, text }) => {
   const editor = editorOf(state);
   const dayId = shownDayId(editor);
   if (!editor || !dayId) return;
-  if (!placeOfRow(state, dayId)) {
+  const boardId = placeOfRow(state, dayId)?.board.id;
+  if (!boardId) {
     const message = text("call-sheet/day-gone", "This day is no longer in the schedule.");
     return { dispatch: [event(":schedule.call-sheet/close-modal"), warning(message)] };
   }
+  if (boardId !== shownBoardId(state))
+    return { "dispatch-after": [event(":schedule.call-sheet/switch-template", { tab: ":days" })] };
   const isFollowing = dayTemplateId(state, dayId) === editor.layout?.["template-id"];
   if (isFollowing || editor.creating || !editor.layout) return;
   return { "dispatch-after": [follow], dispatch: [gathering(state, editor)] };

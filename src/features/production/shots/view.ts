@@ -2,6 +2,7 @@ import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 
 import { type App, useApp, useQuery } from "@client/core/views/view";
+import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Breakdown } from "@model/production/breakdown";
@@ -20,7 +21,10 @@ export const shotModeOps = changesOf<ShotListMode>("shot-list-mode");
 
 export const isSchedule = (state: State): boolean => Boolean(editedScript(state)?.info?.["schedule?"]);
 
-export const selectedRowId = (state: State) => state.edit?.schedule?.selection?.["row-id"] ?? undefined;
+export function selectedRowId(state: State): ParagraphId | undefined {
+  const { "on-board": boards, "board-id": openedId } = state.edit?.schedule ?? {};
+  return lookup(boards, boardToShow(state, openedId)?.id ?? "")?.selection?.["row-id"] ?? undefined;
+}
 
 export type ViewMode = ":table" | ":storyboard";
 

@@ -7,7 +7,7 @@ import { equal, type Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dayById, placeOfRow, rowById, stripById } from "@model/schedule/document";
 import { type DropTarget, dropRowsOps } from "@model/schedule/operations/rows";
-import { editing, inSchedule, shownBoardId } from "../state";
+import { chosen, editing, inSchedule, shownBoardId } from "../state";
 import { withGroups } from "../views/selection-events";
 import type { Selection } from "../views/view-state";
 
@@ -105,7 +105,7 @@ const ending = { "apply-ops": [{ p: inSchedule(":drag"), set: null }, litGroup(n
 
 function draggedIds(state: State, id: ParagraphId, isSolo: boolean | undefined): Ids {
   if (dayById(state, id)) return [id];
-  const selected = state.edit?.schedule?.["selected-ids"];
+  const selected = chosen(state)["selected-ids"];
   // A range may run over a day's bar, which stays where it is.
   const ids = selected?.includes(id) ? selected.filter((each) => !dayById(state, each)) : [id];
   return isSolo ? ids : withGroups(state, ids);

@@ -6,8 +6,7 @@ import { derivedOf } from "@model/schedule/derivation/result";
 import { autoSchedule, autoScheduleOps } from "@model/schedule/operations/auto-schedule";
 import { sortInboxOps } from "@model/schedule/operations/sorting";
 import { defaultStripSort } from "@model/schedule/tables";
-import { editing, inSchedule, shownBoardId } from "../state";
-import { inboxCollapsedFlag } from "../versions/version-events";
+import { choosingOn, editing, inboxCollapsedFlag, shownBoardId } from "../state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -75,6 +74,6 @@ handle(":schedule/sort-strips", ({ state }) => {
   if (!boardId) return;
   return {
     ...editing(sortInboxOps(state, boardId)),
-    "apply-ops": [{ p: inSchedule(":inbox-sort"), set: defaultStripSort }],
+    "apply-ops": choosingOn(boardId, { "inbox-sort": defaultStripSort }),
   };
 });

@@ -1,13 +1,15 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { formOf } from "@client/ui/forms";
 import { type Dict, dict, entries, lookup, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
+import { toPathOperations } from "@model/operations/document-operations";
 import { dateAt } from "@model/schedule/dates";
-import { boardById, inboxOrder, latestScriptEntries } from "@model/schedule/document";
+import { boardById, latestScriptEntries, placeOfRow } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import {
   addScriptOps,
@@ -39,7 +41,8 @@ declare module "@client/ui/forms" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":schedule/open-board": OfBoard;
+    /** The steps backwards or forwards changed these paragraphs. */
+    ":schedule/undone": { readonly ids: readonly ParagraphId[] };
     /** Opens the form for a new version. */
     ":schedule/create-board": null;
     ":schedule/new-board-cancel": null;
@@ -54,25 +57,21 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const inboxCollapsedFlag = ":schedule/inbox-view-collapsed?";
 const form = ":schedule/new-board";
 const renameSetting = ":schedule/rename-board-name";
 
-handle(":schedule/open-board", ({ state }, { "board-id": id }) => {
-  const board = boardById(state, id);
-  if (!board) return;
-  const isInboxEmpty = inboxOrder(state, id).length === 0;
-  return {
-    "apply-ops": [
-      { p: inSchedule(":board-id"), set: id },
-      { p: inSchedule(":known-upgrade"), set: board["upgraded-to"] ?? null },
-    ],
-    "set-url-params": { params: [{ p: "board-id", v: id }] },
-    "dispatch-after": [
-      event(":schedule.views/set-active", { mode: ":board" }),
-      event(isInboxEmpty ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxCollapsedFlag }),
-    ],
-  };
+// A step may have been made on another version. That one opens, or nobody would know that it changed.
+followEdits(({ state, event: [cause] }, operations) => {
+  if (cause !== ":apply-undo-ops" || !state.document?.schedule) return undefined;
+  const ids = operations.flatMap((each) => toPathOperations(each)).map(({ p }) => String(p[2]));
+  return { "dispatch-after": [event(":schedule/undone", { ids: [...new Set(ids)] })] };
+});
+
+handle(":schedule/undone", ({ state }, { ids }) => {
+  const changed = ids.flatMap((id) => (boardById(state, id) ?? placeOfRow(state, id)?.board)?.id ?? []);
+  const [first] = changed;
+  if (!first || changed.includes(shownBoardId(state) ?? "")) return;
+  return { "dispatch-after": [event(":schedule/open-board", { "board-id": first })] };
 });
 
 handle(":schedule/create-board", ({ state, now }) => ({
@@ -134,11 +133,8 @@ handle(":schedule/rename-board", ({ state }, { "board-id": id }) =>
 handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
   const made = upgradeBoardOps(state, upgrade, new Date(now), dateAt(now));
   if (!made) return;
-  return editing(
-    made.ops,
-    event(":schedule/open-board", { "board-id": made["board-id"] }),
-    event(":schedule/select-row", { "row-id": made["board-id"] }),
-  );
+  const id = made["board-id"];
+  return editing(made.ops, event(":schedule/open-board", { "board-id": id, "row-id": id }));
 });
 
 handle(":schedule/board-upgraded", ({ state, text }, { "previous-board-id": previousId, "board-id": id }) => {

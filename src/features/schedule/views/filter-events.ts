@@ -6,7 +6,7 @@ import { idsOf, scheduleResources } from "@model/schedule/document";
 import { reorderInboxOps } from "@model/schedule/operations/sorting";
 import type { ViewFilter } from "@model/schedule/types";
 import { cycledSort, sortedInbox } from "@model/schedule/views/column-sort";
-import { editing, inSchedule, shownBoardId } from "../state";
+import { choosingOn, chosen, editing, shownBoardId } from "../state";
 import { toggled } from "./view-events";
 import { editingView, shownView } from "./view-state";
 
@@ -77,9 +77,9 @@ handle(":schedule.views/set-filter-connector", ({ state }, { connector }) =>
 handle(":schedule.views/sort-by-column", ({ state }, { column }) => {
   const boardId = shownBoardId(state);
   if (!boardId) return;
-  const sort = cycledSort(state.edit?.schedule?.["inbox-sort"] ?? [], column);
+  const sort = cycledSort(chosen(state)["inbox-sort"] ?? [], column);
   return {
     ...editing(reorderInboxOps(state, boardId, sortedInbox(state, boardId, sort))),
-    "apply-ops": [{ p: inSchedule(":inbox-sort"), set: sort }],
+    "apply-ops": choosingOn(boardId, { "inbox-sort": sort }),
   };
 });

@@ -5,9 +5,17 @@ import type { State } from "@client/core/state/state";
 import { sidebarOf } from "@client/shell/layout/layout-state";
 import type { Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { boardStrips, entryById, idsOf, inboxOrder, scheduleItem, stripById } from "@model/schedule/document";
+import {
+  boardStrips,
+  entryById,
+  idsOf,
+  inboxOrder,
+  placeOfRow,
+  scheduleItem,
+  stripById,
+} from "@model/schedule/document";
 import { sheetOfRow } from "@model/schedule/lookups";
-import { inSchedule, shownBoardId } from "../state";
+import { choosingOn, chosen, inSchedule, shownBoardId } from "../state";
 import { shownBoardRows, shownResources, viewingOf } from "./shown-rows";
 
 type Ids = readonly ParagraphId[];
@@ -29,22 +37,29 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const selectedRowId = (state: State) => state.edit?.schedule?.selection?.["row-id"];
+const selectedRowId = (state: State) => chosen(state).selection?.["row-id"];
 
-const selecting = (ids: Ids | null, anchorId: ParagraphId | null = null) => ({
-  "apply-ops": [
-    { p: inSchedule(":selected-ids"), set: ids && [...new Set(ids)] },
-    { p: inSchedule(":resource-anchor-id"), set: anchorId },
-  ],
+const selecting = (state: State, ids: Ids, anchorId: ParagraphId | null = null) => ({
+  "apply-ops": choosingOn(shownBoardId(state), {
+    "selected-ids": [...new Set(ids)],
+    "resource-anchor-id": anchorId,
+  }),
 });
 
 handle(":schedule/select-row", ({ state }, { "row-id": asked, column }) => {
   const id = scheduleItem(state, asked)?.id ?? null;
+  const [boardId, itsBoardId] = [shownBoardId(state), placeOfRow(state, id)?.board.id];
+  // As a comment or an address may name it.
+  if (itsBoardId && itsBoardId !== boardId)
+    return { "dispatch-after": [event(":schedule/open-board", { "board-id": itsBoardId, "row-id": id })] };
   const opensInspector = id && !isNarrowWindow(state) && sidebarOf(state, "sidebar-right")["unpinned?"];
   return {
     "apply-ops": [
-      { p: inSchedule(":selection"), set: { "row-id": id, col: column ?? null } },
-      ...selecting(null)["apply-ops"],
+      ...choosingOn(boardId, {
+        selection: { "row-id": id, col: column ?? null },
+        "selected-ids": null,
+        "resource-anchor-id": null,
+      }),
       ...(id === selectedRowId(state) ? [] : [{ p: inSchedule(":day-picker"), set: null }]),
     ],
     "set-url-params": { params: [{ p: "row-id", v: id }] },
@@ -71,12 +86,12 @@ handle(":schedule/select-range", ({ state }, { "row-id": id }) => {
   const range =
     between(shownBoardRows(viewingOf(state), ":board"), from, id) ??
     between(inboxOrder(state, shownBoardId(state)), from, id);
-  return selecting(withGroups(state, range ?? [id]));
+  return selecting(state, withGroups(state, range ?? [id]));
 });
 
 handle(":schedule/add-to-selection", ({ state }, { "row-id": id }) => {
   const first = selectedRowId(state);
-  return selecting([...(state.edit?.schedule?.["selected-ids"] ?? (first ? [first] : [])), id]);
+  return selecting(state, [...(chosen(state)["selected-ids"] ?? (first ? [first] : [])), id]);
 });
 
 handle(
@@ -84,17 +99,19 @@ handle(
   ({ state }, { "resource-id": id, "shift?": isRange, "mod?": isToggle }) => {
     const rows = shownResources(viewingOf(state), ":resource").flatMap(({ ids }) => ids);
     const inspected = rows.find((each) => each === selectedRowId(state));
-    const many = (state.edit?.schedule?.["selected-ids"] ?? []).filter((each) => rows.includes(each));
+    const { "selected-ids": all, "resource-anchor-id": anchorId } = chosen(state);
+    const many = (all ?? []).filter((each) => rows.includes(each));
     const selected = many.length === 0 && inspected ? [inspected] : many;
-    const anchor = state.edit?.schedule?.["resource-anchor-id"] ?? inspected;
+    const anchor = anchorId ?? inspected;
     if (selected.length === 0 || !(isRange || isToggle))
       return { "dispatch-after": [event(":schedule/select-row", { "row-id": id })] };
     if (isRange) {
       const range = between(rows, anchor, id);
-      return selecting(range ? [...selected, ...range] : [id], id);
+      return selecting(state, range ? [...selected, ...range] : [id], id);
     }
-    if (!selected.includes(id) || id === inspected) return selecting([...selected, id], id);
+    if (!selected.includes(id) || id === inspected) return selecting(state, [...selected, id], id);
     return selecting(
+      state,
       selected.filter((each) => each !== id),
       anchor === id ? null : anchor,
     );

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import { type Keyword, nameOf, put, type ValueSet } from "@model/data";
@@ -8,7 +9,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { tagOfKind } from "@model/production/tags";
 import type { TagId } from "@model/production/types";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
-import { boardSettings, scriptVersions } from "@model/schedule/document";
+import { boardById, boardSettings, scriptVersions } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import type { SlugKey } from "@model/schedule/row-values";
 import { defaultSlugColors, type SlugColor } from "@model/schedule/views/slug-colors";
@@ -21,7 +22,16 @@ import {
   type ViewLooks,
   viewInForce,
 } from "@model/schedule/views/views";
-import { editing, inSchedule, scheduleTags, shownBoardId, type ViewMode } from "../state";
+import {
+  choosingOn,
+  chosenOn,
+  editing,
+  inboxCollapsedFlag,
+  inSchedule,
+  scheduleTags,
+  shownBoardId,
+  type ViewMode,
+} from "../state";
 import { columnWidthPath } from "./view-queries";
 import {
   activePlace,
@@ -33,7 +43,13 @@ import {
   type ViewSubject,
 } from "./view-state";
 
-type Switch = { readonly mode: ViewMode; readonly id?: ParagraphId | null; readonly subject?: ViewSubject };
+/** A row on a version of the schedule, which opens for it. */
+type OnBoard = { readonly "board-id": ParagraphId; readonly "row-id"?: ParagraphId | null };
+type Switch = Partial<OnBoard> & {
+  readonly mode: ViewMode;
+  readonly id?: ParagraphId | null;
+  readonly subject?: ViewSubject;
+};
 export type BoardViewKind = ":board" | ":dood" | ":calendar";
 type OfColumn = { readonly col: Keyword };
 
@@ -41,6 +57,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Asks first when a saved view has changes. */
     ":schedule.views/set-active": Switch;
+    /** What was selected on the other version stays with it. */
+    ":schedule/open-board": OnBoard;
     ":schedule.views/save-switch": Switch;
     ":schedule.views/discard-switch": Switch;
     /** Without a version, the script's latest. */
@@ -85,25 +103,50 @@ function switching(state: State, asked: Switch, keepsEdits = false): Effects {
   const mode = saved?.["view-kind"] === ":dood" ? ":dood" : asked.mode;
   const id = mode === ":unscheduled" ? null : (saved?.id ?? null);
   const edits = keepsEdits ? activeView(state).edits : null;
+  const board = boardById(state, asked["board-id"]);
+  const boardId = board?.id ?? shownBoardId(state);
+  const rowId = asked["row-id"];
+  const selectedId =
+    rowId ?? chosenOn(state.edit?.schedule?.["on-board"], boardId).selection?.["row-id"] ?? null;
   return {
     "apply-ops": [
       {
         p: inSchedule(":active-view"),
         set: { ...firstSubject(state, mode), ...asked.subject, mode, id, edits },
       },
-      { p: inSchedule(":selected-ids"), set: null },
+      ...choosingOn(boardId, { "selected-ids": null }),
+      ...(board
+        ? setKeysAt([":edit", ":schedule"], {
+            "board-id": board.id,
+            "known-upgrade": board["upgraded-to"] ?? null,
+          })
+        : []),
       endNaming,
     ],
     "set-url-params": {
       params: [
         { p: "mode", v: nameOf(mode) },
         { p: "view-id", v: id },
+        ...(board
+          ? [
+              { p: "board-id", v: board.id },
+              { p: "row-id", v: selectedId },
+            ]
+          : []),
       ],
     },
+    "dispatch-after": board
+      ? [
+          event(board["inbox-order"]?.length ? ":ui/toggle-off" : ":ui/toggle-on", {
+            flag: inboxCollapsedFlag,
+          }),
+          ...(rowId ? [event(":schedule/select-row", { "row-id": rowId })] : []),
+        ]
+      : [],
   };
 }
 
-handle(":schedule.views/set-active", ({ state, text }, asked) => {
+function askingFirst({ state, text }: HandlerContext, asked: Switch): Effects {
   const { id, edits } = activeView(state);
   if (!edits || !savedViewById(state, id) || state.edit?.["readonly?"]) return switching(state, asked);
   if (asked.id === id) return switching(state, asked, true);
@@ -114,7 +157,15 @@ handle(":schedule.views/set-active", ({ state, text }, asked) => {
     buttons: [{ label: text("discard", "Discard"), event: event(":schedule.views/discard-switch", asked) }],
   });
   return { dispatch: [question] };
-});
+}
+
+handle(":schedule.views/set-active", askingFirst);
+
+handle(
+  ":schedule/open-board",
+  (context, asked) =>
+    boardById(context.state, asked["board-id"]) && askingFirst(context, { ...asked, mode: ":board" }),
+);
 
 function saveOps(state: State) {
   const { id, edits } = activeView(state);

@@ -25,8 +25,8 @@ import {
   type ViewKind,
   visibleColumns,
 } from "@model/schedule/views/views";
-import { scheduleQuery } from "../queries";
-import { inSchedule, type ScheduleState, type ViewMode } from "../state";
+import { chosenQuery, scheduleQuery } from "../queries";
+import { type BoardState, inSchedule, type ScheduleState, type ViewMode } from "../state";
 import {
   type ResourceGroup,
   shownBoardRows,
@@ -72,7 +72,7 @@ declare module "@client/core/views/queries" {
     ":schedule/script-entries": (scriptId: string) => readonly Entry[];
     ":schedule.resources/targets": () => ReturnType<typeof boardStripTargets>;
     ":schedule/selection": () => Selection | undefined;
-    ":schedule/selected-ids": () => ScheduleState["selected-ids"];
+    ":schedule/selected-ids": () => BoardState["selected-ids"];
     /** The selected row while it is there. */
     ":schedule/inspected": () => Pick<ScheduleItem, "id" | "kind"> | undefined;
   }
@@ -81,10 +81,11 @@ declare module "@client/core/views/queries" {
 pathQueries({
   ":schedule/stored-view": inSchedule(":active-view"),
   ":schedule/naming": inSchedule(":naming"),
-  ":schedule/selection": inSchedule(":selection"),
-  ":schedule/selected-ids": inSchedule(":selected-ids"),
   ":schedule/device-settings": [":env-info", ":storage", "local", ":schedule"],
 });
+
+chosenQuery(":schedule/selection", "selection");
+chosenQuery(":schedule/selected-ids", "selected-ids");
 
 query(":schedule/active-view", () => ({
   inputs: [question(":schedule/stored-view")],

@@ -35,14 +35,16 @@ export type ActiveView = ViewSubject & {
 export type Selection = { readonly "row-id": ParagraphId | null; readonly col: Keyword | null };
 
 declare module "../state" {
-  interface ScheduleState {
-    readonly "active-view"?: ActiveView;
-    /** While the name of a view is typed. Without `rename-id` it is that of a new one. */
-    readonly naming?: { readonly "edit-name": string; readonly "rename-id"?: ParagraphId } | null;
+  interface BoardState {
     /** The row in the inspector. It may be gone: ask `:schedule/inspected`. */
     readonly selection?: Selection;
     readonly "selected-ids"?: readonly ParagraphId[] | null;
     readonly "resource-anchor-id"?: ParagraphId | null;
+  }
+  interface ScheduleState {
+    readonly "active-view"?: ActiveView;
+    /** While the name of a view is typed. Without `rename-id` it is that of a new one. */
+    readonly naming?: { readonly "edit-name": string; readonly "rename-id"?: ParagraphId } | null;
   }
 }
 
