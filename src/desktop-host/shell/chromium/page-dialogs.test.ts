@@ -28,8 +28,8 @@ test("a file is saved in a folder that the writer walks to, and replaced only af
   press({ folder: "Films", path: join(folder, "a.pdf") });
   await expect.poll(() => shown.at(-1)?.path).toBe(join(folder, "Films/a.pdf"));
   press({ button: 0, path: join(folder, "Films/a.pdf") });
-  await expect.poll(() => shown.at(-1)?.buttons).toEqual(["Replace", "Cancel"]);
-  press({ button: 1 });
+  await expect.poll(() => shown.at(-1)?.buttons).toEqual(["Cancel", "Replace"]);
+  press({ button: 0 });
   expect(await chosen).toBeUndefined();
 });
 

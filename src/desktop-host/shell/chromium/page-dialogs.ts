@@ -30,11 +30,10 @@ export function drawDialog(content: DialogContent, binding: string): void {
     (window as unknown as Record<string, (text: string) => void>)[binding]!(JSON.stringify(what));
   const make = (name: string, text = "") =>
     Object.assign(document.createElement(name), { textContent: text }) as HTMLElement;
-  document.title = content.title;
   const style = make(
     "style",
     `:root { color-scheme: light dark; font: 14px/1.5 system-ui, sans-serif; }
-    body { display: flex; flex-direction: column; gap: 12px; height: 100vh; margin: 0; padding: 16px; box-sizing: border-box; }
+    body { color: CanvasText; background: Canvas; display: flex; flex-direction: column; gap: 12px; height: 100vh; margin: 0; padding: 16px; box-sizing: border-box; }
     p { margin: 0; white-space: pre-wrap; } input { font: inherit; padding: 6px; }
     ul { flex: 1; overflow: auto; margin: 0; padding: 0; list-style: none; border: 1px solid #8886; }
     li button { width: 100%; border: 0; background: none; text-align: left; } button { font: inherit; padding: 6px 12px; }
@@ -64,6 +63,8 @@ export function drawDialog(content: DialogContent, binding: string): void {
     footer.append(choose);
   }
   document.body.replaceChildren(...parts, footer);
+  // Now: the page that the window starts with has its title in the body.
+  document.title = content.title;
   document.onkeydown = ({ key, target }) => {
     if (key === "Escape") tell({});
     if (key === "Enter" && target === path) tell({ button: 0, ...given() });
@@ -127,7 +128,7 @@ export function pageDialogs(open: OpenDialog): Dialogs {
       const path = await choosePlace(title, folder, name);
       if (!path || !(await isThere(path))) return path;
       const message = `"${basename(path)}" is there already. Replace it?`;
-      return (await ask({ title, message, buttons: ["Replace", "Cancel"] })) === 0 ? path : undefined;
+      return (await ask({ title, message, buttons: ["Cancel", "Replace"] })) === 1 ? path : undefined;
     },
   };
 }
