@@ -71,7 +71,8 @@ topic(":transition", (context, sent) => {
   if (payload["new-window?"] === true || !sender) return openWindow(context, wanted, payload);
 
   const menu = { topic: wanted[0] };
-  go(sender, { ...payload, ...withoutNothing(sender.waiting) });
+  // A window that had to leave at once, as after a sign-out, only tells where it is.
+  if (payload["app-ok?"] !== true) go(sender, { ...payload, ...withoutNothing(sender.waiting) });
   parts[":app.system/menu"].rebuild(sender, menu);
   return withWindow(state, sender.id, { topic: wanted, menu, waiting: {} });
 });

@@ -138,6 +138,10 @@ handle(":logout/complete", ({ state }, payload) => {
       setAt([":session", ":logging-out?"], false),
     ],
     connect: { "auth-token": null },
+    // The desktop host must not go on taking this window for one that shows a draft.
+    "host/events": Boolean(state["env-info"]?.["desktop?"]) && [
+      [":transition", { topic: topic(":login"), "app-ok?": true }],
+    ],
     http: token ? { method: ":post", uri: "/logout", headers: { Authorization: `Bearer ${token}` } } : null,
     "forget-login": { token },
     "db/clear": {
@@ -155,6 +159,7 @@ handle(":logout/complete", ({ state }, payload) => {
 /** What belongs to the window and not to whoever was signed in. */
 const lasting: ReadonlySet<string> = new Set([
   "app",
+  "app-menu",
   "app-update",
   "csrf-token",
   "env-info",
