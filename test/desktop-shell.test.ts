@@ -76,6 +76,7 @@ function open(fragment = "") {
     },
     closed: () => void heard.push("closed"),
     crashed: () => void heard.push("crashed"),
+    hangs: () => void heard.push("hangs"),
     loading: () => void heard.push("loading"),
   };
   const window: ShellWindow = shell.openWindow({

@@ -40,6 +40,8 @@ export interface WindowListeners {
   closed(): void;
   /** The page is gone and can't answer any more, until it is loaded again. */
   crashed(): void;
+  /** The page has done nothing for a while, so it can't tell either that its window is being closed. */
+  hangs(): void;
   /** The page starts anew, also after a crash. */
   loading(): void;
 }

@@ -1,8 +1,9 @@
 // A window closes in two steps, so that its client can store and send what the writer has just typed: the first
 // try only tells the client, and its answer lets the second one through.
 
-import { type LoopState, windowWith, withWindow } from "@desktop-host/loop/loop-state";
+import { type LoopState, type WindowRecord, windowWith, withWindow } from "@desktop-host/loop/loop-state";
 import { fieldsOf, type TopicContext, topic } from "@desktop-host/loop/topics";
+import type { ShellWindow } from "@desktop-host/shell/shell";
 import { reportCrash } from "@desktop-host/start/crash-reports";
 
 const PATIENCE_MS = 15_000;
@@ -24,22 +25,33 @@ topic(":window/close-requested", (context) => {
   setTimeout(check, PATIENCE_MS).unref();
 });
 
-topic(":window/close-unanswered", (context, payload) => {
-  const { id, asked } = fieldsOf(payload);
-  const window = context.state.windows.find((each) => each.id === id);
-  if (context.event.windowId !== undefined || !window || window.lastHeard() >= Number(asked)) return;
-  const { host, parts } = context;
-  context.inBackground(async () => {
-    const choice = await host.shell.dialogs.ask({
+/** Those about which the writer is being asked. */
+const inQuestion = new WeakSet<ShellWindow>();
+
+function askToClose({ host, parts, inBackground }: TopicContext, { id, window }: WindowRecord): void {
+  if (inQuestion.has(window)) return;
+  inQuestion.add(window);
+  inBackground(async () => {
+    const question = host.shell.dialogs.ask({
       title: host.appName,
       message: "The window does not respond. What you typed in the last seconds may be lost if you close it.",
       buttons: ["Wait", "Close anyway"],
     });
+    const choice = await question.finally(() => inQuestion.delete(window));
     if (choice !== 1) return;
-    parts[":app.system/!can-close"].add(window.id);
-    window.window.close();
+    parts[":app.system/!can-close"].add(id);
+    window.close();
   });
+}
+
+topic(":window/close-unanswered", (context, payload) => {
+  const { id, asked } = fieldsOf(payload);
+  const window = context.state.windows.find((each) => each.id === id);
+  if (context.event.windowId !== undefined || !window || window.lastHeard() >= Number(asked)) return;
+  askToClose(context, window);
 });
+
+topic(":window/hangs", (context) => askToClose(context, context.window()));
 
 topic(":window/close", (context) => closeNow(context, context.window().id));
 

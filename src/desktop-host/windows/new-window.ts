@@ -80,6 +80,7 @@ component(":app.system/new-window", {
           },
           closed: () => put(window.id, [":window/closed"]),
           crashed: () => put(window.id, [":window/crashed"]),
+          hangs: () => put(window.id, [":window/hangs"]),
           loading: () => put(window.id, [":window/loading"]),
         },
       });

@@ -40,6 +40,21 @@ test.each([
   expect(host.shell.windows[0]!.isClosed()).toBe(true);
 });
 
+test("a window whose page hangs is closed when its writer wants that", async () => {
+  const { say, settle, shell } = testHost();
+  const [window] = shell.windows;
+  await say(ready);
+  for (const choice of [0, 1]) {
+    shell.answers.push(choice);
+    expect(window!.isClosed()).toBe(false);
+    // The second notice comes while the question is open.
+    for (const _ of [1, 2]) window!.options.listeners.hangs();
+    await settle();
+  }
+  expect(window!.isClosed()).toBe(true);
+  expect(shell.asked.filter(([name]) => name === "ask")).toHaveLength(2);
+});
+
 test("a crashed page is loaded again, but not for ever", async () => {
   const { say, settle, shell } = testHost();
   const [window] = shell.windows;
@@ -90,6 +105,18 @@ test("a draft that another window shows comes forward there; after a reload a wi
 
   await host.say([":transition", { topic: draft("d1"), "init?": true }]);
   expect(asked(host).at(-1)).toEqual([":transition", { topic: draft("d1"), "init?": true, "app-ok?": true }]);
+});
+
+test("a draft opens elsewhere once the window that showed it has been signed out", async () => {
+  const host = testHost();
+  await host.say([":transition", { topic: draft("d1") }]);
+  await host.say([":transition", { topic: [":desk"], "new-window?": true }]);
+  await host.say([":transition", { topic: [":login"], "app-ok?": true }]);
+  await host.say([":transition", { topic: draft("d1") }], 1);
+  expect([asked(host).length, asked(host, 1)]).toEqual([
+    1,
+    [[":transition", { topic: draft("d1"), "app-ok?": true }]],
+  ]);
 });
 
 test("a second window that is wanted for the same draft shows it too", async () => {

@@ -74,6 +74,9 @@ const CONTROL = 2;
 
 const RETRY_MS = 500;
 
+const HANGS_AFTER_MS = 15_000;
+const LOOK_AGAIN_MS = 5_000;
+
 export function chromiumWindow(
   id: number,
   { bounds: wanted, query, fragment, listeners }: WindowOptions,
@@ -134,8 +137,8 @@ export function chromiumWindow(
     const screen = answer?.result.value;
     // Of several screens a page knows only the one that it is on.
     if (!screen || screen.isExtended || wanted.x === undefined || wanted.y === undefined) return;
-    const width = Math.min(bounds.width, screen.width);
-    const height = Math.min(bounds.height, screen.height);
+    const width = Math.min(wanted.width, screen.width);
+    const height = Math.min(wanted.height, screen.height);
     const x = Math.max(screen.left, Math.min(wanted.x, screen.left + screen.width - width));
     const y = Math.max(screen.top, Math.min(wanted.y, screen.top + screen.height - height));
     if (x !== wanted.x || y !== wanted.y) await setPlace({ x, y, width, height });
@@ -145,6 +148,16 @@ export function chromiumWindow(
   async function tryToClose(): Promise<boolean> {
     await readPlace();
     return listeners.mayClose();
+  }
+
+  /** The browser leaves a page that hangs to whoever drives it, and its window couldn't be closed at all. */
+  async function watchOver(): Promise<void> {
+    while (!isGone) {
+      const answer = ask("Runtime.evaluate", { expression: "0" }).then(() => true);
+      const hangs = !(await Promise.race([answer, setTimeout(HANGS_AFTER_MS, false, { ref: false })]));
+      if (hangs) listeners.hangs();
+      else await setTimeout(LOOK_AGAIN_MS, undefined, { ref: false });
+    }
   }
 
   function watched([what, value]: readonly [string, unknown]): void {
@@ -259,6 +272,7 @@ export function chromiumWindow(
       const show = () => ask<{ errorText?: string }>("Page.navigate", { url });
       // Escape stops it too, and would leave the window empty.
       while ((await show())?.errorText) await setTimeout(RETRY_MS);
+      void watchOver();
     },
 
     send(channel: WindowChannel, content?: string) {
