@@ -26,8 +26,9 @@ export function MenuBar() {
   /** Gives the caret back to the text that had it before F10. */
   const leave = () => {
     setOpen(undefined);
+    const focused = document.activeElement;
     // Nothing had it when the body did, which can't take it back.
-    if (document.activeElement?.matches(".menu-bar-item")) (document.activeElement as HTMLElement).blur();
+    if (before.current && focused instanceof HTMLElement) focused.blur();
     focusOf(before.current);
     before.current = null;
   };
@@ -36,7 +37,7 @@ export function MenuBar() {
     const enter = (press: globalThis.KeyboardEvent) => {
       if (press.key !== "F10" || press.shiftKey || press.ctrlKey || press.altKey || press.metaKey) return;
       press.preventDefault();
-      before.current ??= document.activeElement;
+      if (!document.activeElement?.matches(".menu-bar-item")) before.current = document.activeElement;
       focusOf(buttons.current[0]);
     };
     window.addEventListener("keydown", enter, { capture: true });
@@ -84,7 +85,10 @@ export function MenuBar() {
               aria-expanded={open === index}
               tabIndex={-1}
               className={classes("menu-bar-item", open === index && "is-open")}
-              onMouseDown={(click) => click.preventDefault()}
+              onMouseDown={(click) => {
+                click.preventDefault();
+                if (!document.activeElement?.matches(".menu-bar-item")) before.current = null;
+              }}
               onMouseEnter={() => open !== undefined && setOpen(index)}
               onClick={() => setOpen(open === index ? undefined : index)}
             >
