@@ -7,7 +7,8 @@ import { shownTranslationId } from "@client/core/state/translation-mode";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
 import { dateTimeText } from "@features/snapshots/texts";
-import { dict, entries, lookup, setOf, ValueSet } from "@model/data";
+import { writerColors } from "@features/snapshots/tracking/writer-colors";
+import { dict, setOf, ValueSet } from "@model/data";
 import {
   type ChangeColors,
   type ExportForm,
@@ -88,14 +89,6 @@ function viewOptions(state: State, topic: ExportTopic, form: ExportForm): Export
   };
 }
 
-function collabColors(state: State) {
-  const collaborators = state.edit?.collabs?.["by-account"];
-  const creator = editedScript(state)?.["created-by"];
-  const owner = (creator && lookup(collaborators, creator)?.info?.color) ?? "teal";
-  const colors = Array.from(entries(collaborators), ([id, { info }]) => [id, info?.color ?? "teal"] as const);
-  return dict<string, string>([...colors, ["owner", owner]]);
-}
-
 function highlightedCharacters(state: State): ValueSet<string> {
   const names = accountSetting(state, [":highlighted-characters", editedScriptId(state) ?? ""]);
   return names instanceof ValueSet ? names : setOf();
@@ -129,7 +122,7 @@ export function exportRequest(
     ...(form["export-area"] === "selection" && {
       "selection-ids": selectedParts(state).map(([{ id }]) => id),
     }),
-    "collab-colors": collabColors(state),
+    "collab-colors": dict<string, string>(writerColors(state)),
     "highlighted-characters": form["highlighted-characters"] ?? highlightedCharacters(state),
     "translation-id": shownTranslationId(state) ?? null,
     "utc-offset": utcOffset(now),

@@ -49,7 +49,7 @@ function changeColor(marks: Marks, { paragraph, settings }: Look): string | unde
   if (revision === "white" || revision === "no-show") return undefined;
   if (mode !== ":by-author") return revisionInks.get(revision) ?? revisionInks.get("blue");
   const author = [marks.by, marks.forcemark, marks["pasted-by"]].find((each) => typeof each === "string");
-  const color = lookup(settings["collab-colors"], author ?? "owner");
+  const color = lookup(settings["collab-colors"], author ?? "owner") ?? "blue";
   return authorColors.get(nameOfColor(color)) ?? authorColors.get("teal");
 }
 

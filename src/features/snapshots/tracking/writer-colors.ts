@@ -1,5 +1,6 @@
 import { handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
 import { entries } from "@model/data";
 
 declare module "@client/core/loop/events" {
@@ -16,13 +17,18 @@ const rule = (author: string, color: string): string =>
     ? `.by-${author}{--writer-face:var(--face-${color});--writer-line:var(--collab-${color})}`
     : "";
 
-handle(":drafts/set-collabs-style", ({ state }) => {
+/** The colour of each writer's changes. What has no writer's name on it is of the script's "owner". */
+export function writerColors(state: State): readonly (readonly [author: string, color: string])[] {
   const creator = editedScript(state)?.["created-by"];
-  const rules = [...entries(state.edit?.collabs?.["by-account"])].flatMap(([account, { info }]) =>
-    (account === creator ? [account, "owner"] : [account]).map((author) =>
-      rule(author, info?.color ?? "blue"),
+  return [...entries(state.edit?.collabs?.["by-account"])].flatMap(([account, { info }]) =>
+    (account === creator ? [account, "owner"] : [account]).map(
+      (author) => [author, info?.color ?? "blue"] as const,
     ),
   );
+}
+
+handle(":drafts/set-collabs-style", ({ state }) => {
+  const rules = writerColors(state).map(([author, color]) => rule(author, color));
   const write = (style: HTMLElement) => {
     style.textContent = rules.join("\n");
   };
