@@ -18,6 +18,9 @@ test.each([
   ["French capitals and quotes", latin("\xabCAF\xc9\xbb \xe0 c\xf4t\xe9"), "«CAFÉ» à côté"],
   ["Windows in Russian", latin("\xcc\xe0\xec\xe0 \xec\xfb\xeb\xe0.\n"), "Мама мыла.\n"],
   ["an old Mac", latin("Caf\x8e\rNo\r"), "Café\rNo\r"],
+  ["an old Mac with quotes", latin("\xd2Don\xd5t WAIT\xc9\xd3\r"), "“Don’t WAIT…”\r"],
+  ["Windows with a Mac's lines", latin("CAF\xc9\rRen\xe9\r"), "CAFÉ\rRené\r"],
+  ["Windows with a Mac's lines and quotes", latin("\x93Don\x92t go.\x94\r"), "“Don’t go.”\r"],
 ])("a text in %s is read as it was written", (_, bytes, text) => expect(textOfBytes(bytes)).toBe(text));
 
 test("an FDX file may hold signs that XML forbids", async () => {

@@ -24,6 +24,12 @@ const UTF8_OR_WINDOWS =
 const windowsLetter = (sign: string): string => WINDOWS_1252[sign.charCodeAt(0) - 0x80]!;
 const countOf = (text: string, signs: RegExp): number => text.match(signs)?.length ?? 0;
 
+/** How many signs beyond ASCII stand where words have them: letters among their like, quotes at a word's edge. */
+const sense = (text: string): number =>
+  countOf(text, /(?<=\p{Ll})(?![a-z])\p{Ll}|(?<=\p{Lu})(?![A-Z])\p{Lu}/gu) +
+  2 * countOf(text, /(?<!\p{L})[“‘](?=\p{L})|(?<=[\p{L}.,!?])[”’](?!\p{L}{3})/gu) -
+  countOf(text, /(?<=[\p{Ll}.,!?])(?![A-Z])\p{Lu}/gu);
+
 /** One of the encodings with a byte for each letter, or UTF-8 with a few odd bytes. */
 function oldText(bytes: Uint8Array): string {
   const latin = Buffer.from(bytes).toString("latin1");
@@ -36,10 +42,13 @@ function oldText(bytes: Uint8Array): string {
     return latin.replace(UTF8_OR_WINDOWS, (found) =>
       found.length > 1 ? Buffer.from(found, "latin1").toString() : windowsLetter(found),
     );
-  if (/\r(?!\n)/.test(latin) && !latin.includes("\n")) return new TextDecoder("macintosh").decode(bytes);
   // Where most letters are beyond ASCII, the language is no Western one.
   if (foreign > 2 * countOf(latin, /[a-z]/gi)) return new TextDecoder("windows-1251").decode(bytes);
-  return latin.replace(/[\x80-\x9f]/g, windowsLetter);
+  const western = latin.replace(/[\x80-\x9f]/g, windowsLetter);
+  if (!latin.includes("\r") || latin.includes("\n")) return western;
+  // Lines ended so on old Macs, but some programs write them still.
+  const mac = new TextDecoder("macintosh").decode(bytes);
+  return sense(western) > sense(mac) ? western : mac;
 }
 
 /** UTF-16 without its mark has an empty half in most letters. */
