@@ -245,13 +245,14 @@ test("the offline limit stops the writing until the line is back, and typing doe
   await page.clock.install();
   await product.kill();
   await button(page, "Offline. Saved locally.").waitFor(patient);
-  await page.keyboard.type(" falls");
-  await page.clock.fastForward("11:00");
+  await page.clock.fastForward("09:57");
   const limit = page.getByRole("alertdialog", { name: "Browser offline limit" });
+  await page.keyboard.type(" falls, and falls", { delay: 300 });
+  expect(await limit.count(), "in the middle of a sentence").toBe(0);
   await limit.waitFor();
   await page.keyboard.type(" on\n");
   await product.restart();
   await limit.waitFor({ state: "detached", ...patient });
-  await saved().toBe("Rain falls");
+  await saved().toBe("Rain falls, and falls");
   await line(page).waitFor();
 });
