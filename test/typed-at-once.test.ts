@@ -76,6 +76,16 @@ const buttons: Readonly<Record<keyof typeof samples, readonly Opener[]>> = {
     { name: "a beat's icon", open: (page) => button(beatRow(page), "Edit beat").click(), "is-late": true },
     { name: "a beat, clicked twice", open: (page) => beatRow(page).dblclick(), "is-late": true },
     {
+      name: "Add beat, while the board highlights key beats",
+      open: async (page) => {
+        await press(page, "Control+Alt+b");
+        await page.locator(".beat-card").first().waitFor(patient);
+        await press(page, "Control+Shift+K");
+        await page.getByTitle("Add beat").first().click();
+      },
+      "is-late": true,
+    },
+    {
       name: "Change title, in the palette",
       open: async (page) => {
         await page.keyboard.press("Control+k");
