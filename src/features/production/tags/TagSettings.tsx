@@ -85,8 +85,10 @@ function TagSettings() {
   const tags = useQuery(":production/ordered-tags");
   const add = () => {
     const id = newId();
+    const field = { "element-id": `tag-label-${id}` };
     dispatch(event(":production/add-tag", { "tag-id": id }));
-    requestAnimationFrame(() => document.querySelector<HTMLInputElement>(`[id="tag-label-${id}"]`)?.select());
+    dispatch(event(":ui.input/select", field));
+    dispatch(event(":ui.input/focus", field));
   };
   return (
     <ScriptSettings>
