@@ -6,10 +6,10 @@ import { citationItem, citationReference } from "@model/document/citations/citat
 import { containerKind } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
-import { joinRichTexts, type RichText } from "@model/document/rich-text";
-import { citedWork, locatorOf, newFootnoteOps, plainWork, webpageReference } from "@model/notes/footnotes";
+import type { RichText } from "@model/document/rich-text";
+import { citedWork, locatorOf, plainWork, webpageReference } from "@model/notes/footnotes";
 import { bodyOf, emptyLine } from "@model/notes/note-ops";
-import { quotationOf } from "@model/notes/quotations";
+import { citedQuote, quotationOf } from "@model/notes/quotations";
 import { insertOp, type Operations } from "@model/outline/beat-ops";
 
 declare module "@model/document/paragraph" {
@@ -71,11 +71,10 @@ export function placeQuotations(
       const t = quotationLine(paragraph, state.document?.format?.citations?.style);
       return { ...newParagraph(plain, { content: { t } }), id };
     }
-    const footnote = newFootnoteOps([webpageReference(citation.metadata, locatorOf(citation.pages))]);
-    before.push(...footnote.ops);
-    const marker = { t: "*", ms: [{ start: 0, end: 1, marks: { footnote: footnote.id } }] };
-    const content = joinRichTexts({ t: quotationOf(quoted ?? []) }, marker);
-    return { ...newParagraph(":quote", { content }), id };
+    const work = webpageReference(citation.metadata, locatorOf(citation.pages));
+    const { quote, ops } = citedQuote(quotationOf(quoted ?? []), [work]);
+    before.push(...ops);
+    return { ...quote, id };
   });
   // The caret needs a line behind what was pasted.
   const endsWithBlock = paragraphs.at(-1)?.kind === ":citation";

@@ -15,6 +15,7 @@ import {
 } from "@model/notes/conversions";
 import { noteById } from "@model/notes/note-ops";
 import { linkedParagraph } from "@model/outline/outline";
+import { referencesOf } from "./footnotes/citation-events";
 import { briefNotice } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -100,7 +101,7 @@ handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) =>
   const target = { "paragraph-id": heading.id, "order-path": mainOrder, "focus?": true };
   return {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
-    "document-ops": moveToScriptOps(state, id, heading.id),
+    "document-ops": moveToScriptOps(state, id, heading.id, (citation) => referencesOf(state, citation)),
     "dispatch-after": [
       event(":research-mode/exit"),
       event(":notes/select", { id: null }),

@@ -113,17 +113,21 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
       return `\n![${paragraph.content?.t ?? ""}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
     case ":footnote":
       return referencesText(options, [paragraph]) || `[^${number}]: ${inline}`;
-    case ":citation": {
-      const quoted = orderParagraphs(options, childOrder(paragraph.id)).map(
-        ({ content }) => content?.t ?? "",
-      );
-      const source = citationReference(citationItem(paragraph), paragraph.pages, citationStyle(options));
-      return `\n> ${[inline, ...quoted, source].filter(Boolean).join(" ")}`;
-    }
+    case ":citation":
+      return documentPiece(options, asQuote(options, paragraph), { previous, next: undefined, number });
     default:
       kind satisfies (typeof headingKindOrder)[number];
       return undefined;
   }
+}
+
+/** A quotation keeps its words apart from its own text, which is empty. A file has them with their source. */
+export function asQuote(state: HoldsDocument, paragraph: Paragraph): Paragraph {
+  if (paragraph.kind !== ":citation") return paragraph;
+  const quoted = orderParagraphs(state, childOrder(paragraph.id)).map(({ content }) => content?.t);
+  const source = citationReference(citationItem(paragraph), paragraph.pages, citationStyle(state));
+  const t = [paragraph.content?.t, ...quoted, source].filter(Boolean).join(" ");
+  return { ...paragraph, kind: ":quote", content: { t } };
 }
 
 /** Two spaces keep an empty line inside its speech. */

@@ -15,7 +15,8 @@ import {
 } from "@model/outline/beat-ops";
 import { isBeat } from "@model/outline/cards";
 import { beatOrder, idBefore, linkedParagraph, subBeatIds } from "@model/outline/outline";
-import { bodyOf, emptyLine, newNoteOps } from "./note-ops";
+import { bodyOf, emptyLine, newNoteOps, removeDeepOps } from "./note-ops";
+import { citedQuote, quotationText } from "./quotations";
 
 const LONGEST_TITLE = 35;
 
@@ -143,16 +144,25 @@ function unlinkOps({ id, content }: Paragraph): DocumentOperation[] {
   return change.length > 0 ? [[":change-content", { "paragraph-id": id, change }]] : [];
 }
 
-/** The note stays, with one empty paragraph. */
+/** The note stays, with one empty paragraph. Quotations are cited, as the text of a document cites. */
 export function moveToScriptOps(
   state: HoldsOutline,
   noteId: ParagraphId,
   headingId: ParagraphId,
+  worksOf: (citation: Paragraph) => readonly Paragraph[],
 ): Operations {
-  const [path, body, line] = [childOrder(noteId), bodyOf(state, noteId), emptyLine()];
+  const [path, line] = [childOrder(noteId), emptyLine()];
+  const quoting = bodyOf(state, noteId)
+    .filter(({ kind }) => kind === ":citation")
+    .flatMap((citation) => {
+      const { quote, ops } = citedQuote(quotationText(state, citation.id), worksOf(citation));
+      return [...ops, insertOp(path, citation.id, [quote]), ...removeDeepOps(state, path, [citation.id])];
+    });
+  const body = bodyOf(applyDocumentOperations(state, quoting), noteId);
   if (body.length === 0) return [];
   const move = { "from-path": path, "to-path": mainOrder, "from-id": line.id, "to-id": headingId };
   return [
+    ...quoting,
     insertOp(path, null, [line]),
     [":paragraphs/move", { ...move, "paragraph-ids": body.map(({ id }) => id) }],
     ...body.flatMap(unlinkOps),

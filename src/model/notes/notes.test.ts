@@ -3,6 +3,7 @@ import { formatBibliography } from "@model/document/citations/bibliography";
 import { formatCitations } from "@model/document/citations/citations";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
 import { layMarks } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
@@ -10,9 +11,9 @@ import { type HoldsOutline, insertOp, newBeatOps, type Operations } from "@model
 import { expect, test } from "vitest";
 import { conversationOf } from "./conversation";
 import { beatForNoteOps, moveToScriptOps, turnIntoNoteOps } from "./conversions";
-import { newFootnoteOps, orphanedFootnoteIds } from "./footnotes";
-import { bodyOf, newNoteOps, removeNoteOps } from "./note-ops";
-import { importHighlightsOps, quotationText } from "./quotations";
+import { footnotesPath, newFootnoteOps, orphanedFootnoteIds, webpageReference } from "./footnotes";
+import { bodyOf, insertBlockOps, newNoteOps, removeNoteOps } from "./note-ops";
+import { citationBlock, importHighlightsOps, quotationText } from "./quotations";
 
 const line = (t: string, fields?: NewFields) => newParagraph(":general", { content: { t }, ...fields });
 
@@ -83,10 +84,24 @@ test("a note becomes a sub-beat, and its text goes under that heading without it
   draft.edit(ops);
   const linked = line("", { content: layMarks({ t: "Silt" }, [0, 4], { "paragraph-link": beat.id }) });
   const { id } = draft.note({}, linked);
+  const source = newParagraph(":general", { metadata: { csljson: { title: "Rivers" } } });
+  const block = citationBlock(source, [[line("Mud."), line("Sand.")], [line("Clay.")]]);
+  draft.edit(insertBlockOps(childOrder(id), linked.id, block));
   draft.edit(beatForNoteOps(draft.state, beat.id, { "note-id": id }));
-  draft.edit(moveToScriptOps(draft.state, id, orderParagraphs(draft.state)[1]!.id));
-  expect(orderParagraphs(draft.state).slice(1)).toMatchObject([{ kind: ":heading-3" }, { id: linked.id }]);
-  expect([paragraphById(draft.state, linked.id)?.content, draft.texts(id)]).toEqual([{ t: "Silt" }, [""]]);
+  const works = [[webpageReference(source.metadata)], []];
+  draft.edit(
+    moveToScriptOps(draft.state, id, orderParagraphs(draft.state)[1]!.id, () => works.shift() ?? []),
+  );
+  expect(orderParagraphs(draft.state).slice(1)).toMatchObject([
+    { kind: ":heading-3" },
+    { id: linked.id, content: { t: "Silt" } },
+    { kind: ":quote", content: { t: "“Mud.[...] Sand.”*" } },
+    { kind: ":quote", content: { t: "“Clay.”" } },
+  ]);
+  expect(draft.texts(id)).toEqual([""]);
+  const [footnote] = orderParagraphs(draft.state, footnotesPath);
+  expect(footnoteIds(orderParagraphs(draft.state))).toEqual([footnote?.id]);
+  expect(bodyOf(draft.state, footnote!.id)).toMatchObject([{ metadata: source.metadata }]);
 });
 
 test("deleting a spare note of a card leaves the card's link to the other", () => {

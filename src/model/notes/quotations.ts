@@ -11,6 +11,7 @@ import {
 } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { insertOp, type Operations } from "@model/outline/beat-ops";
+import { newFootnoteOps } from "./footnotes";
 import { appendOps, type Block, bodyOf, removeEachOps } from "./note-ops";
 import type { PromptKey } from "./types";
 
@@ -54,6 +55,16 @@ export const quotationOf = (words: readonly RichText[]): string =>
 
 export const quotationText = (state: HoldsDocument, citationId: ParagraphId): string =>
   quotationOf(bodyOf(state, citationId).map(({ content }) => content ?? emptyRichText));
+
+/** A quotation in the text of a document: a quote with a footnote that cites the works. */
+export function citedQuote(quotation: string, references: readonly Paragraph[]) {
+  if (references.length === 0)
+    return { quote: newParagraph(":quote", { content: { t: quotation } }), ops: [] };
+  const footnote = newFootnoteOps(references);
+  const marker = { t: "*", ms: [{ start: 0, end: 1, marks: { footnote: footnote.id } }] };
+  const content = joinRichTexts({ t: quotation }, marker);
+  return { quote: newParagraph(":quote", { content }), ops: footnote.ops };
+}
 
 /** A sentence ends at every full stop. */
 function sentencesOf(value: RichText): RichText[] {

@@ -2,6 +2,7 @@ import { dictById, entries, lookup, putAll } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
+import { asQuote } from "@model/files/markdown-writer";
 
 const textFields = ["content", "character", "right-content", "right-character"] as const;
 
@@ -34,7 +35,7 @@ export function printedDocument(document: Document, settings: ExportRequest): Do
     document,
     paragraphs.map((paragraph) => {
       const content = lookup(paragraph.translations, settings["translation-id"] ?? "");
-      return content ? { ...paragraph, content } : paragraph;
+      return content ? { ...paragraph, content } : asQuote(state, paragraph);
     }),
   );
 }

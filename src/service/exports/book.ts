@@ -8,7 +8,7 @@ import { type Document, orderParagraphs, type Paragraph } from "@model/document/
 import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { footnotesOf, referencesText } from "@model/files/markdown-writer";
+import { asQuote, footnotesOf, referencesText } from "@model/files/markdown-writer";
 import { xmlSafe } from "@model/files/xml";
 import { imageSize } from "@service/storage/files";
 
@@ -125,7 +125,7 @@ export async function bookOf(
   loadPicture: (id: string) => Promise<Buffer | undefined>,
 ): Promise<Book> {
   const state = { document };
-  const text = orderParagraphs(state).flatMap(inOneColumn);
+  const text = orderParagraphs(state).flatMap((each) => inOneColumn(asQuote(state, each)));
   const { citations, annotations } = footnotesOf(state, text);
   const references = referencesText(state, citations).split("\n").filter(Boolean);
   const appendix = [

@@ -208,3 +208,15 @@ test("a numbered list under each bullet begins at 1 in Word", async () => {
   const [a, a1, a2, b, b1] = Array.from(text.matchAll(/<w:numId w:val="(\d+)"/g), ([, id]) => id);
   expect([a === b, a1 === a2, a1 === b1]).toEqual([true, true, false]);
 });
+
+test("a quotation that stands in the text as it stood in a note keeps its words in every file", async () => {
+  const words = line(":general", "Mud is patient.");
+  const metadata = { csljson: { title: "Rivers", author: [{ family: "Reed" }] } };
+  const quotation = line(":citation", "", { "paragraph-order": [words.id], metadata });
+  const document = { ...documentOf([quotation, words]), "paragraph-order": [quotation.id] };
+  const book = await bookOf(document, {}, noPictures);
+  const { bytes } = await scriptPdf({ ...source, document, settings: {} }, noPictures);
+  const printed = await pagesOfPdf(bytes);
+  const { paragraphs } = await readDocx(await wordFile(book), true);
+  for (const text of [paragraphs[0]?.content?.t, printed[0]]) expect(text).toMatch(/Mud is patient\..*Reed/);
+});

@@ -49,7 +49,7 @@ handle(":citations/drag", (_, { "paragraph-id": id }) => ({
 }));
 
 /** The library is one account's, so a co-writer cites the copy that came with the source. */
-function referencesOf(state: State, citation: Paragraph): readonly Paragraph[] {
+export function referencesOf(state: State, citation: Paragraph): readonly Paragraph[] {
   const source = noteById(state, citation["source-content-id"]) ?? citation;
   const item = libraryItem(state["zotero/items"], source);
   const locator = locatorOf(citation.pages);
