@@ -2,7 +2,7 @@ import type { Keyword } from "@model/data";
 import { type CSSProperties, isValidElement, type ReactElement, type Ref } from "react";
 import { LoadingDots } from "../displays/Dots";
 import { ShortcutHint } from "../displays/ShortcutKeys";
-import { CountBubble } from "../displays/small-views";
+import { CountBubble, shortCount } from "../displays/small-views";
 import { Icon, type IconId, type IconProps } from "../icons/Icon";
 import { Tooltip, type TooltipOptions } from "../overlays/Tooltip";
 import { type Color, classes, themeColor } from "../styles/colors";
@@ -80,7 +80,7 @@ export function IconButton(props: IconButtonProps) {
   const color = props.color ?? (active && !primaryFill ? props.activeColor : undefined);
   const canHover = !disabled && !active;
   const font = props.fontSize ?? (small ? "f7" : "f6");
-  const hasText = Boolean(props.label || props.caption || props.shortcutId);
+  const hasText = Boolean(props.label || props.caption || props.shortcutId || badgeCount);
   const button = (
     <button
       ref={props.ref}
@@ -163,7 +163,9 @@ export function IconButton(props: IconButtonProps) {
           <ShortcutHint shortcut={props.shortcutId} color={props.color} />
         </span>
       )}
-      {badgeCount !== undefined && <CountBubble count={badgeCount} color={props.bubbleColor ?? ":blue"} />}
+      {badgeCount !== undefined && (
+        <CountBubble count={shortCount(badgeCount)} color={props.bubbleColor ?? ":blue"} />
+      )}
     </button>
   );
   if (!tooltip) return button;

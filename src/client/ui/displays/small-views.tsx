@@ -3,12 +3,15 @@ import { type Color, classes, themeColor } from "../styles/colors";
 
 export const BetaBadge = () => <span className="beta-badge">Beta</span>;
 
-/** How many there are of something, on the corner of a button or at the end of a row. */
+/** For places that are only as wide as two digits and a sign. */
+export const shortCount = (count: number): string => (count > 99 ? "99+" : String(count));
+
+/** How many there are of something, beside the icon of a button or at the end of a row. */
 export const CountBubble = ({
   count,
   color = ":blue",
 }: {
-  readonly count: number;
+  readonly count: number | string;
   readonly color?: Color;
 }) => {
   const name = themeColor(color);

@@ -2,14 +2,13 @@ import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { displayName } from "@client/ui/displays/people";
+import { shortCount } from "@client/ui/displays/small-views";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { ShownComment } from "../queries";
 import { CommentMenu } from "../thread/CommentMenu";
 import { AccountFace, TimeAgo } from "../thread/parts";
-
-const unreadLabel = (count: number): string => (count > 99 ? "99+" : String(count));
 
 function participantsLine([first, second, ...more]: readonly string[], text: Text): string {
   if (second === undefined) return text("comments/chat-by", "Chat started by %1", [first]);
@@ -43,7 +42,7 @@ export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
         aria-expanded={isOpen}
       >
         <Icon icon=":phosphor/chats-circle" size={28} color={isActive ? ":primary" : ":muted"} />
-        {unread > 0 && <span className="chat-unread">{unreadLabel(unread)}</span>}
+        {unread > 0 && <span className="chat-unread">{shortCount(unread)}</span>}
       </button>
       <div className="comment-body">
         {description && (
