@@ -108,13 +108,14 @@ const asking = (
   "dispatch-after": [sendWhenSaved(state, message, payload)],
 });
 
-function isUnnamed({ text }: HandlerContext, note: Paragraph): boolean {
+const standIn = ({ text }: HandlerContext) => text("research/untitled", "Untitled research");
+
+function isUnnamed(context: HandlerContext, note: Paragraph): boolean {
   const title = note.title?.t.trim() ?? "";
-  return title === "" || title === text("notes/new", "New note");
+  return ["", context.text("notes/new", "New note"), standIn(context)].includes(title);
 }
 
-function naming({ text }: HandlerContext, id: ParagraphId, question: string): Effects {
-  const fallback = text("research/untitled", "Untitled research");
+function naming(context: HandlerContext, id: ParagraphId, question: string): Effects {
   return {
     "apply-ops": [setAt([":edit", ":paragraphs", id, ":auto-title?"], true)],
     mutate: [
@@ -122,7 +123,7 @@ function naming({ text }: HandlerContext, id: ParagraphId, question: string): Ef
         action: action(":research/suggest-title", { question }),
         key: [":research/categorize-research"],
         then: event(":research/set-title", { "note-id": id }),
-        "on-error": event(":research/set-title", { "note-id": id, title: fallback }),
+        "on-error": event(":research/set-title", { "note-id": id, title: standIn(context) }),
       },
     ],
   };
