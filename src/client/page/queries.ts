@@ -7,6 +7,7 @@ import { lineHeightOf, type ViewFont, type ViewFormat } from "@client/core/views
 import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
 import { themeColor } from "@client/ui/styles/colors";
 import type { EditedDraft } from "@features/drafts/queries";
+import type { CommentedField } from "@model/comments/records";
 import { getIn, type Keyword, lookup } from "@model/data";
 import type { CollatedRevision, ParagraphAnalysis } from "@model/document/analysis/analysis";
 import {
@@ -63,7 +64,7 @@ declare module "@client/core/views/queries" {
     ":paragraph/with-deletions": (id: ParagraphId) => Paragraph | undefined;
     ":paragraph/edit-info": (id: ParagraphId) => ParagraphEditInfo | undefined;
     /** The commented stretches that show, each with "true", "hover" or "active". The comments answer it. */
-    ":paragraph/comment-ms": (id: ParagraphId) => EditDecorations["comments"];
+    ":paragraph/comment-ms": (id: ParagraphId, field?: CommentedField) => EditDecorations["comments"];
     /** Another value rebuilds the paragraph's editor. */
     ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
     /** The colours of links to these paragraphs: a link whose target is gone is grey. */

@@ -4,13 +4,15 @@ import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
+import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
-import { highlightCopy } from "@model/comments/records";
+import { commentContexts, highlightCopy } from "@model/comments/records";
 import { dictById, lookup, setOf, size } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { CommentFilter } from "./state";
 import { commentById, commentsOf, indexEntryOf } from "./state";
 import "@client/core/loop/dispatch-effects";
+import "@client/core/views/query-table/document";
 import { beforeEach, expect, test, vi } from "vitest";
 import "./anchors/queries";
 import "./chat/events";
@@ -36,6 +38,19 @@ const paragraphs: readonly Paragraph[] = [
     content: { t: "One two", ms: [{ start: 0, end: 3, marks: { highlight: "yellow" } }] },
   },
   { id: "b", kind: ":action", content: { t: "Three" } },
+  {
+    id: "dual",
+    kind: ":dual",
+    character: { t: "ANN" },
+    content: { t: "Yes." },
+    "right-character": { t: "BEN" },
+    "right-content": { t: "No me." },
+  },
+  {
+    id: "cited",
+    kind: ":quote",
+    content: { t: "own day.”*", ms: [{ start: 9, end: 10, marks: { footnote: "f" } }] },
+  },
 ];
 
 let serial = 0;
@@ -125,6 +140,33 @@ test("a refused comment returns to its composer, on the selected words and not t
     content: { t: "Why?" },
     "paragraph-id": "a",
   });
+});
+
+const right = { field: ":right-content", offset: 3, length: 2 } as const;
+
+test.each([
+  ["the second speaker's words, which are marked there alone", "dual", right, ["me"], undefined, [[3, 5]]],
+  [
+    "a dual dialogue whole, without a selection",
+    "dual",
+    {},
+    ["ANN", "Yes.", "BEN", "No me."],
+    [[0, 4]],
+    [[0, 6]],
+  ],
+  ["no sign of a footnote", "cited", { offset: 4, length: 5 }, ["day.”"], [[4, 9]], undefined],
+])("a new comment quotes %s", (_, id, selection, contexts, left, marked) => {
+  const window = draftWith();
+  const tfm = { "paragraph-id": id, ...selection };
+  const asked = testSystem({ state: { ...window.state, edit: { ...window.state.edit, tfm } } });
+  asked.dispatch(event(":comments/start-focused"));
+  const copies = commentsOf(asked.state)["new-comment"]!.info.paragraphs;
+  expect(commentContexts(copies).map(({ context }) => context)).toEqual(contexts);
+  const rangesIn = (field: ":content" | ":right-content") =>
+    (asked.ask(question(":paragraph/comment-ms", id, field)) as EditDecorations["comments"])?.map(
+      ([range]) => range,
+    );
+  expect([rangesIn(":content"), rangesIn(":right-content")]).toEqual([left, marked]);
 });
 
 test("half a comment and an answer come back with their draft, and not once they are sent", () => {

@@ -2,7 +2,7 @@
 import type { Delayed } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { ScriptId } from "@client/core/records/script-records";
-import { wholeCopy } from "@features/comments/composer/selected-copies";
+import { wholeCopies } from "@features/comments/composer/selected-copies";
 import { sendingEvents } from "@features/comments/composer/write-events";
 import { commentContexts } from "@model/comments/records";
 import { keys, setOf } from "@model/data";
@@ -41,7 +41,7 @@ handle(":dev/add-test-comments", (context, payload) => {
   if (paragraphs.length === 0) return warn("There is no paragraph to comment on.");
   const random = randomIn(context);
   const events = Array.from({ length: parentCount }, () => random.pick(paragraphs)).flatMap((paragraph) => {
-    const copies = [wholeCopy(paragraph)];
+    const copies = wholeCopies(paragraph);
     return Array.from({ length: Math.floor(total / parentCount) }, (_, k) =>
       sendingEvents(context, {
         id: context.newId(),

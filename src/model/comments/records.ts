@@ -1,11 +1,31 @@
 import type { Dict } from "@model/data";
 import { dict, entries, lookup, put, setOf, update, type ValueSet } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import { normaliseRichText } from "@model/document/rich-text";
+import { markSegments, normaliseRichText, splitRichText } from "@model/document/rich-text";
+import { dualFields } from "@model/document/screenplay/dual-dialogue";
 
-/** A commented paragraph's text as it once was; its only mark, `highlight`, lies over the commented words. */
+/** What a dual dialogue has beside its content. An advert has the last one. */
+const sideFields = [":character", ":right-character", ":right-content"] as const;
+type SideField = (typeof sideFields)[number];
+export type CommentedField = SideField | ":content";
+
+export const isCommentedField = (field: unknown): field is CommentedField =>
+  field === ":content" || (sideFields as readonly unknown[]).includes(field);
+
+/** The texts of a paragraph that can be commented, in the order in which they are read. */
+export const commentedTexts = (paragraph: Paragraph) =>
+  dualFields.flatMap((field) => {
+    const value = fieldValue(paragraph, field);
+    return value.t === "" ? [] : [{ field, value }];
+  });
+
+/** A commented paragraph's text as it once was; `highlight` lies over the commented words, `footnote` over references. */
 export type HighlightCopy = {
   readonly id: ParagraphId;
+  /** Which of the paragraph's texts it is; none for the content. */
+  readonly field?: SideField;
   readonly content: RichText;
   /** The paragraphs in which these words were commented, when that wasn't this one alone. */
   readonly "origin-ids"?: readonly ParagraphId[];
@@ -97,10 +117,22 @@ export const originsOf = (copy: HighlightCopy): readonly ParagraphId[] => copy["
 /** From the start up to, not including, the end. */
 export type Stretch = readonly [start: number, end: number];
 
-export const highlightCopy = (id: ParagraphId, t: string, [start, end]: Stretch): HighlightCopy => ({
-  id,
-  content: normaliseRichText(t, [{ start, end, marks: { highlight: true } }]),
-});
+export function highlightCopy(
+  id: ParagraphId,
+  value: string | RichText,
+  [start, end]: Stretch,
+  field: CommentedField = ":content",
+): HighlightCopy {
+  const { t, ms = [] } = typeof value === "string" ? { t: value } : value;
+  const footnotes = ms.flatMap(({ marks: { footnote }, ...range }) =>
+    footnote ? [{ ...range, marks: { footnote } }] : [],
+  );
+  const content = normaliseRichText(t, [...footnotes, { start, end, marks: { highlight: true } }]);
+  return { id, ...(field !== ":content" && { field }), content };
+}
+
+export const isCopyOf = (copy: HighlightCopy, id: ParagraphId, field: CommentedField = ":content"): boolean =>
+  copy.id === id && (copy.field ?? ":content") === field;
 
 /** A copy without a highlight is about all of its text. */
 export function commentedStretch({ content: { t, ms = [] } }: HighlightCopy): Stretch {
@@ -108,9 +140,16 @@ export function commentedStretch({ content: { t, ms = [] } }: HighlightCopy): St
   return [marked[0]?.start ?? 0, marked.at(-1)?.end ?? t.length];
 }
 
+/** Without the signs that stand for footnotes. */
+function quotedWords(copy: HighlightCopy): string {
+  const [start, end] = commentedStretch(copy);
+  const words = splitRichText(splitRichText(copy.content, end)[0], start)[1];
+  return markSegments((text, { footnote }) => (footnote ? "" : text), words).join("");
+}
+
 export const commentContexts = (copies: readonly HighlightCopy[]): readonly CommentContext[] =>
   copies
-    .map((copy) => ({ id: copy.id, context: copy.content.t.slice(...commentedStretch(copy)) }))
+    .map((copy) => ({ id: copy.id, context: quotedWords(copy) }))
     .filter(({ context }) => context.trim() !== "");
 
 const markValues = (content: RichText, key: "mention" | "tag"): ValueSet<string> =>

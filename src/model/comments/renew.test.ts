@@ -1,5 +1,6 @@
 import { dictById, lookup } from "@model/data";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exchangeDualOps } from "@model/operations/dual-ops";
@@ -109,6 +110,38 @@ describe("a comment on “red door”", () => {
     ];
     expect(renewCopies(copies, start, typing)).toBe(copies);
   });
+});
+
+test("comments on both speakers of a dual dialogue follow their words into it, within it and out of it", () => {
+  const speeches = [
+    { ...paragraph("ann", "ANN"), kind: ":character" },
+    { ...paragraph("yes", "Yes."), kind: ":dialogue" },
+    { ...paragraph("ben", "BEN"), kind: ":character" },
+    { ...paragraph("low", "(low)"), kind: ":parens" },
+    { ...paragraph("no", "No."), kind: ":dialogue" },
+  ] as const;
+  const before = { paragraphs: dictById(speeches), "paragraph-order": speeches.map(({ id }) => id) };
+  const [both] = makeDualDialogue(speeches)!;
+  const top = { path: mainOrder, "after-paragraph-id": null };
+  const joined = exchangeDualOps(top, speeches, [both]);
+  const typed: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": both.id, field: ":right-content", change: [{ p: 0, i: "Well. " }] },
+  ];
+  const during = applyDocumentOperations({ document: before }, [...joined, typed]).document;
+  const now = lookup(during.paragraphs, both.id)!;
+  const parted = [...joined, typed, ...exchangeDualOps(top, [now], breakDualDialogue(now))];
+  const found = (id: string, t: string, operations: readonly DocumentOperation[]) => {
+    const { document } = applyDocumentOperations({ document: before }, operations);
+    return renewCopies([highlightCopy(id, t, [0, 2])], before, operations).map((copy) => {
+      const text = fieldValue(lookup(document.paragraphs, copy.id), copy.field).t;
+      return [copy.field, text.slice(...carryStretch(copy, text)!)];
+    });
+  };
+  expect(found("yes", "Yes.", joined)).toEqual([[undefined, "Ye"]]);
+  expect(found("ben", "BEN", joined)).toEqual([[":right-character", "BE"]]);
+  expect(found("no", "No.", [...joined, typed])).toEqual([[":right-content", "No"]]);
+  expect(found("no", "No.", parted)).toEqual([[undefined, "No"]]);
 });
 
 test.each([

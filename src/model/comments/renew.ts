@@ -1,16 +1,23 @@
 // A diff follows words only within their paragraph. When an operation takes them out of it, the comment gets
 // fresh copies of the paragraphs where they are then.
 
-import { has, lookup } from "@model/data";
-import type { Document } from "@model/document/paragraph";
-import { isSameField } from "@model/document/paragraph-text";
+import { dictById, has, type Keyword, lookup } from "@model/data";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { applyDocumentOperation } from "@model/operations/document-operations";
 import { applyTextChange, isInsert, isMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, DualText, TextChange, TextEdit } from "@model/operations/types";
 import { carryStretch } from "./carry";
-import type { HighlightCopy, Stretch } from "./records";
-import { commentedStretch, highlightCopy, originsOf } from "./records";
+import type { CommentedField, HighlightCopy, Stretch } from "./records";
+import {
+  commentedStretch,
+  commentedTexts,
+  highlightCopy,
+  isCommentedField,
+  isCopyOf,
+  originsOf,
+} from "./records";
 
 export type AnchorCopy = HighlightCopy & {
   /** What was deleted with the commented words in it. Where that is inserted again, they are back. */
@@ -18,6 +25,13 @@ export type AnchorCopy = HighlightCopy & {
 };
 
 type Copies = readonly AnchorCopy[];
+
+type Spot = {
+  readonly id: ParagraphId;
+  readonly field: CommentedField;
+  readonly t: string;
+  readonly p: number;
+};
 
 /** What an operation does to the texts of paragraphs, as far as commented words can move by it. */
 export type TextMove =
@@ -36,8 +50,14 @@ export type TextMove =
       readonly tail: string;
     }
   | {
+      /** A dual dialogue takes the place of its speeches, or they that of the dialogue. */
+      readonly kind: "exchange";
+      readonly pieces: readonly { readonly from: Spot; readonly to: Spot; readonly l: number }[];
+    }
+  | {
       readonly kind: "take" | "insert";
       readonly id: ParagraphId;
+      readonly field: CommentedField;
       /** Of the paragraph, while it holds the stretch. */
       readonly text: string;
       readonly stretch: Stretch;
@@ -46,8 +66,8 @@ export type TextMove =
 /** A shorter text could be part of any insertion by chance; it must be all of it. */
 const TELLING_LENGTH = 12;
 
-const textOf = (document: Document, id: ParagraphId): string =>
-  lookup(document.paragraphs, id)?.content?.t ?? "";
+const textOf = (document: Document, id: ParagraphId, field?: CommentedField): string =>
+  fieldValue(lookup(document.paragraphs, id), field).t;
 
 /** The edits in rows of deletions and of insertions: one cut is several edits where its marks change. */
 function rowsOf(change: TextChange): readonly TextChange[] {
@@ -60,9 +80,14 @@ function rowsOf(change: TextChange): readonly TextChange[] {
   return rows;
 }
 
-function movesOfChange(id: ParagraphId, first: string, change: TextChange): readonly TextMove[] {
+function movesOfChange(
+  document: Document,
+  id: ParagraphId,
+  field: CommentedField,
+  change: TextChange,
+): readonly TextMove[] {
   const moves: TextMove[] = [];
-  let before = first;
+  let before = textOf(document, id, field);
   for (const row of rowsOf(change)) {
     const after = applyTextChange({ t: before }, row).t;
     const kind = after.length > before.length ? "insert" : "take";
@@ -71,21 +96,45 @@ function movesOfChange(id: ParagraphId, first: string, change: TextChange): read
     const start = row.reduce((least, { p }) => Math.min(least, p), text.length);
     const end = start + text.length - shorter.length;
     const isOnePlace = text.slice(0, start) + text.slice(end) === shorter;
-    if (isOnePlace && end - start >= 2) moves.push({ kind, id, text, stretch: [start, end] });
+    if (isOnePlace && end - start >= 2) moves.push({ kind, id, field, text, stretch: [start, end] });
     before = after;
   }
   return moves;
 }
 
-const wholeMove = (kind: "take" | "insert", id: ParagraphId, text: string): TextMove => ({
-  kind,
-  id,
-  text,
-  stretch: [0, text.length],
-});
+/** Of all the texts of paragraphs that come or go, but for those that are exchanged. */
+const wholeMoves = (
+  kind: "take" | "insert",
+  paragraphs: readonly Paragraph[],
+  exchanged: readonly DualText[] = [],
+): readonly TextMove[] =>
+  paragraphs
+    .filter(({ id }) => !exchanged.some((text) => text["paragraph-id"] === id || text["dual-id"] === id))
+    .flatMap((paragraph) =>
+      commentedTexts(paragraph).map(
+        ({ field, value: { t } }): TextMove => ({
+          kind,
+          id: paragraph.id,
+          field,
+          text: t,
+          stretch: [0, t.length],
+        }),
+      ),
+    );
 
-const isExchanged = (id: ParagraphId, texts: readonly DualText[] = []): boolean =>
-  texts.some((text) => text["paragraph-id"] === id || text["dual-id"] === id);
+function exchangeOf(before: Document, fresh: readonly Paragraph[], texts: readonly DualText[]): TextMove {
+  const added = dictById(fresh);
+  const spot = (id: ParagraphId, field: Keyword, p: number): Spot => {
+    const paragraph = lookup(added, id) ?? lookup(before.paragraphs, id);
+    return { id, field: isCommentedField(field) ? field : ":content", t: fieldValue(paragraph, field).t, p };
+  };
+  const pieces = texts.map((text) => {
+    const part = spot(text["paragraph-id"], ":content", text.p);
+    const dual = spot(text["dual-id"], text["dual-field"], text["dual-p"]);
+    return { l: text.l, ...(has(added, dual.id) ? { from: part, to: dual } : { from: dual, to: part }) };
+  });
+  return { kind: "exchange", pieces };
+}
 
 export function movesOf(before: Document, [kind, params]: DocumentOperation): readonly TextMove[] {
   switch (kind) {
@@ -102,22 +151,23 @@ export function movesOf(before: Document, [kind, params]: DocumentOperation): re
     }
     case ":change-content": {
       const id = params["paragraph-id"];
-      const isThere = has(before.paragraphs, id) && isSameField(params.field, ":content");
-      return isThere ? movesOfChange(id, textOf(before, id), params.change) : [];
+      const field = params.field ?? ":content";
+      const isThere = has(before.paragraphs, id) && isCommentedField(field);
+      return isThere ? movesOfChange(before, id, field, params.change) : [];
     }
     case ":remove-paragraphs-after":
       return params["only-refs?"]
         ? []
-        : params.paragraphs
-            .filter(({ id }) => !isExchanged(id, params["dual-texts"]))
-            .map(({ id }) => wholeMove("take", id, textOf(before, id)));
+        : wholeMoves(
+            "take",
+            params.paragraphs.flatMap(({ id }) => lookup(before.paragraphs, id) ?? []),
+            params["dual-texts"],
+          );
     case ":insert-paragraphs-after": {
+      const { paragraphs, "dual-texts": texts = [] } = params;
       if (params["only-refs?"]) return [];
-      const inserted = params.paragraphs.map(({ id, content }) => wholeMove("insert", id, content?.t ?? ""));
-      // What the new paragraphs hold leaves the old ones, which go only after this.
-      const ids = new Set(params["dual-texts"]?.flatMap((text) => [text["paragraph-id"], text["dual-id"]]));
-      for (const { id } of params.paragraphs) ids.delete(id);
-      return [...Array.from(ids, (id) => wholeMove("take", id, textOf(before, id))), ...inserted];
+      const exchange = texts.length > 0 ? [exchangeOf(before, paragraphs, texts)] : [];
+      return [...exchange, ...wholeMoves("insert", paragraphs, texts)];
     }
     default:
       return [];
@@ -129,25 +179,30 @@ function freshCopy(
   text: string,
   stretch: Stretch,
   origins: readonly ParagraphId[],
+  field?: CommentedField,
 ): AnchorCopy {
-  const copy = highlightCopy(id, text, stretch);
+  const copy = highlightCopy(id, text, stretch, field);
   return origins.length === 1 && origins[0] === id ? copy : { ...copy, "origin-ids": origins };
 }
 
-/** Several copies of the paragraph become one that covers what they covered. */
-function united(copies: Copies, id: ParagraphId, text: string): Copies {
-  const here = copies.filter((copy) => copy.id === id && !copy.taken);
+/** Several copies of the text become one that covers what they covered. */
+function united(copies: Copies, id: ParagraphId, text: string, field?: CommentedField): Copies {
+  const here = copies.filter((copy) => isCopyOf(copy, id, field) && !copy.taken);
   const stretches =
     here.length < 2 ? [] : here.map((copy) => carryStretch(copy, text)).filter((each) => !!each);
   if (stretches.length === 0) return copies;
   const start = Math.min(...stretches.map(([from]) => from));
   const end = Math.max(...stretches.map(([, to]) => to));
-  const one = freshCopy(id, text, [start, end], [...new Set(here.flatMap(originsOf))]);
+  const one = freshCopy(id, text, [start, end], [...new Set(here.flatMap(originsOf))], field);
   return copies.flatMap((copy) => (copy === here[0] ? [one] : here.includes(copy) ? [] : [copy]));
 }
 
-const stillIn = (copy: AnchorCopy, id: ParagraphId, text: string): Stretch | undefined =>
-  copy.id === id && !copy.taken ? carryStretch(copy, text) : undefined;
+const stillIn = (
+  copy: AnchorCopy,
+  id: ParagraphId,
+  text: string,
+  field?: CommentedField,
+): Stretch | undefined => (isCopyOf(copy, id, field) && !copy.taken ? carryStretch(copy, text) : undefined);
 
 function placeIn(inserted: string, taken: string): number {
   if (inserted === taken) return 0;
@@ -157,8 +212,13 @@ function placeIn(inserted: string, taken: string): number {
 
 /** What takes the place of one copy; nothing when it stays. */
 function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
-  const fresh = (id: ParagraphId, text: string, start: number, end: number): Copies =>
-    start < end ? [freshCopy(id, text, [start, end], originsOf(copy))] : [];
+  const fresh = (
+    id: ParagraphId,
+    text: string,
+    start: number,
+    end: number,
+    field?: CommentedField,
+  ): Copies => (start < end ? [freshCopy(id, text, [start, end], originsOf(copy), field)] : []);
   switch (move.kind) {
     case "split": {
       const { head, tail } = move;
@@ -175,9 +235,18 @@ function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
       const shift = copy.id === move.id ? 0 : move.head.length;
       return found && fresh(move.id, move.head + move.tail, found[0] + shift, found[1] + shift);
     }
+    case "exchange": {
+      const moved = move.pieces.flatMap(({ from, to, l }) => {
+        const found = stillIn(copy, from.id, from.t, from.field);
+        if (!found) return [];
+        const [start, end] = [Math.max(found[0], from.p), Math.min(found[1], from.p + l)];
+        return fresh(to.id, to.t, start - from.p + to.p, end - from.p + to.p, to.field);
+      });
+      return moved.length > 0 ? moved : undefined;
+    }
     case "take": {
       const [start, end] = move.stretch;
-      const found = stillIn(copy, move.id, move.text);
+      const found = stillIn(copy, move.id, move.text, move.field);
       if (!found || found[0] < start || found[1] > end) return undefined;
       const { content } = highlightCopy(move.id, move.text.slice(start, end), [
         found[0] - start,
@@ -189,7 +258,8 @@ function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
       const at = copy.taken ? placeIn(move.text.slice(...move.stretch), copy.taken.t) : -1;
       if (!copy.taken || at < 0) return undefined;
       const [start, end] = commentedStretch({ id: copy.id, content: copy.taken });
-      return fresh(move.id, move.text, move.stretch[0] + at + start, move.stretch[0] + at + end);
+      const first = move.stretch[0] + at;
+      return fresh(move.id, move.text, first + start, first + end, move.field);
     }
   }
 }
@@ -200,7 +270,9 @@ export function copiesAfter(copies: Copies, move: TextMove): Copies {
   if (replacements.every((each) => each === undefined)) return copies;
   const all = copies.flatMap((copy, index) => replacements[index] ?? [copy]);
   if (move.kind === "merge") return united(all, move.id, move.head + move.tail);
-  return move.kind === "insert" ? united(all, move.id, move.text) : all;
+  if (move.kind === "exchange")
+    return move.pieces.reduce<Copies>((kept, { to }) => united(kept, to.id, to.t, to.field), all);
+  return move.kind === "insert" ? united(all, move.id, move.text, move.field) : all;
 }
 
 /** All moves of the operations, which are applied to the document one after the other. */

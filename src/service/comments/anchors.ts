@@ -50,11 +50,16 @@ class DraftAnchors {
   }
 
   concernedBy(move: TextMove): readonly Anchor[] {
-    const on = (id: ParagraphId) => this.byParagraph.get(id) ?? [];
+    const on = (...paragraphs: readonly ParagraphId[]) =>
+      paragraphs.flatMap((id) => [...(this.byParagraph.get(id) ?? [])]);
     const ids =
       move.kind === "insert"
         ? this.waiting
-        : [...on(move.id), ...(move.kind === "merge" ? on(move.mergedId) : [])];
+        : move.kind === "exchange"
+          ? on(...move.pieces.map(({ from }) => from.id))
+          : move.kind === "merge"
+            ? on(move.id, move.mergedId)
+            : on(move.id);
     return Array.from(new Set(ids), (id) => this.byComment.get(id)!);
   }
 }

@@ -5,6 +5,7 @@ import {
   commentedStretch,
   highlightCopy,
   isBlankComment,
+  isCommentedField,
   LONGEST_COMMENT,
   MOST_COPIES,
   mentionedIds,
@@ -75,7 +76,8 @@ export function checkedCopies(value: unknown): readonly HighlightCopy[] {
     const id = requiredUuid(fields, "id");
     const content = richTextOf(fields["content"]);
     if (content.t.length > LONGEST_COPY) throw refused("The commented paragraph is too long.");
-    return highlightCopy(id, content.t, commentedStretch({ id, content }));
+    const field = isCommentedField(fields["field"]) ? fields["field"] : undefined;
+    return highlightCopy(id, content, commentedStretch({ id, content }), field);
   });
 }
 

@@ -4,7 +4,7 @@ import { setAt } from "@client/core/state/set-at";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
-import { fieldValue, isSameField } from "@model/document/paragraph-text";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { Marks, RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { focusPosition, selectionOps } from "./focus-ops";
@@ -35,7 +35,7 @@ handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": 
       })
     : hasModifier
       ? opening(under)
-      : isSameField(field, ":content") && event(":comments/click-text", { "paragraph-id": id, offset });
+      : event(":comments/click-text", { "paragraph-id": id, field, offset });
   return {
     "apply-ops": [
       setAt([":edit", ":focus", ":clicked"], dict([[id, caretLinePosition(state, id, offset)]])),

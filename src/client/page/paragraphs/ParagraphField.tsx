@@ -6,6 +6,7 @@ import { changemarkDecorationAttrs, deleteMarksOf } from "@client/richtext/marks
 import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
 import { RichTextField } from "@client/richtext/RichTextField";
 import { StaticText } from "@client/richtext/StaticText";
+import { isCommentedField } from "@model/comments/records";
 import { getIn, type Keyword, lookup } from "@model/data";
 import { elementKindTable } from "@model/document/element-kinds";
 import type { KeyContext } from "@model/document/keys/paragraph-keys";
@@ -71,7 +72,12 @@ function useLinkColors(content: RichText): EditDecorations["references"] {
 function useDecorations({ paragraph, field = ":content", hideComments }: Props, content: RichText) {
   const { id, ins, del } = paragraph;
   const references = useLinkColors(content);
-  const comments = useQuery(":paragraph/comment-ms", id);
+  const canBeCommented = isCommentedField(field) && !hideComments;
+  const comments = useQuery(
+    ":paragraph/comment-ms",
+    canBeCommented ? id : "",
+    canBeCommented ? field : undefined,
+  );
   const selected = useQuery(":selected?", id);
   const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
@@ -87,12 +93,12 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
       "hover-deletes?": foldsDeletions,
       "del-marker?": showsDeletions && Boolean(del),
       "search-results": hits && typeof field === "string" ? searchResultRanges(hits, field) : undefined,
+      comments,
     };
     // These ranges are counted in the content; other fields show only whether the paragraph is selected.
     if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
     return {
       ...changes,
-      comments: hideComments ? undefined : comments,
       "remote-selections": remote,
       references,
       misspellings: misspellings ?? undefined,
@@ -101,7 +107,6 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     };
   }, [
     field,
-    hideComments,
     comments,
     references,
     selected,

@@ -3,8 +3,10 @@
 import { handle } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
 import type { HighlightCopy } from "@model/comments/records";
-import { commentedStretch } from "@model/comments/records";
+import { commentedStretch, isCopyOf } from "@model/comments/records";
 import type { ValueSet } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { normaliseRichText } from "@model/document/rich-text";
 import type { ParagraphAnchor, ParagraphComments } from "../index/build-index";
@@ -45,10 +47,10 @@ handle(":comments/settled", ({ state }) => ({
 /** Of one letter's marks the later one shows. */
 const strengths = ["true", "hover", "active"] as const;
 
-query(":paragraph/comment-ms", (id) => ({
+query(":paragraph/comment-ms", (id, field = ":content") => ({
   inputs: [
     question(":comments/of-paragraph", id),
-    question(":paragraph/text", id),
+    question(":paragraph/text", id, field),
     question(":comments/tab-active?"),
     question(":comments/hovered"),
     question(":comments/open-comment-id"),
@@ -70,8 +72,8 @@ query(":paragraph/comment-ms", (id) => ({
     };
     const marked = [
       ...(here?.anchors ?? []).map((anchor) => ({ copy: anchor.copy, value: markOf(anchor) })),
-      ...(newCopies ?? []).filter((copy) => copy.id === id).map((copy) => ({ copy, value: "active" })),
-    ];
+      ...(newCopies ?? []).map((copy) => ({ copy, value: "active" })),
+    ].filter(({ copy }) => isCopyOf(copy, id, field));
     const ranges = strengths.flatMap((comment) =>
       marked.flatMap(({ copy, value }) => {
         const stretch = value === comment && stretchIn(copy, text);
@@ -97,7 +99,7 @@ function lineAt(lines: readonly string[], offset: number): number {
 query(":comments/markers", (id) => ({
   inputs: [
     question(":comments/of-paragraph", id),
-    question(":paragraph/text", id),
+    question(":paragraph-raw", id),
     question(":analysis/lines", id),
     question(":comments/open-comment-id"),
     question(":comments/new-id"),
@@ -106,15 +108,20 @@ query(":comments/markers", (id) => ({
   ],
   derive(
     here: Maybe<ParagraphComments>,
-    text: string | undefined = "",
+    paragraph: Paragraph | undefined,
     lines: readonly string[] = [],
     openId: Maybe<string>,
     newId: Maybe<string>,
     newCopies: Maybe<readonly HighlightCopy[]>,
   ): readonly Marker[] {
     const placed = (commentId: string, copy: HighlightCopy) => {
+      const text = fieldValue(paragraph, copy.field).t;
       const start = stretchIn(copy, text)?.[0] ?? Math.min(commentedStretch(copy)[0], text.length);
-      return { ids: [commentId], start, line: lineAt(lines, start) };
+      // The first line of a dual dialogue are its cues.
+      const isCue = copy.field === ":character" || copy.field === ":right-character";
+      const line =
+        paragraph?.kind !== ":dual" ? lineAt(lines, start) : isCue ? 0 : 1 + lineAt(lines.slice(1), start);
+      return { ids: [commentId], start, line };
     };
     const roots = (here?.anchors ?? [])
       .filter((anchor) => anchor["marker?"] && (anchor["listed?"] || anchor["comment-id"] === openId))

@@ -4,25 +4,33 @@ import { focusedId } from "@client/editing/focus/focus-ops";
 import type { SelectedPart } from "@client/richtext/selected-paragraphs";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import type { HighlightCopy } from "@model/comments/records";
-import { highlightCopy } from "@model/comments/records";
+import { commentedTexts, highlightCopy, isCommentedField } from "@model/comments/records";
 import type { Paragraph } from "@model/document/paragraph";
 import { paragraphById } from "@model/document/paragraph";
-import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 
-const copyOfPart = ([paragraph, start, end]: SelectedPart): HighlightCopy =>
-  highlightCopy(paragraph.id, paragraph.content?.t ?? "", [start, end]);
+export function wholeCopies(paragraph: Paragraph): readonly HighlightCopy[] {
+  const texts = commentedTexts(paragraph);
+  return texts.length > 0
+    ? texts.map(({ field, value }) => highlightCopy(paragraph.id, value, [0, value.t.length], field))
+    : [highlightCopy(paragraph.id, "", [0, 0])];
+}
 
-export const wholeCopy = (paragraph: Paragraph): HighlightCopy =>
-  copyOfPart([paragraph, 0, fieldTextLength(paragraph)]);
+/** A selection over several paragraphs takes a dual dialogue whole. */
+const copiesOfPart = ([paragraph, start, end]: SelectedPart): readonly HighlightCopy[] =>
+  start === 0 && end === fieldTextLength(paragraph)
+    ? wholeCopies(paragraph)
+    : [highlightCopy(paragraph.id, paragraph.content ?? "", [start, end])];
 
 /** What a new comment is about: the selection, else all of the named or focused paragraph, else nothing. */
 export function selectedCopies(state: State, named?: ParagraphId): readonly HighlightCopy[] {
   const parts = isMultiParagraphSelection(state) ? selectedParts(state) : [];
-  if (parts.length > 0) return parts.map(copyOfPart);
+  if (parts.length > 0) return parts.flatMap(copiesOfPart);
   const { "paragraph-id": selectedId, field, offset = 0, length = 0 } = state.edit?.tfm ?? {};
   const paragraph = paragraphById(state, named ?? selectedId ?? focusedId(state));
   if (!paragraph) return [];
-  const isSelected = paragraph.id === selectedId && length > 0 && isSameField(field, ":content");
-  return [isSelected ? copyOfPart([paragraph, offset, offset + length]) : wholeCopy(paragraph)];
+  const chosen = field ?? ":content";
+  if (paragraph.id !== selectedId || length <= 0 || !isCommentedField(chosen)) return wholeCopies(paragraph);
+  return [highlightCopy(paragraph.id, fieldValue(paragraph, chosen), [offset, offset + length], chosen)];
 }

@@ -33,7 +33,7 @@ import { shownDraftId } from "../loading";
 import type { CommentsState, NewComment } from "../state";
 import { commentById, commentsOf, commentsOps, mayComment, takesNewThreads } from "../state";
 import { isAnythingOpen } from "../thread/open-events";
-import { selectedCopies, wholeCopy } from "./selected-copies";
+import { selectedCopies, wholeCopies } from "./selected-copies";
 
 /** Names the input: that of the new comment, or with `reply?` the one that answers a root. */
 export type OfInput = {
@@ -150,7 +150,7 @@ handle(":comments/set-new-content", ({ state, newId }, { "comment-id": id, conte
   const written: NewComment =
     current && current["paragraph-id"] === (input["paragraph-id"] ?? current["paragraph-id"])
       ? current
-      : { ...newComment(state, newId(), paragraph ? [wholeCopy(paragraph)] : []), place: ":row" };
+      : { ...newComment(state, newId(), paragraph ? wholeCopies(paragraph) : []), place: ":row" };
   return { "apply-ops": commentsOps({ "new-comment": { ...written, content } }) };
 });
 

@@ -21,7 +21,7 @@ export function CommentContexts({ contexts, entry }: Props) {
       {/* biome-ignore lint/a11y: "Show more" does the same */}
       <div className={classes("comment-quotes", !showsAll && "is-clamped")} onClick={() => setShowsAll(true)}>
         {(showsAll ? contexts : contexts.slice(0, SHOWN_AT_FIRST)).map(({ id, context }) => (
-          <p key={id} className={classes(gone.includes(id) && "is-gone")}>
+          <p key={`${id} ${context}`} className={classes(gone.includes(id) && "is-gone")}>
             {context}
           </p>
         ))}

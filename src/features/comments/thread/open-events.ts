@@ -10,8 +10,10 @@ import { closeOnEscape } from "@client/core/window/escape";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { isBlankComment, isChat, rootIdOf } from "@model/comments/records";
 import { dict, equal, lookup, setOf } from "@model/data";
-import { paragraphById } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import { bodyOf, notesPath } from "@model/notes/note-ops";
 import { stretchIn } from "../anchors/stretches";
 import { isOnPage, recalculate } from "../composer/write-events";
 import { paragraphTopComments } from "../index/build-index";
@@ -39,7 +41,11 @@ declare module "@client/core/loop/events" {
     ":comments/hover": Hovered;
     ":comments/unhover": Hovered;
     ":comments/offer": { readonly "paragraph-id": ParagraphId | null };
-    ":comments/click-text": { readonly "paragraph-id": ParagraphId; readonly offset: number };
+    ":comments/click-text": {
+      readonly "paragraph-id": ParagraphId;
+      readonly field?: Field;
+      readonly offset: number;
+    };
     ":comments/highlight-on": null;
     ":comments/highlight-off": null;
   }
@@ -64,7 +70,9 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
   if (state.edit?.["schedule?"] && paragraphId && !isNarrowWindow(state))
     return { dispatch: [event(":schedule/show-thread", { "row-id": paragraphId, "root-id": root.id })] };
   const isBesideText = isOnPage(state, paragraphId);
+  const isCommented = ({ id }: { readonly id: ParagraphId }) => id === paragraphId;
   const scroll = { "paragraph-id": paragraphId, "main?": true, block: "center" } as const;
+  const note = orderParagraphs(state, notesPath).find((each) => bodyOf(state, each.id).some(isCommented));
   return {
     "apply-ops": commentsOps({
       "open-comment-id": root.id,
@@ -72,6 +80,7 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
       "open?": null,
     }),
     "dispatch-after": eventList(
+      note && event(":notes/select", { id: note.id, focus: ":none", "focus-paragraph-id": paragraphId }),
       !isBesideText && !isNarrowWindow(state) && event(":sidebar/open", { tab: ":comments" }),
       recalculate,
       isBesideText && asked["scroll?"] && event(":focus/scroll-to", scroll),
@@ -212,13 +221,14 @@ handle(":comments/offer", (_, { "paragraph-id": id }) => ({
 }));
 
 // Where the card would lie over the text, a click is only for the caret.
-handle(":comments/click-text", ({ state }, { "paragraph-id": id, offset }) => {
+handle(":comments/click-text", ({ state }, { "paragraph-id": id, field = ":content", offset }) => {
   const hasRoom = isNarrowWindow(state) || state.edit?.["comments-layout"]?.["beside-page?"];
-  if (!isCommentsTabActive(state) || !hasRoom || commentsOf(state)["new-comment"]) return;
-  const text = paragraphById(state, id)?.content?.t ?? "";
+  const { "new-comment": written, editing } = commentsOf(state);
+  if (!isCommentsTabActive(state) || !hasRoom || written || editing) return;
+  const text = fieldValue(paragraphById(state, id), field).t;
   const anchors = lookup(state.edit?.["comments-index"]?.paragraphs, id)?.anchors ?? [];
   const hit = anchors.findLast(({ copy, "listed?": isListed }) => {
-    const stretch = isListed && stretchIn(copy, text);
+    const stretch = isListed && (copy.field ?? ":content") === field && stretchIn(copy, text);
     return stretch && stretch[0] <= offset && offset <= stretch[1];
   });
   return hit && { dispatch: [event(":comments/open", { "comment-id": hit["comment-id"] })] };

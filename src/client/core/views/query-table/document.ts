@@ -6,7 +6,7 @@ declare module "../queries" {
   interface Queries {
     /** Changes with every key; only an input of other queries. */
     ":document": () => Document | undefined;
-    ":paragraph/text": (id: ParagraphId) => string | undefined;
+    ":paragraph/text": (id: ParagraphId, field?: string) => string | undefined;
     ":document-order": () => readonly ParagraphId[] | undefined;
     ":notes/ids": () => readonly ParagraphId[] | undefined;
     ":bible.notes/category": (key: string) => unknown;
@@ -15,7 +15,7 @@ declare module "../queries" {
 
 pathQueries({
   ":document": [":document"],
-  ":paragraph/text": (id) => [":document", ":paragraphs", id, ":content", ":t"],
+  ":paragraph/text": (id, field = ":content") => [":document", ":paragraphs", id, field, ":t"],
   ":document-order": [":document", ":paragraph-order"],
   ":notes/ids": [":document", ":notes"],
   ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
