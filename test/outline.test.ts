@@ -65,6 +65,7 @@ describe("the outline of a screenplay", () => {
       await page.keyboard.type(name);
       await press(page, "Enter");
       await page.keyboard.type(`About ${name}`);
+      await card(page, name).getByText(`About ${name}`).waitFor(patient);
       await press(page, "Control+-");
     }
     await page.getByRole("textbox", { name: "New act" }).first().fill("One");
@@ -262,8 +263,11 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await press(page, "Tab");
   await titles(page, ".row-title").toBe("Beans Planting");
   await expect
-    .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
-    .toEqual([":title", ":general", ":heading-1", ":heading-3"]);
+    .poll(async () => (await writer.texts(draft)).slice(2), patient)
+    .toEqual([
+      [":heading-1", "Beans"],
+      [":heading-3", "Planting"],
+    ]);
   await row(page, "Beans").click({ button: "right" });
   await choose(page, "Add block below");
   await expect

@@ -9,6 +9,7 @@ import {
 } from "@model/document/paragraph";
 import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
+import { withShownNames } from "@model/outline/namesakes";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import {
@@ -118,6 +119,6 @@ export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[]): s
     }, value).join("");
   const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
   const references = part("References\n\n", referencesText(draft, citations), "");
-  const parts = [plainText(paragraphs, withNumbers), ...notes, references];
+  const parts = [plainText(withShownNames(draft, paragraphs), withNumbers), ...notes, references];
   return parts.filter(Boolean).join("\n\n");
 }

@@ -31,6 +31,7 @@ import {
 } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { withShownNames } from "@model/outline/namesakes";
 import { FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
 import { isParenthetical, isPlainAction, isPlainCapitals, isTransitionLine } from "./screenplay-lines";
@@ -200,7 +201,7 @@ export function paragraphsToMarkdown(options: MarkdownOptions, paragraphs: reado
   let count = 0;
   let order: number | undefined;
   let orders: ListOrders = [];
-  return paragraphs
+  return withShownNames(options, paragraphs)
     .map((paragraph, index) => {
       const [previous, next] = [paragraphs[index - 1], paragraphs[index + 1]];
       count = previous?.kind === paragraph.kind ? count + 1 : 1;

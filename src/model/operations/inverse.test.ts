@@ -74,6 +74,13 @@ test.each<[string, TextEdit, TextEdit, readonly TextEdit[] | "apart"]>([
   expect(squash(typing(first), typing(second))).toMatchObject(edits.map((edit) => [typing(edit)]));
 });
 
+test("typing in two texts at once grows one step", () => {
+  const both = (p: number, i: string): OperationList =>
+    ["a", "b"].map((id) => [":change-content", { "paragraph-id": id, change: [{ p, i }] }]);
+  expect(squashOpLists(both(0, "x"), both(1, "y"))).toMatchObject([both(0, "xy")]);
+  expect(squashOpLists(both(0, "x"), both(0, "y"))).toHaveLength(2);
+});
+
 test.each([
   ["typed on", [null, "T", "Th", "The"], 1],
   ["typed and erased", ["tide", "tid", "ti", "tin"], 1],

@@ -138,6 +138,15 @@ export function squashOpLists(
   next: OperationList,
 ): readonly OperationList[] {
   if (!previous) return [next];
-  if (previous.length !== 1 || next.length !== 1) return [previous, next];
-  return squash(previous[0]!, next[0]!);
+  if (previous.length !== next.length) return [previous, next];
+  if (next.length === 1) return squash(previous[0]!, next[0]!);
+  // A letter that is typed into several texts at once: each of them grows by itself.
+  const texts = setOf(next.map(([, params]) => ("paragraph-id" in params ? params["paragraph-id"] : null)));
+  const joined = previous.map((operation, index) => squash(operation, next[index]!));
+  const isOneStep =
+    isTyping(previous) &&
+    isTyping(next) &&
+    texts.size === next.length &&
+    joined.every((lists) => lists.length === 1);
+  return isOneStep ? [joined.flat(2)] : [previous, next];
 }

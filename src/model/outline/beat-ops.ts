@@ -90,18 +90,22 @@ export function removeTextOps(state: HoldsOutline, ids: Ids): Operations {
   ];
 }
 
-/** An empty heading that stands for the beat in the script. */
+/** The heading that stands for the beat in the script: empty in a screenplay, named like the beat in a document. */
 export const newHeading = (
   state: HoldsOutline,
-  beatId: ParagraphId,
+  beat: Pick<Paragraph, "id" | "title">,
   kind?: Keyword | null,
-  fields?: NewFields,
 ): Paragraph =>
   newParagraph(kind ?? (hasBlockColumns(state) ? ":heading-1" : ":scene"), {
-    ...fields,
-    "beat-id": beatId,
+    ...(hasBlockColumns(state) && beat.title && { content: beat.title }),
+    "beat-id": beat.id,
     "auto-added?": true,
   });
+
+/** Whether the board has made this heading, and it says nothing that its beat doesn't. */
+export const isUnwritten = (state: HoldsDocument, heading: Paragraph): boolean =>
+  Boolean(heading["auto-added?"]) &&
+  (!heading.content?.t || heading.content.t === paragraphById(state, heading["beat-id"])?.title?.t);
 
 type NewBeat = {
   readonly fields?: NewFields;
@@ -125,7 +129,7 @@ export function newBeatOps(
   options: NewBeat,
 ): { readonly beat: Paragraph; readonly scene: Paragraph | undefined; readonly ops: Operations } {
   const beat = newParagraph(":outline/beat", { title: emptyRichText, ...options.fields });
-  const scene = options["connect?"] ? newHeading(state, beat.id, options["scene-kind"]) : undefined;
+  const scene = options["connect?"] ? newHeading(state, beat, options["scene-kind"]) : undefined;
   const previous = orderIds(state, beatsPath).find((id) => id === options["previous-beat-id"]);
   const ops = [
     insertOp(beatsPath, previous, [beat]),

@@ -8,6 +8,7 @@ import {
   type HoldsOutline,
   handOverOps,
   insertOp,
+  isUnwritten,
   moveOps,
   newHeading,
   type Operations,
@@ -36,10 +37,9 @@ const sectionsOf = (state: HoldsOutline, beatIds: Ids): Ids => beatIds.flatMap((
 /** Text is stashed; headings that the board made and nobody wrote in just go. */
 function leaveScriptOps(state: HoldsOutline, beatIds: Ids, now: Date): Operations {
   const ids = sectionsOf(state, beatIds);
-  const isUnwritten =
-    ids.length === beatIds.length &&
-    orderParagraphs(state, null, ids).every((heading) => heading["auto-added?"] && !heading.content?.t);
-  if (isUnwritten) return removeTextOps(state, ids);
+  const headings = orderParagraphs(state, null, ids);
+  if (ids.length === beatIds.length && headings.every((heading) => isUnwritten(state, heading)))
+    return removeTextOps(state, ids);
   const placeholder = placeholderFor(state, ids);
   const [, insert, move] = stashParagraphsOps(
     state,
@@ -85,7 +85,7 @@ function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, dro
         insertOp(
           mainOrder,
           anchor,
-          ids.map((id) => newHeading(state, id)),
+          orderParagraphs(state, null, ids).map((beat) => newHeading(state, beat)),
         ),
       ];
   return [

@@ -6,19 +6,22 @@ import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from 
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverse } from "@model/operations/inverse";
+import type { TextChange } from "@model/operations/types";
 import { expect, test } from "vitest";
 import {
   type HoldsOutline,
   insertOp,
   newBeatOps,
   newBeatsForParagraphs,
+  type Operations,
   removeBeatsOps,
   removeOps,
 } from "./beat-ops";
 import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
 import { beatsPath, setFieldOps } from "./cards";
 import { dropContentsItemOps, dropHeadingOps } from "./contents-drops";
-import { sectionIds } from "./outline";
+import { namesakeOps, withShownNames } from "./namesakes";
+import { linkedParagraph, sectionIds } from "./outline";
 import { after, boardOf, id, outline, scriptOf } from "./test-outline";
 
 const story = "One: A B | Two: C D | inbox: X";
@@ -178,4 +181,30 @@ test("a heading in the contents of a document takes all along up to the next one
     expect(textAfter("Apples", "Pears")).toBe("One a Pears e Apples b Red c Green d Two f");
     expect(textAfter("Two", "Apples")).toBe("One a Apples b Red c Green d Two f Pears e");
   }
+});
+
+test("a block and its heading are renamed together until they have two names", () => {
+  const empty: HoldsOutline = {
+    document: { paragraphs: dictById([]), "paragraph-order": [] },
+    "env-info": { app: "plumetta" },
+  };
+  const { beat, ops } = newBeatOps(empty, { "connect?": true, fields: { title: { t: "New" } } });
+  let state = after(empty, ops);
+  const heading = linkedParagraph(state, beat.id)!.id;
+  const type = (name: typeof heading, field: ":title" | ":content", change: TextChange) => {
+    const typed: Operations = [[":change-content", { "paragraph-id": name, field, change }]];
+    state = after(state, [...namesakeOps(state, typed), ...typed]);
+    return [paragraphById(state, beat.id)?.title?.t, scriptOf(state)];
+  };
+  expect(
+    type(beat.id, ":title", [
+      { p: 0, d: "New" },
+      { p: 0, i: "Beans" },
+    ]),
+  ).toEqual(["Beans", "Beans"]);
+  expect(type(heading, ":content", [{ p: 5, i: "!" }])).toEqual(["Beans!", "Beans!"]);
+  state = set(state, heading, ":content", { t: "Beans and peas" });
+  expect(type(beat.id, ":title", [{ p: 5, d: "!" }])).toEqual(["Beans", "Beans and peas"]);
+  state = set(state, heading, ":content", { t: "" });
+  expect(withShownNames(state, orderParagraphs(state)).map(({ content }) => content?.t)).toEqual(["Beans"]);
 });

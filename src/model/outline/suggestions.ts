@@ -8,6 +8,7 @@ import {
   type HoldsOutline,
   inSteps,
   isHeadingKind,
+  isUnwritten,
   newBeatOps,
   type Operations,
   removeBeatOps,
@@ -89,8 +90,7 @@ export function suggestionOps(
 function withdrawOps(state: HoldsOutline, id: ParagraphId): Operations {
   const heading = linkedParagraph(state, id);
   const removal = removeBeatOps(state, id, { "keep-script?": true });
-  const isUnwritten = heading?.["auto-added?"] && !heading.content?.t;
-  return isUnwritten
+  return heading && isUnwritten(state, heading)
     ? [...removal, ...removeTextOps(applyDocumentOperations(state, removal), [heading.id])]
     : removal;
 }

@@ -45,10 +45,12 @@ export function travellingBeats(state: HoldsOutline, ids: Ids): TravellingBeats 
   const beats = orderParagraphs(state, null, ids).map(
     ({ "act-name": _act, "note-id": _note, ...beat }) => beat,
   );
-  const text = beats.flatMap(({ id }) =>
-    isOnBoard(state, id)
-      ? orderParagraphs(state, null, sectionIds(state, id)).map((paragraph) => lineToTravel(state, paragraph))
-      : [newHeading(state, id)],
+  const text = beats.flatMap((beat) =>
+    isOnBoard(state, beat.id)
+      ? orderParagraphs(state, null, sectionIds(state, beat.id)).map((paragraph) =>
+          lineToTravel(state, paragraph),
+        )
+      : [newHeading(state, beat)],
   );
   const footnotes = orderParagraphs(state, null, [...new Set(footnoteIds(text))]);
   const sources = footnotes.flatMap(({ id }) =>

@@ -3,6 +3,7 @@ import { type Document, orderParagraphs, type Paragraph } from "@model/document/
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { asQuote } from "@model/files/markdown-writer";
+import { withShownNames } from "@model/outline/namesakes";
 
 const textFields = ["content", "character", "right-content", "right-character"] as const;
 
@@ -24,7 +25,7 @@ export const withParagraphs = (document: Document, paragraphs: readonly Paragrap
 export function printedDocument(document: Document, settings: ExportRequest): Document {
   const state = { document };
   const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
-  const all = orderParagraphs(state);
+  const all = withShownNames(state, orderParagraphs(state));
   const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
   const alternatesOf = ({ alts = [] }: Paragraph) =>
     orderParagraphs(state, null, alts ?? []).map((alternate) => ({ ...alternate, "alt?": true }));

@@ -10,6 +10,7 @@ import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { asQuote, footnotesOf, referencesText } from "@model/files/markdown-writer";
 import { xmlSafe } from "@model/files/xml";
+import { withShownNames } from "@model/outline/namesakes";
 import { imageSize } from "@service/storage/files";
 
 export type Picture = {
@@ -125,7 +126,9 @@ export async function bookOf(
   loadPicture: (id: string) => Promise<Buffer | undefined>,
 ): Promise<Book> {
   const state = { document };
-  const text = orderParagraphs(state).flatMap((each) => inOneColumn(asQuote(state, each)));
+  const text = withShownNames(state, orderParagraphs(state)).flatMap((each) =>
+    inOneColumn(asQuote(state, each)),
+  );
   const { citations, annotations } = footnotesOf(state, text);
   const references = referencesText(state, citations).split("\n").filter(Boolean);
   const appendix = [

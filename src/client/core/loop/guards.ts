@@ -16,6 +16,7 @@ import { withOwnParams } from "@model/operations/own-params";
 import { isTyping, squashOpLists } from "@model/operations/squash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { namesakeOps } from "@model/outline/namesakes";
 import { type ActionId, TOO_WEAK } from "@model/sharing/rights";
 import type { Level } from "@model/sharing/roles";
 import type { MutationRequest } from "../records/mutate";
@@ -209,6 +210,18 @@ const awardSkills: Guard = ({ state, event: handled }, effects) => {
   );
 };
 
+/** Undoing and redoing move between the stacks themselves. */
+const isReplay = ([id, payload]: AppEvent): boolean =>
+  id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
+
+const renameTogether: Guard = ({ state, event: handled }, effects) => {
+  const operations = localOps(effects);
+  if (operations.length === 0 || isMergeTopic(state) || isReplay(handled)) return effects;
+  const added = namesakeOps(state, operations);
+  // The writer's own stays the last one: there the caret is, also after an undo.
+  return added.length === 0 ? effects : { ...effects, "document-ops": [...added, ...operations] };
+};
+
 /** Undo and co-writers need more of an operation than most handlers say. */
 const makeExact: Guard = ({ state }, effects) => {
   const operations = effects["document-ops"] || [];
@@ -222,10 +235,6 @@ const stripChangeMarks: Guard = (_, effects) => {
   if (operations.length === 0 || operations.some(isRemote)) return effects;
   return { ...effects, "document-ops": operations.map(plainOperation) };
 };
-
-/** Undoing and redoing move between the stacks themselves. */
-const isReplay = ([id, payload]: AppEvent): boolean =>
-  id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
 
 /**
  * Typing in one place grows one step of the history. An edit after a co-writer's one starts a new step,
@@ -327,6 +336,7 @@ const guards: readonly Guard[] = [
   guardRights,
   followTour,
   awardSkills,
+  renameTogether,
   makeExact,
   stripChangeMarks,
   recordUndo,

@@ -7,13 +7,14 @@ import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
 import { RichTextField } from "@client/richtext/RichTextField";
 import { StaticText } from "@client/richtext/StaticText";
 import { isCommentedField } from "@model/comments/records";
-import { getIn, type Keyword, lookup } from "@model/data";
+import { type Keyword, lookup } from "@model/data";
 import { elementKindTable } from "@model/document/element-kinds";
 import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { nameOfBeat } from "@model/outline/cards";
 import { useMemo, useRef } from "react";
 import { PageBreak } from "../PageBreak";
 import { CompletionList } from "./CompletionList";
@@ -132,9 +133,7 @@ function usePlaceholder({ paragraph, placeholder }: Props, isEmpty: boolean): st
   if (placeholder !== undefined) return placeholder;
   if (isDocument && isFirst && paragraph.kind === ":title") return text("page/your-title", "Your title...");
   if (!beat) return undefined;
-  return (
-    beat.title?.t.trim() || (getIn(beat, [":role"]) as string | undefined) || text("untitled", "Untitled")
-  );
+  return nameOfBeat(beat) || text("untitled", "Untitled");
 }
 
 function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {

@@ -5,6 +5,7 @@ import { paragraphKeyHandler } from "@client/richtext/keys/paragraph-key-handler
 import { fieldSelectionHandler, wideningEvent } from "@client/selection/field-selection";
 import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/outline/cards";
 
 type Handlers = Pick<FieldProps, "onKey" | "onSelection" | "onPaste">;
 
@@ -18,6 +19,7 @@ export function useFieldHandlers(
   const { isDocument, isTouch } = useQuery(":page/surface");
   const autocompleter = useQuery(":autocompleter", paragraph.id);
   const isIos = useQuery(":system/ios?");
+  const beat = useQuery(":paragraph-raw", paragraph["beat-id"] ?? "");
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   const excerptStart = useQuery(":edited-draft")?.info?.["excerpt-config"]?.["focus-paragraph-id"];
   const place = { "order-path": orderPath, "paragraph-id": paragraph.id, field };
@@ -25,6 +27,7 @@ export function useFieldHandlers(
     "order-path": orderPath,
     field,
     paragraph: { ...paragraph, autocompleter },
+    "shown-name": isDocument && beat ? nameOfBeat(beat) : undefined,
     "plumetta?": isDocument,
     "ios?": isIos,
     "touch?": isTouch,

@@ -5,14 +5,12 @@ import { useAnswers } from "@client/ui/use-answers";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { barPlace, beatX, curvePath, heightOfValue, labelPlace, MIDDLE } from "@model/outline/arc";
-import { startsAct, storyValue } from "@model/outline/cards";
+import { nameOfBeat, startsAct, storyValue } from "@model/outline/cards";
 import type { CSSProperties, KeyboardEvent, PointerEvent } from "react";
 import { hueStyle, referencedIds, useLinked } from "../cards/card-parts";
 import { ArcBeatEditor } from "./ArcBeatEditor";
 
 type Placed = { readonly beat: Paragraph; readonly index: number; readonly x: number };
-
-const nameOfBeat = ({ title, role }: Paragraph): string => title?.t.trim() || role || "";
 
 function Label({ beat, index, x, selectedId }: Placed & { readonly selectedId: ParagraphId | undefined }) {
   if (!nameOfBeat(beat) || (selectedId && !referencedIds(beat).includes(selectedId))) return null;

@@ -154,7 +154,9 @@ function Words(props: Shown) {
       </div>
     );
   }
-  const title = beat ? beat.title?.t.trim() && <RichTextLine value={beat.title} /> : heading;
+  // The contents of a document say what stands in it.
+  const isNamedAbove = beat && !(isDocument && heading);
+  const title = isNamedAbove ? beat.title?.t.trim() && <RichTextLine value={beat.title} /> : heading;
   return (
     <div className="row-words">
       <div

@@ -22,6 +22,8 @@ export type KeyContext = {
   readonly field: `:${RichTextKey}` | readonly [":translations", id: string];
   readonly paragraph: KeyParagraph;
   readonly view: FieldView;
+  /** What the field shows while it is empty, because its beat is called so. */
+  readonly "shown-name"?: string | undefined;
   readonly "plumetta?"?: boolean;
   readonly "ios?"?: boolean;
   readonly "touch?"?: boolean;
@@ -517,7 +519,12 @@ export function paragraphKey(key: string, context: KeyContext): boolean {
   if (typeof context.field !== "string") return translationKey(key, context);
   const answer = autocompleterKey(key, context);
   if (answer !== undefined) return answer;
-  const { kind } = context.paragraph;
+  const { paragraph, view, "shown-name": name } = context;
+  if (name && view.text === "" && /^(Tab|(S-)?Enter)$/.test(key) && !staysWhole(context)) {
+    view.insertText(name);
+    if (key === "Tab") return HANDLED;
+  }
+  const { kind } = paragraph;
   const methods = Object.hasOwn(methodsByKind, kind) ? methodsByKind[kind] : undefined;
   return (methods?.[key] ?? defaultMethods[key])?.(context) ?? DEFAULT;
 }
