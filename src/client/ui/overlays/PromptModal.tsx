@@ -120,7 +120,8 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
               key={button.label}
               fullWidth
               extraClass="flex-s1"
-              disabled={isDisabled}
+              // The other buttons are choices of their own, which need nothing from the list.
+              disabled={isDisabled && button.events?.[0] === then}
               onClick={() => choose(button)}
             >
               {button.label}
