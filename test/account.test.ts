@@ -36,7 +36,7 @@ test.each([
   await page.keyboard.press("Enter");
 
   await page.getByLabel("Your password").fill("12345");
-  await button(page, "Agree & Continue").click();
+  await button(page, "Continue").click();
   await expect
     .poll(() => page.locator("#welcome-errors li").allTextContents())
     .toEqual(["Name cannot be empty", "Password needs 6 characters minimum"]);

@@ -37,7 +37,7 @@ async function welcome(page: Page, name: string): Promise<void> {
   await page.goto(/http\S+/.exec(mail)![0]);
   await page.getByLabel("Your name").fill(name, patient);
   await page.getByLabel("Your password").fill(`${name}-secret`);
-  await button(page, "Agree & Continue").click();
+  await button(page, "Continue").click();
 }
 
 test("a stranger signs up, comments and concludes; the writer follows the bell and asks again", {

@@ -26,7 +26,7 @@ async function signUp(product: Product, page: Page, name: string): Promise<void>
   await button(page, "Confirm").click();
   await page.getByLabel("Your name").fill(name);
   await page.getByLabel("Your password").fill(`${name}-secret`);
-  await button(page, "Agree & Continue").click();
+  await button(page, "Continue").click();
 }
 
 async function answer(page: Page, ...answers: readonly string[]): Promise<void> {
@@ -48,7 +48,7 @@ const beginnings = {
   },
   // The desk makes the first document by itself.
   async plumetta(page: Page) {
-    await page.getByLabel("How did you first hear about us?").fill("A friend");
+    await page.getByLabel("How did you first hear about us?").waitFor(); // It may stay without an answer.
     await answer(page, "Send", "Journalism", "I co-write with a couple of other people", "Never");
     await caretIn(page);
     await page.keyboard.type("The Causeway\nRain ticks against the shutters.\nLow water.");

@@ -86,6 +86,8 @@ handle(":desk.account/email-codes-prompt", ({ state, text }, payload) => {
   const reason =
     payload["mutation/error"] ??
     text("account/email-change-failed", "Error trying to change your email address");
+  const typed = (code: typeof OLD_CODE | typeof NEW_CODE) =>
+    payload["again?"] ? textSetting(state, code) : null;
   const prompt = event(":ui.prompt/open", {
     message: text("account/confirm-email", "Confirm your new email address"),
     ...(payload["again?"]
@@ -95,11 +97,13 @@ handle(":desk.account/email-codes-prompt", ({ state, text }, payload) => {
       {
         "value-key": OLD_CODE,
         caption: text("account/old-code", "Confirmation code – old email"),
+        "default-value": typed(OLD_CODE),
         placeholder,
       },
       {
         "value-key": NEW_CODE,
         caption: text("account/new-code", "Confirmation code – new email"),
+        "default-value": typed(NEW_CODE),
         placeholder,
       },
     ],

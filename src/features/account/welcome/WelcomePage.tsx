@@ -84,13 +84,16 @@ function ConfirmToken() {
 
 function NameAndPassword() {
   const { dispatch, text } = useApp();
-  const email = useQuery(":current-account")?.email;
+  const account = useQuery(":current-account");
   const hasLegalPages = useHasLegalPages();
   const status = useQuery(":mutation-status", ":accounts/edit") as MutationStatus | null | undefined;
   const isEdited = useQuery(":ui/set", ":welcome/edited?");
-  const name = useQuery(":ui/set", ":welcome/name") as string | null | undefined;
+  // Whoever came from another provider has one already.
+  const name = (useQuery(":ui/set", ":welcome/name") as string | null | undefined) ?? account?.name ?? "";
   const errors = (useQuery(":ui/set", ":welcome/errors") as readonly string[] | null | undefined) ?? [];
   const errorId = !isEdited && errors.length > 0 && "welcome-errors";
+  const isNameWrong = !name.trim();
+  const isPasswordWrong = errors.length > (isNameWrong ? 1 : 0);
   const setter = (setting: ":welcome/name" | ":welcome/password") => (value: string) => {
     dispatch(event(":ui/set-value", { setting: ":welcome/edited?", value: true }));
     dispatch(event(":ui/set-value", { setting, value }));
@@ -108,19 +111,19 @@ function NameAndPassword() {
           placeholder={text("welcome/your-name", "Your name")}
           autoComplete="name"
           autoFocus
-          defaultValue={name ?? ""}
-          errorId={errorId}
+          defaultValue={name}
+          errorId={isNameWrong && errorId}
           onChange={setter(":welcome/name")}
         />
         {/* A password manager would otherwise keep the name as the login. */}
-        <input hidden readOnly type="email" autoComplete="username" value={email ?? ""} />
+        <input hidden readOnly type="email" autoComplete="username" value={account?.email ?? ""} />
         <Field
           id="password"
           type="password"
           label={text("welcome/your-password", "Your password")}
           placeholder={text("welcome/your-password", "Your password")}
           autoComplete="new-password"
-          errorId={errorId}
+          errorId={isPasswordWrong && errorId}
           onChange={setter(":welcome/password")}
         />
         {errorId && (
@@ -140,7 +143,7 @@ function NameAndPassword() {
           </p>
         )}
         <SubmitButton loading={Boolean(status && "pending?" in status)}>
-          {text("welcome/agree", "Agree & Continue")}
+          {hasLegalPages ? text("welcome/agree", "Agree & Continue") : text("ui/continue", "Continue")}
         </SubmitButton>
       </Form>
     </div>
@@ -151,7 +154,7 @@ function ZoteroStep() {
   const { text } = useApp();
   return (
     <>
-      <h1>{text("zotero/connect", "Connect Zotero")}</h1>
+      <h1>{text("zotero/reference-library", "Your reference library")}</h1>
       <Placed at="notes/zotero" />
       <SecondaryButton
         extraClass="sign-in-button"

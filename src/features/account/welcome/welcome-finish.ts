@@ -39,6 +39,9 @@ const markOnboarding = (flag: ":done?" | ":completed?") => ({
 /** As the service says of every account that has finished its welcome. */
 const becomeShowrunner = setAt([":current-account", ":info", ":showrunner?"], true);
 
+/** Whether Zotero can be asked for access; without that, its page shows a key to type. */
+const canApprove = (state: State) => Boolean(serviceFacts(state["extra-data"])["zotero-approval?"]);
+
 handle(":welcome/finish", ({ state, text }, payload): Effects | undefined => {
   const account = state["current-account"];
   if (state.welcome?.["finishing?"]) return undefined;
@@ -49,10 +52,15 @@ handle(":welcome/finish", ({ state, text }, payload): Effects | undefined => {
   if (usesZotero && !payload?.["skip-zotero?"]) {
     const prompt = event(":ui.prompt/open", {
       message: text("zotero/connect", "Connect Zotero"),
-      info: text(
-        "zotero/connect-info",
-        "To start syncing your Zotero reference library,  you have to connect your Zotero account. We will redirect you to a screen  where you have to approve access to your library.  This takes less than a minute.",
-      ),
+      info: canApprove(state)
+        ? text(
+            "zotero/connect-info",
+            "To start syncing your Zotero reference library,  you have to connect your Zotero account. We will redirect you to a screen  where you have to approve access to your library.  This takes less than a minute.",
+          )
+        : text(
+            "zotero/connect-with-key-info",
+            "To start syncing your Zotero reference library, you need your user ID and a key. You find both in the security settings of your Zotero account.",
+          ),
       "ok-label": text("zotero/connect-button", "Connect"),
       then: event(":welcome/connect-zotero"),
       "cancel-label": text("ui/maybe-later", "Maybe later"),
@@ -125,9 +133,9 @@ handle(":welcome/finish-done", ({ state }) => {
   };
 });
 
-handle(":welcome/connect-zotero", () => ({
+handle(":welcome/connect-zotero", ({ state }) => ({
   "apply-ops": changeWelcome({ stage: ":zotero" }),
-  dispatch: [event(":zotero/start-setup")],
+  dispatch: canApprove(state) ? [event(":zotero/start-setup")] : [],
 }));
 
 handle(":welcome/ensure-complete", ({ state }) => {

@@ -220,7 +220,7 @@ handle(":welcome/confirmation-checked", ({ state, text }) => ({
 
 handle(":welcome/set-name-and-password", ({ state, text }) => {
   if (getIn(state, [":edit", ":mutations", ":accounts/edit", ":pending?"])) return;
-  const name = typed(uiSetting(state, ":welcome/name")).trim();
+  const name = typed(uiSetting(state, ":welcome/name") ?? state["current-account"]?.name).trim();
   const password = typed(uiSetting(state, ":welcome/password"));
   const errors = [
     ...(name ? [] : [text("session/name-required", "Name cannot be empty")]),
@@ -272,11 +272,13 @@ handle(":welcome/set-experience", (_, { level }) => ({
 
 handle(":welcome/answer", ({ state }, payload) => {
   const { welcome } = state;
-  const path = welcome?.["current-question"]?.["setting-path"];
-  if (!path || welcome["saving?"] || welcome["finishing?"]) return;
-  const written = typed(getIn(state, [":edit", ":ui", ":settings", path]));
-  const answer = payload?.answer ?? (written.trim() ? written : null);
-  if (answer === null) return;
+  const { "setting-path": path, answers } = welcome?.["current-question"] ?? {};
+  if (!path || welcome?.["saving?"] || welcome?.["finishing?"]) return;
+  // What is asked in one's own words may stay without an answer, which is stored so that it isn't asked again.
+  const isFree = answers?.length === 0;
+  const answer =
+    payload?.answer ?? (isFree && typed(getIn(state, [":edit", ":ui", ":settings", path])).trim());
+  if (answer === false) return;
   return {
     "apply-ops": [
       ...changeWelcome({ "saving?": true }),
