@@ -1,12 +1,13 @@
 // All that the elements of a call sheet read of one day. None of it is stored.
 import { type Dict, dictById, entries, lookup } from "@model/data";
-import { formatDateLong, formatDateShort } from "@model/document/dates";
+import { clockText, formatDateLong, formatDateShort } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import { derivedOf, resourceUse } from "@model/schedule/derivation/result";
 import {
   boardDayGroups,
   boardDays,
+  boardSettings,
   dayById,
   entryById,
   idsOf,
@@ -24,14 +25,8 @@ import {
 } from "@model/schedule/lookups";
 import { resourceName } from "@model/schedule/row-values";
 import type { Board, CastCall, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
-import {
-  type BannerRow,
-  clockOrBlank,
-  contactOf,
-  type ReportSource,
-  type ShootRow,
-  scheduleRows,
-} from "./day-rows";
+import { dayStart } from "@model/schedule/values";
+import { type BannerRow, contactOf, type ReportSource, type ShootRow, scheduleRows } from "./day-rows";
 import { crewDepartments, departmentOfKey } from "./departments";
 
 type Rows<Name extends string, Row> = { readonly [Key in Name]: Dict<ParagraphId, Row> } & {
@@ -149,7 +144,7 @@ export function buildCallSheetData(
   return {
     info: {
       ...source.document?.format?.schedule?.info,
-      "crew-call-at": clockOrBlank(day["crew-call"]),
+      "crew-call-at": clockText(day["crew-call"] ?? dayStart(boardSettings(source, board.id), day)),
       "day-number": derived["day-number"],
       "day-label": derived["day-label"],
       "total-days": derived["total-days"],

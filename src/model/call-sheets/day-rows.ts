@@ -4,7 +4,14 @@ import { type Dict, lookup } from "@model/data";
 import { clockText, formatMinutes12h } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
 import { derivedOf, type ScheduleAnalysis } from "@model/schedule/derivation/result";
-import { boardDayGroups, isStrip, itemsOf, resourceById, rowById } from "@model/schedule/document";
+import {
+  boardDayGroups,
+  boardSettings,
+  isStrip,
+  itemsOf,
+  resourceById,
+  rowById,
+} from "@model/schedule/document";
 import { dashIfBlank, dayHeading } from "@model/schedule/lookups";
 import { type RowValues, rowValues, sceneOf, titleCase } from "@model/schedule/row-values";
 import type { HoldsScripts } from "@model/schedule/strip-lists";
@@ -41,8 +48,8 @@ function dayItems(source: ReportSource, ids: readonly ParagraphId[]): readonly (
     );
     const address = seen.has(set) ? "" : (set?.address ?? "");
     seen.add(set);
-    // The settings serve the estimate alone, which no paper shows.
-    return [{ strip: row, values: rowValues({}, scene), set, address }];
+    const settings = boardSettings(source, row["board-id"]);
+    return [{ strip: row, values: rowValues(settings, scene), set, address }];
   });
 }
 
@@ -81,7 +88,7 @@ function shootRow(source: ReportSource, { strip, values, set, address }: ShotStr
     type: ":shoot",
     scene: values["strip-number"],
     time: start === undefined ? "" : formatMinutes12h(start + travel),
-    duration: (values["shoot-duration"] ?? 0) + values["setup-time"],
+    duration: values["shoot-duration"] + values["setup-time"],
     cast: dashIfBlank(values.cast),
     location: [titleCase(values.set ?? ""), address].filter(Boolean).join("\n\n"),
     "location-phone": contact["phone-number"],

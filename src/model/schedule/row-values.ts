@@ -13,10 +13,10 @@ import {
   estimatedMinutes,
   stripLineCount,
   stripSetupMinutes,
+  stripShootDuration,
   stripShotCount,
   type TimeOfDayClass,
   timeOfDayClass,
-  typedShootDuration,
 } from "./values";
 
 export type SlugKey = readonly [place: ":int" | ":ext", time: TimeOfDayClass];
@@ -31,7 +31,8 @@ export type RowValues = {
   readonly time: string | undefined;
   readonly "script-day": string | undefined;
   readonly "setup-time": number;
-  readonly "shoot-duration": number | undefined;
+  /** An estimate until somebody types it. */
+  readonly "shoot-duration": number;
   readonly "estimated-time": number | undefined;
   readonly "screen-time": number | undefined;
   readonly shots: number;
@@ -91,7 +92,7 @@ export function rowValues(
     time: time && capitalised(time),
     "script-day": strip?.["script-day"] ?? sheet?.["script-day"] ?? undefined,
     "setup-time": stripSetupMinutes(sheet, strip),
-    "shoot-duration": typedShootDuration(sheet, strip),
+    "shoot-duration": stripShootDuration(settings, sheet, strip),
     "estimated-time": estimatedMinutes(settings, complexityWithPages(sheet, strip)),
     "screen-time": strip?.["screen-time"] ?? sheet?.["screen-time"] ?? undefined,
     shots: stripShotCount(sheet, strip),

@@ -200,6 +200,26 @@ describe("a board", () => {
     expect(second!["start-time"]).toBe(480 + first!["estimated-duration"]!);
     expect(third!["start-time"]).toBe(second!["start-time"]! + travel + second!["estimated-duration"]!);
     expect(second!["estimated-duration"]).toBeGreaterThan(0);
+    expect(it.derived(it.day(0))["shoot-duration"]).toBe(third!["end-time"]! - 480);
+  });
+
+  test("a sheet takes what is typed on its strip, and its corrections, unless another piece leans on it", () => {
+    const it = bench();
+    const id = it.strips[0]!;
+    const sheet = () => sheetById(it.state, stripById(it.state, id)?.["sheet-id"]);
+    for (const [column, typed, stored] of [
+      [":ie", "EXT.", "EXT."],
+      [":ie", "INT.", "INT."],
+      [":shoot-duration", "1:15", 75],
+      [":shoot-duration", "", undefined],
+      [":shoot-duration", "2:00", 120],
+    ] as const) {
+      it.type(id, column, typed);
+      expect(lookup(sheet(), column) ?? undefined, `${column} ${typed}`).toBe(stored);
+    }
+    it.run((state) => splitStripOps(state, id));
+    it.type(id, ":shoot-duration", "0:45");
+    expect(sheet()?.["shoot-duration"]).toBe(120);
   });
 
   test("times its strips, with travel between sets, and totals its days", () => {
@@ -333,13 +353,13 @@ describe("automatic scheduling", () => {
   const schedule = (it: ReturnType<typeof bench>) =>
     it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId)!, it.boardId));
 
-  test("fills days in order, and leaves a day's banners on it", () => {
+  test("fills days in order, and leaves what is on them where it is", () => {
     const it = bench();
     for (const id of it.strips) it.type(id, ":shoot-duration", "4:00");
     it.drop([it.strips[3]!], it.day(0));
     it.run((state) => addBannerOps(state, it.strips[3]!));
     schedule(it);
-    expect(it.picture()).toBe("D 1 2 b D 3 4 |");
+    expect(it.picture()).toBe("D b 4 1 D 2 3 |");
   });
 
   test("waits until all actors of a scene can come", () => {
@@ -353,6 +373,7 @@ describe("automatic scheduling", () => {
         settings: { ...testSettings, "working-days": setOf<number>() },
       }),
     );
+    it.run((state) => unscheduleOps(state, it.strips[0]!));
     expect(autoSchedule(it.state, it.boardId)).toBeUndefined();
   });
 
@@ -463,6 +484,13 @@ describe("publishing", () => {
       { "shoot-duration": 120 },
     ]);
     expect(it.names(second!.id)).toEqual(["Maria", "Ranch - Barn"]);
+
+    // The scene comes back, published by somebody who still knows the first board.
+    const again = { "update-board-id": oldId };
+    it.become(published(it.state, it.script, again));
+    it.boardId = mainBoard(it.state)!.id;
+    expect(it.picture()).toBe("D 1 2 3 4 D | x");
+    expect(scheduleBoards(it.state).filter((board) => !board["upgraded-to"])).toHaveLength(1);
     it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
     expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });
     expect(scheduleBoards(it.state).filter((board) => board["main?"])).toHaveLength(1);

@@ -1,12 +1,16 @@
 import { clockText } from "@model/document/dates";
 import { LINES_PER_PAGE, linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
-import type { ComplexityFactor, ComplexityScore, ScheduleSettings, Sheet, Strip } from "./types";
+import type { ComplexityFactor, ComplexityScore, Day, ScheduleSettings, Sheet, Strip } from "./types";
 
 export const DEFAULT_MINUTES_PER_PAGE = 120;
 export const DEFAULT_DAY_START = 480;
 export const DEFAULT_TRAVEL_MINUTES = 60;
 /** No duration, count or length that anybody types is larger. */
 export const LARGEST_VALUE = 100_000;
+
+/** When the day begins, in minutes. */
+export const dayStart = (settings: ScheduleSettings, day: Day): number =>
+  day.start ?? settings["day-start"] ?? DEFAULT_DAY_START;
 
 type Shot = [sheet: Sheet | undefined, strip?: Strip];
 
@@ -51,9 +55,9 @@ export function estimatedMinutes(settings: ScheduleSettings, score: ComplexitySc
   return Math.round(((score.pages ?? 0) * minutesPerPage(settings) * difficulty) / 15) * 15;
 }
 
-/** What is typed for the strip or its sheet, else the estimate. */
+/** What is typed for the strip or its sheet, else the estimate: a scene always takes some time. */
 export const stripShootDuration = (settings: ScheduleSettings, ...shot: Shot): number =>
-  typedShootDuration(...shot) ?? estimatedMinutes(settings, complexityWithPages(...shot));
+  typedShootDuration(...shot) || estimatedMinutes(settings, complexityWithPages(...shot));
 
 export function estimatedTimeBreakdown(settings: ScheduleSettings, score: ComplexityScore) {
   const baseMinutes = (score.pages ?? 0) * minutesPerPage(settings);

@@ -27,7 +27,6 @@ export function CrewCall({ node }: ElementProps) {
       {day && isEditable ? (
         <CommittedInput
           aria-label={label}
-          placeholder={USUAL_CREW_CALL}
           value={time}
           onCommit={(value) =>
             dispatch(

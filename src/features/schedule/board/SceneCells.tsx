@@ -3,6 +3,7 @@ import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { columnValue, type RowValues, type Scene, titleCase } from "@model/schedule/row-values";
 import { stripColumnSpecs } from "@model/schedule/tables";
+import { typedShootDuration } from "@model/schedule/values";
 import type { ReactNode } from "react";
 import { pinStyle } from "../tables/Table";
 import type { RowState } from "../tables/use-row";
@@ -52,8 +53,9 @@ function contentOf({ id, scene, row, showsLocation, setClass }: Props, { key, he
 }
 
 /** The cells of a strip or a sheet. Only the selected one is an editor. */
-export const SceneCells = (props: Props) =>
-  props.columns.map((column, k) => (
+export function SceneCells(props: Props) {
+  const isEstimated = !typedShootDuration(props.scene.sheet, props.scene.strip);
+  return props.columns.map((column, k) => (
     <td
       key={column.key}
       data-column={column.key}
@@ -62,10 +64,14 @@ export const SceneCells = (props: Props) =>
           ? cellText(columnValue(props.scene.values, column.key))
           : undefined
       }
-      className={classes(props.row.column === column.key && "is-chosen")}
+      className={classes(
+        props.row.column === column.key && "is-chosen",
+        column.key === ":shoot-duration" && isEstimated && "muted",
+      )}
       style={pinStyle(column)}
     >
       {contentOf(props, column)}
       {k === 0 && props.mark}
     </td>
   ));
+}

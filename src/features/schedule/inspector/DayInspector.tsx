@@ -8,7 +8,7 @@ import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";
 import type { Day } from "@model/schedule/types";
-import { DEFAULT_DAY_START } from "@model/schedule/values";
+import { dayStart } from "@model/schedule/values";
 import { PageCount, WarningText } from "../board/cells";
 import { dayWarning } from "../board/warnings";
 import { useBoardSettings, useDerived, useItem, useMayWrite } from "../views/use-item";
@@ -86,8 +86,9 @@ function Weather(props: Props) {
   );
 }
 
-function Summary({ day: { id, start, shots }, derived }: Props) {
+function Summary({ day, derived }: Props) {
   const { text } = useApp();
+  const { id, shots } = day;
   const settings = useBoardSettings();
   const pages = pageEighthsLabel(derived["total-line-count"], { "ascii?": true });
   return (
@@ -125,7 +126,7 @@ function Summary({ day: { id, start, shots }, derived }: Props) {
           col=":start"
           type=":time"
           label={text("schedule/day-start", "Day Start")}
-          value={start ?? settings["day-start"] ?? DEFAULT_DAY_START}
+          value={dayStart(settings, day)}
         />
       </div>
     </Section>

@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { formatMinutesHm } from "@client/core/views/time-text";
-import { useApp } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
@@ -142,16 +142,25 @@ function Estimate({ id, scene: { sheet, strip } }: Props) {
 
 function GroupSection({ group }: { readonly group: Group }) {
   const { dispatch, text } = useApp();
-  const [typed, setTyped] = useState<string>();
+  // Beside the view, so that a half-typed name is still there after a look at another strip.
+  const setting = [":schedule/group-name", group.id];
+  const stored = useQuery(":ui/setting-value", setting);
+  const typed = typeof stored === "string" ? stored : undefined;
+  const setTyped = (value?: string) => dispatch(event(":ui/set-value", { setting, value }));
+  const inputId = `group-name-${group.id}`;
   const mayWrite = useMayWrite();
   const name = group.content?.t ?? "";
+  const edit = () => {
+    setTyped(name);
+    dispatch(event(":ui.input/focus", { "element-id": inputId }));
+  };
   const save = () => {
     dispatch(event(":schedule/update-group", { "group-id": group.id, content: typed }));
-    setTyped(undefined);
+    setTyped();
   };
   const end = ({ key, nativeEvent }: KeyboardEvent) => {
     if (key === "Enter" && !nativeEvent.isComposing) save();
-    if (key === "Escape") setTyped(undefined);
+    if (key === "Escape") setTyped();
   };
   const nameLabel = text("schedule/group-name", "Group name");
   return (
@@ -169,7 +178,7 @@ function GroupSection({ group }: { readonly group: Group }) {
             )
           }
         />
-        {typed === undefined ? (
+        {typed === undefined || !mayWrite ? (
           <>
             <b className="semibold truncate flex-g1">{name}</b>
             {mayWrite && (
@@ -178,15 +187,14 @@ function GroupSection({ group }: { readonly group: Group }) {
                 size={14}
                 small
                 tooltip={text("schedule/edit-group", "Edit group")}
-                onClick={() => setTyped(name)}
+                onClick={edit}
               />
             )}
           </>
         ) : (
           <>
             <input
-              // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
-              autoFocus
+              id={inputId}
               className="bare-input schedule-input"
               placeholder={nameLabel}
               aria-label={nameLabel}

@@ -3,14 +3,16 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";
-import { autoSchedule, autoScheduleOps } from "@model/schedule/operations/auto-schedule";
+import { idsOf } from "@model/schedule/document";
+import { autoSchedule, autoScheduleOps, unplannedStrips } from "@model/schedule/operations/auto-schedule";
 import { sortInboxOps } from "@model/schedule/operations/sorting";
+import { commonAvailability, needsOf, resourceIndexOf } from "@model/schedule/resources";
 import { defaultStripSort } from "@model/schedule/tables";
 import { choosingOn, editing, inboxCollapsedFlag, shownBoardId } from "../state";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Puts all strips of the shown board on days, or says why that can't be done. */
+    /** Puts the strips of the shown board that have no day on days, or says why that can't be done. */
     ":schedule/auto-schedule": null;
     ":schedule/run-auto-schedule": null;
     ":schedule/sort-strips": null;
@@ -22,10 +24,14 @@ const SPINNER_MS = 64;
 
 function obstacleOf({ state, text }: HandlerContext, boardId: ParagraphId): string | undefined {
   const analysis = scheduleAnalysis(state);
-  const board = derivedOf(analysis, boardId);
-  const labels = (board["too-large-strip-ids"] ?? []).map((id) => derivedOf(analysis, id)["strip-label"]);
+  const index = resourceIndexOf(state);
+  const ids = idsOf(unplannedStrips(state, boardId));
+  const labels = ids.flatMap((id) => {
+    const derived = derivedOf(analysis, id);
+    return derived["too-large?"] ? (derived["strip-label"] ?? []) : [];
+  });
   const obstacles = [
-    board["unschedulable-strip?"] &&
+    ids.some((id) => commonAvailability(needsOf(state, id, index).resources)?.length === 0) &&
       text(
         "schedule/unschedulable-strips",
         "unschedulable strips due to conflicts in their resource's availability",

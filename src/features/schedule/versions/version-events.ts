@@ -9,7 +9,7 @@ import { type Dict, dict, entries, lookup, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { dateAt } from "@model/schedule/dates";
-import { boardById, latestScriptEntries, placeOfRow } from "@model/schedule/document";
+import { boardById, latestScriptEntries, newestVersion, placeOfRow } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import {
   addScriptOps,
@@ -131,6 +131,10 @@ handle(":schedule/rename-board", ({ state }, { "board-id": id }) =>
 );
 
 handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
+  const newestId = newestVersion(state, upgrade["board-id"]);
+  // Updated twice, the plan would go on in two places.
+  if (newestId && newestId !== upgrade["board-id"])
+    return { "dispatch-after": [event(":schedule/open-board", { "board-id": newestId })] };
   const made = upgradeBoardOps(state, upgrade, new Date(now), dateAt(now));
   if (!made) return;
   const id = made["board-id"];

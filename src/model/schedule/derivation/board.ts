@@ -19,12 +19,12 @@ import {
 import type { Banner, Board, Day, IsoDate, Resource, ScheduleSettings, Sheet, Strip } from "../types";
 import {
   complexityWithPages,
-  DEFAULT_DAY_START,
+  dayStart,
   estimatedMinutes,
   stripLineCount,
   stripSetupMinutes,
+  stripShootDuration,
   stripShotCount,
-  typedShootDuration,
 } from "../values";
 import type { BoardSummary, Derived, DerivedBoard, DerivedDay, DerivedStrip, ResourceUse } from "./result";
 
@@ -149,7 +149,7 @@ class BoardWalk {
   private walkDay(day: Day, items: BoardInput["unplaced"], index: number, date: IsoDate | undefined): void {
     const { board, settings, days, resources: known } = this.input;
     const length = day.length ?? settings["day-length"] ?? undefined;
-    const clock = day.start ?? settings["day-start"] ?? DEFAULT_DAY_START;
+    const clock = dayStart(settings, day);
     const open: OpenDay = { id: day.id, date, length, clock, shot: [], minutes: 0, pages: 0, shots: 0 };
     for (const item of items) this.place(item, open);
 
@@ -205,17 +205,15 @@ class BoardWalk {
     const sheet = known?.sheet;
     const previous = day?.previous;
     const travel = previous ? travelMinutes(previous.set, needs.set) : 0;
-    const shoot = typedShootDuration(sheet, strip) ?? 0;
-    const estimate = estimatedMinutes(this.input.settings, complexityWithPages(sheet, strip));
+    const { settings } = this.input;
+    const shoot = stripShootDuration(settings, sheet, strip);
     const total = stripSetupMinutes(sheet, strip) + travel + shoot;
-    // Until somebody types how long a scene takes, it takes what is estimated, after the way to its set.
-    const length = shoot > 0 ? total : total + estimate;
     const times = {
       "total-duration": total,
       "travel-part": travel,
       "shoot-part": shoot,
-      "estimated-duration": estimate,
-      "too-large?": (this.longestDay ?? 0) < length,
+      "estimated-duration": estimatedMinutes(settings, complexityWithPages(sheet, strip)),
+      "too-large?": (this.longestDay ?? 0) < total,
     };
     if (!day) return times;
     const onDay = {
@@ -223,13 +221,13 @@ class BoardWalk {
       "prev-strip-id": previous?.id,
       "prev-set-resource-id": previous?.set?.id,
       "unavailable-resource-ids": unavailableOn(day.date, needs.resources),
-      "wont-fit?": (day.length ?? 0) < day.minutes + (shoot > 0 ? shoot : estimate),
+      "wont-fit?": (day.length ?? 0) < day.minutes + shoot,
       "start-time": day.clock,
-      "end-time": day.clock + length,
+      "end-time": day.clock + total,
     };
     day.previous = { id: strip.id, set: needs.set };
     day.shot.push(needs);
-    day.clock += length;
+    day.clock += total;
     day.minutes += total;
     day.pages += pageCountOfLines(stripLineCount(sheet, strip));
     day.shots += stripShotCount(sheet, strip);

@@ -47,7 +47,7 @@ export type DerivedStrip = DerivedNeeds &
     readonly "split-letter"?: string;
     /** Those that can't come on its day. */
     readonly "unavailable-resource-ids"?: Ids;
-    /** Setup, travel and the typed duration; an estimate doesn't count. */
+    /** Setup, travel and shooting. */
     readonly "total-duration": number;
     /** The way from the strip before it. */
     readonly "travel-part": number;

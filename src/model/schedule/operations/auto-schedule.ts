@@ -1,7 +1,16 @@
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isInRanges, shootingDates } from "../dates";
-import { boardDays, boardOrder, boardPath, boardSettings, boardStrips, sheetById } from "../document";
+import {
+  boardDayGroups,
+  boardDays,
+  boardOrder,
+  boardPath,
+  boardSettings,
+  boardStrips,
+  sheetById,
+  shotStrips,
+} from "../document";
 import { commonAvailability, needsOf, resourceIndexOf, travelMinutes } from "../resources";
 import type { DateRange, Day, IsoDate, Resource, Strip } from "../types";
 import { stripSetupMinutes, stripShootDuration } from "../values";
@@ -12,7 +21,10 @@ import { newDayParagraph, placeRowsOps } from "./rows";
 type Candidate = {
   readonly day: Day | undefined;
   readonly date: IsoDate | undefined;
+  /** What its own strips leave of it. */
   readonly minutes: number;
+  /** The last of its own strips. */
+  readonly last: Task | undefined;
 };
 
 type Task = {
@@ -24,30 +36,42 @@ type Task = {
   readonly available: readonly DateRange[] | undefined;
 };
 
-type PlannedDay = { readonly day: Day | undefined; readonly tasks: readonly Task[] };
+/** The tasks follow the day's own strips, of which `after` is the last. */
+type PlannedDay = {
+  readonly day: Day | undefined;
+  readonly after: Strip | undefined;
+  readonly tasks: readonly Task[];
+};
+
+/** Those that are shot and have no day yet, the inbox first. */
+export function unplannedStrips(state: HoldsDocument, boardId: ParagraphId): readonly Strip[] {
+  const planned = new Set(boardDayGroups(state, boardId).flatMap((group) => group["board-order"]));
+  return boardStrips(state, boardId).filter((strip) => !strip["omitted?"] && !planned.has(strip.id));
+}
+
+const minutesAfter = (previous: Task | undefined, { shoot, setup, set }: Task): number =>
+  shoot + setup + (previous ? travelMinutes(previous.set, set) : 0);
 
 function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId) {
   const settings = boardSettings(state, boardId);
   const index = resourceIndexOf(state);
-  const tasks = boardStrips(state, boardId)
-    .filter((strip) => !strip["omitted?"])
-    .map((strip): Task => {
-      const sheet = sheetById(state, strip["sheet-id"]);
-      const { resources, set } = needsOf(state, strip.id, index);
-      const shoot = stripShootDuration(settings, sheet, strip);
-      return {
-        strip,
-        set,
-        setup: stripSetupMinutes(sheet, strip),
-        shoot,
-        available: commonAvailability(resources),
-      };
-    });
+  const taskOf = (strip: Strip): Task => {
+    const sheet = sheetById(state, strip["sheet-id"]);
+    const { resources, set } = needsOf(state, strip.id, index);
+    const shoot = stripShootDuration(settings, sheet, strip);
+    const setup = stripSetupMinutes(sheet, strip);
+    return { strip, set, setup, shoot, available: commonAvailability(resources) };
+  };
+  const tasks = unplannedStrips(state, boardId).map(taskOf);
   const existing = boardDays(state, boardId);
-  const dates = shootingDates(settings, 2 * tasks.length);
-  const days = Array.from({ length: 2 * tasks.length }, (_, k): Candidate => {
+  const count = existing.length + 2 * tasks.length;
+  const dates = shootingDates(settings, count);
+  const days = Array.from({ length: count }, (_, k): Candidate => {
     const day = existing[k];
-    return { day, date: dates[k], minutes: day?.length ?? settings["day-length"] ?? 0 };
+    const own = shotStrips(state, day?.id).map(taskOf);
+    const taken = own.reduce((sum, task, at) => sum + minutesAfter(own[at - 1], task), 0);
+    const length = day?.length ?? settings["day-length"] ?? 0;
+    return { day, date: dates[k], minutes: length - taken, last: own.at(-1) };
   });
   return { days, tasks };
 }
@@ -60,7 +84,7 @@ function fitsInDay(
   task: Task,
 ): number | undefined {
   if (task.available && !isInRanges(task.available, day.date)) return undefined;
-  const minutes = task.shoot + task.setup + (previous ? travelMinutes(previous.set, task.set) : 0);
+  const minutes = minutesAfter(previous ?? day.last, task);
   return minutes <= minutesLeft ? minutes : undefined;
 }
 
@@ -84,7 +108,7 @@ function fillDays(
       } else if (isInOrder) break;
       else next++;
     }
-    plan.push({ day: candidate.day, tasks: placed });
+    plan.push({ day: candidate.day, after: candidate.last?.strip, tasks: placed });
   }
   return waiting.length === 0 ? plan : undefined;
 }
@@ -95,7 +119,7 @@ const lastDate = ({ available }: Task): IsoDate =>
     .sort()
     .at(-1) ?? "9999-12-31";
 
-/** Keeps the strips' order if it can. Otherwise those go first whose actors have to leave first. */
+/** Strips that have a day stay there. Keeps the others' order if it can. Otherwise those go first whose actors have to leave first. */
 export function autoSchedule(state: HoldsDocument, boardId: ParagraphId): readonly PlannedDay[] | undefined {
   const { days, tasks } = autoScheduleInput(state, boardId);
   const byLastDate = (a: Task, b: Task) => lastDate(a).localeCompare(lastDate(b));
@@ -112,13 +136,13 @@ export function autoScheduleOps(
   const added = days.filter((_, k) => !plan[k]!.day);
   return [
     ...insertOps(boardPath(boardId, ":board-order"), boardOrder(state, boardId).at(-1), added),
-    ...plan.flatMap(({ tasks }, k) =>
+    ...plan.flatMap(({ tasks, after }, k) =>
       placeRowsOps(
         state,
         boardId,
         tasks.map(({ strip }) => strip.id),
         ":board-order",
-        days[k]!.id,
+        after?.id ?? days[k]!.id,
       ),
     ),
     ...plan.flatMap(({ tasks }) =>

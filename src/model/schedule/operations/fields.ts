@@ -18,7 +18,7 @@ import {
 } from "../values";
 import { keyPath, type Ops, setDocumentPathsOps, setFieldsOps, setPathsOps } from "./basics";
 import { movingTimeOps } from "./resource-links";
-import { previousStrip } from "./rows";
+import { previousStrip, stripsOfSheet } from "./rows";
 
 /** What a typed text should have been. */
 export type Expected = "duration" | "number" | "pages" | "date";
@@ -84,7 +84,7 @@ export function travelSets(state: HoldsDocument, stripId: ParagraphId) {
   return left && reached ? { left, reached } : undefined;
 }
 
-/** The first value typed on a strip in these fields becomes its sheet's too. */
+/** What is typed on a strip in these fields becomes its sheet's too, while that has nothing else. */
 const seededFields: readonly unknown[] = [
   ":setup-time",
   ":time",
@@ -99,9 +99,12 @@ function seedOps(state: HoldsDocument, item: ScheduleItem, field: Field, value: 
     item.kind === ":schedule/strip" && seededFields.includes(field)
       ? sheetById(state, item["sheet-id"])
       : undefined;
-  // Safe: the list above names fields of a sheet.
-  const own = lookup(sheet, field as ":shots") ?? undefined;
-  return own === undefined ? setPathsOps(sheet, [[field, value]]) : [];
+  if (!sheet || item.kind !== ":schedule/strip") return [];
+  // Safe: the list above names fields of both.
+  const [own, before] = [sheet, item].map((each) => lookup(each, field as ":shots") ?? undefined);
+  // A correction follows, unless other pieces of the scene have their value from the sheet.
+  const isGiven = own === before && stripsOfSheet(state, sheet.id, item["board-id"] ?? "").length === 1;
+  return own === undefined || isGiven ? setPathsOps(sheet, [[field, value]]) : [];
 }
 
 /** Stores what was typed into a cell of any item. A column that holds no value of its own writes nothing. */

@@ -7,9 +7,11 @@ import {
   type BoardList,
   boardById,
   boardPath,
+  boardSheetIds,
   earlierSheetIds,
   entryById,
   groupById,
+  idsOf,
   isStrip,
   itemsOf,
   latestScriptEntries,
@@ -198,14 +200,26 @@ export function upgradeBoardOps(
 
   const sheetsOf = (entryIds: readonly ParagraphId[]) =>
     itemsOf(state, sheetsInPushOrder(state, entryIds), sheetById);
+  const sheets = sheetsOf(changed.flatMap(([script]) => lookup(current, script) ?? []));
+  // An earlier upgrade left these omitted, since their scenes were gone. A scene may have come back.
+  const goneSheets = itemsOf(state, boardSheetIds(state, old.id), sheetById).filter(
+    (sheet) =>
+      sheet["scene-id"] && !sheets.includes(sheet) && changed.some(([id]) => id === sheet["script-id"]),
+  );
+  const goneIds = new Set(idsOf(goneSheets));
   const { oldIds, continued, added } = matchSheets(
     state,
-    sheetsOf(changed.flatMap(([script]) => lookup(current, script) ?? [])),
+    [...goneSheets, ...sheets],
     sheetsOf(changed.map(([, entry]) => entry)),
   );
   const changeStrip = (strip: Strip): Strip => {
     const sheetId = strip["sheet-id"] ?? "";
-    if (continued.has(sheetId)) return { ...strip, "sheet-id": continued.get(sheetId) };
+    if (continued.has(sheetId))
+      return {
+        ...strip,
+        "sheet-id": continued.get(sheetId),
+        ...(goneIds.has(sheetId) && { "omitted?": false }),
+      };
     return oldIds.has(sheetId) ? { ...strip, "omitted?": true } : strip;
   };
   const boards = state.document?.schedule?.boards ?? [];

@@ -12,7 +12,15 @@ import {
   shotListsOrder,
   shotOrder,
 } from "@model/production/types";
-import { idsOf, itemsOf, latestScriptEntries, mainBoard, scriptVersions, sheetById } from "../document";
+import {
+  idsOf,
+  itemsOf,
+  latestScriptEntries,
+  mainBoard,
+  newestVersion,
+  scriptVersions,
+  sheetById,
+} from "../document";
 import { appendOps, insertOps, type Ops } from "../operations/basics";
 import { addScriptOps, appendBoardOps, upgradeBoardOps } from "../operations/versions";
 import type { Entry, IsoDate, Sheet } from "../types";
@@ -171,8 +179,10 @@ function boardOps(state: HoldsDocument, publication: Publication): Ops {
   const { version, target, today, "update-board-id": updatedId } = publication;
   const { "script-id": scriptId, "pushed-at": now } = version;
   const entryId = scriptVersions(state, scriptId).at(-1)!.id;
+  // Somebody may have updated the board since the writer chose it, or this publishing did and its answer got lost.
+  const newest = (id: ParagraphId) => newestVersion(state, id) ?? id;
   if (updatedId) {
-    const upgrade = { "board-id": updatedId, "script-id": scriptId, "entry-id": entryId };
+    const upgrade = { "board-id": newest(updatedId), "script-id": scriptId, "entry-id": entryId };
     return upgradeBoardOps(state, upgrade, now, today)?.ops ?? [];
   }
   if (target?.kind === ":none") return [];
@@ -185,7 +195,7 @@ function boardOps(state: HoldsDocument, publication: Publication): Ops {
     );
     return appendBoardOps(state, { entries }, now).ops;
   }
-  const boardId = target?.kind === ":existing" ? target["board-id"] : mainBoard(state)?.id;
+  const boardId = target?.kind === ":existing" ? newest(target["board-id"]) : mainBoard(state)?.id;
   return boardId ? addScriptOps(state, boardId, scriptId, entryId) : [];
 }
 
