@@ -6,7 +6,7 @@ import { beatLinksOf } from "@model/document/beat-links";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ElementList, keysOn } from "@model/outline/cards";
-import { actsOf, type Ids } from "@model/outline/outline";
+import { actsOf, type Ids, subBeatIds } from "@model/outline/outline";
 import { asLayout } from "./edits";
 import type { BeatSelection, BoardLayout } from "./state";
 
@@ -33,6 +33,7 @@ declare module "@client/core/views/queries" {
     ":outline/list": (list: ElementList | "beats") => Ids | undefined;
     /** Those that hide under other beats. */
     ":outline/hidden-beats": () => Ids;
+    ":outline/hidden-under": (id: ParagraphId) => Ids;
     ":outline/edit-infos": () => Dict<ParagraphId, ParagraphEditInfo> | undefined;
     ":outline/editable?": () => boolean;
     ":board/layout": () => BoardLayout;
@@ -94,15 +95,28 @@ query(":outline/acts", () => ({
   "check-equals?": true,
 }));
 
-/** Sub-beats show again when the beat that hides them leaves the board. */
-export const hiddenBeats = (infos: Dict<ParagraphId, ParagraphEditInfo> | undefined, onBoard: Links): Ids =>
-  Array.from(entries(infos)).flatMap(([id, info]) =>
-    onBoard.has(id) ? (info.board?.["hidden-sub-beats"] ?? []) : [],
-  );
+type EditInfos = Dict<ParagraphId, ParagraphEditInfo> | undefined;
+
+/** What hides under a beat. One that has moved away, or whose beat has left the board, shows again. */
+export function hiddenSubBeats(infos: EditInfos, document: Document | undefined, id: ParagraphId): Ids {
+  const hidden = lookup(infos, id)?.board?.["hidden-sub-beats"] ?? [];
+  if (hidden.length === 0) return hidden;
+  const under = new Set(subBeatIds({ document }, id));
+  return hidden.filter((each) => under.has(each));
+}
+
+export const hiddenBeats = (infos: EditInfos, document: Document | undefined): Ids =>
+  Array.from(entries(infos)).flatMap(([id]) => hiddenSubBeats(infos, document, id));
 
 query(":outline/hidden-beats", () => ({
-  inputs: [question(":outline/edit-infos"), links],
+  inputs: [question(":outline/edit-infos"), wholeDocument],
   derive: hiddenBeats,
+  "check-equals?": true,
+}));
+
+query(":outline/hidden-under", (id) => ({
+  inputs: [question(":outline/edit-infos"), wholeDocument],
+  derive: (infos: EditInfos, document: Document | undefined) => hiddenSubBeats(infos, document, id),
   "check-equals?": true,
 }));
 

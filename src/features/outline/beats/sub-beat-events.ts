@@ -3,7 +3,8 @@ import type { State } from "@client/core/state/state";
 import { entries, type Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { beatOrder, type Ids, linkedParagraph, subBeatIds } from "@model/outline/outline";
-import { editInfo, editInfoOps } from "../state";
+import { hiddenSubBeats } from "../queries";
+import { editInfoOps } from "../state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -14,7 +15,7 @@ declare module "@client/core/loop/events" {
 }
 
 export const hiddenUnder = (state: State, id: ParagraphId): Ids =>
-  editInfo(state, id)?.board?.["hidden-sub-beats"] ?? [];
+  hiddenSubBeats(state.edit?.paragraphs, state.document, id);
 
 const hideOps = (id: ParagraphId, hidden: Ids | null) =>
   editInfoOps(id, { board: { "hidden-sub-beats": hidden } });

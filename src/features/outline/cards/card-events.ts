@@ -8,7 +8,6 @@ import { clearSelection } from "@client/editing/focus/focus-events";
 import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
 import type { FocusPosition } from "@client/editing/state";
 import { entries, type Keyword, lookup } from "@model/data";
-import { beatLinksOf } from "@model/document/beat-links";
 import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cardPath, isBeat, isElementKind } from "@model/outline/cards";
@@ -23,6 +22,7 @@ import {
   isOnBoard,
 } from "@model/outline/outline";
 import { setCardField } from "../beats/beat-events";
+import { hiddenUnder } from "../beats/sub-beat-events";
 import { shownLayout } from "../edits";
 import { hiddenBeats } from "../queries";
 import { knownCard } from "../season/season-state";
@@ -66,7 +66,7 @@ function reveal(state: State, id: ParagraphId): Effects {
   if (!isOnBoard(state, id))
     return { "dispatch-after": [event(":board/toggle-inbox-panel", { "open?": true })] };
   const column = columnOf(state, id);
-  const hiding = column.filter((other) => editInfo(state, other)?.board?.["hidden-sub-beats"]?.includes(id));
+  const hiding = column.filter((other) => hiddenUnder(state, other).includes(id));
   return {
     "apply-ops": [
       ...column.slice(0, 1).flatMap((head) => editInfoOps(head, { "act-minimized?": false })),
@@ -142,7 +142,7 @@ handle(":paragraph/set-editing-in", ({ state }, { "paragraph-id": id, "editing-i
 function cardsAround(state: State, card: Paragraph): Ids {
   if (!isBeat(card)) return orderIds(state, cardPath(card));
   if (!isOnBoard(state, card.id)) return inboxOrder(state);
-  const hidden = new Set(hiddenBeats(state.edit?.paragraphs, beatLinksOf(state.document).links));
+  const hidden = new Set(hiddenBeats(state.edit?.paragraphs, state.document));
   return beatOrder(state).filter((id) => !hidden.has(id));
 }
 

@@ -221,7 +221,7 @@ export function SuggestionButtons({ beatId }: { readonly beatId: ParagraphId }) 
 /** Tells of the sub-beats that are hidden under a beat, and shows them again. */
 export function HiddenBeats({ under: id }: { readonly under: ParagraphId }) {
   const { dispatch, text } = useApp();
-  const count = useQuery(":paragraph/edit-info", id)?.board?.["hidden-sub-beats"]?.length;
+  const count = useQuery(":outline/hidden-under", id).length;
   if (!count) return null;
   return (
     <button
