@@ -13,7 +13,6 @@ const nothingReported: Reported = { serial: -1, orders: dict(), cards: dict() };
 const cardKeys = [
   "references",
   "referenced-by",
-  "stashed?",
   "storyline-colors",
   "character-colors",
 ] as const satisfies readonly (keyof CardAnalysis)[];

@@ -68,8 +68,10 @@ function unstashing(
 ): Effects | undefined {
   // An item can't be dropped into itself, and any text may claim to be one.
   if (path[2] === id || !orderIds(state, stashOrder).includes(id)) return undefined;
-  const effects = unstashOps(state, { "stash-item-id": id, "order-path": path, "after-id": after });
-  return effects && { ...effects, "dispatch-after": [event(":document/update-doc-infos")] };
+  const operations = unstashOps(state, { "stash-item-id": id, "order-path": path, "after-id": after });
+  return (
+    operations && { "document-ops": operations, "dispatch-after": [event(":document/update-doc-infos")] }
+  );
 }
 
 handle(":stash/return", ({ state }, { "stash-id": id, "order-path": path, "after-paragraph-id": after }) =>

@@ -83,12 +83,12 @@ test("what was stashed comes back where it was, without a beat that is taken", (
   state = applyDocumentOperations(state, [
     [":insert-paragraphs-after", { path: mainOrder, paragraphs: [taken] }],
   ]);
-  const effects = unstashOps(state, {
+  const operations = unstashOps(state, {
     "stash-item-id": item.id,
     "order-path": mainOrder,
     "after-id": item["after-id"],
   });
-  state = applyDocumentOperations(state, effects!["document-ops"]);
+  state = applyDocumentOperations(state, operations!);
   expect(orderIds(state).slice(11, 22)).toEqual(ids);
   expect(paragraphById(state, heading.id)?.["beat-id"]).toBeNull();
   expect(orderIds(state, [":document", ":stash"])).toEqual([]);

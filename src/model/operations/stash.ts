@@ -1,4 +1,4 @@
-import { dict, InvariantError, setOf, type ValueSet } from "@model/data";
+import { dict, InvariantError, type ValueSet } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -11,7 +11,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import type { DocumentOperation, PathOperation } from "./types";
+import type { DocumentOperation } from "./types";
 
 const STASH = [":document", ":stash"] as const;
 
@@ -58,11 +58,6 @@ export function stashParagraphsOps(
   return [item, insert, move];
 }
 
-type StashEffects = {
-  readonly "apply-ops": readonly PathOperation[];
-  readonly "document-ops": readonly DocumentOperation[];
-};
-
 /** Puts what a stash item holds back into an order; nothing when the item is gone. */
 export function unstashOps(
   state: HoldsDocument,
@@ -75,7 +70,7 @@ export function unstashOps(
     readonly "order-path": OrderPath;
     readonly "stash-item-id": ParagraphId;
   },
-): StashEffects | undefined {
+): readonly DocumentOperation[] | undefined {
   const item = paragraphById(state, itemId);
   if (!item) return undefined;
   const from = childOrder(itemId);
@@ -110,11 +105,5 @@ export function unstashOps(
       paragraphs: [{ ...item, "paragraph-order": [] }],
     },
   ];
-  return {
-    "apply-ops": [...(item["beat-ids"] ?? setOf<ParagraphId>())].map((id) => ({
-      p: [":edit", ":analysis", ":paragraphs", id, ":stashed?"],
-      set: false,
-    })),
-    "document-ops": [...conflicts, ...(stashed.length > 0 ? [move] : []), removal],
-  };
+  return [...conflicts, ...(stashed.length > 0 ? [move] : []), removal];
 }

@@ -1,12 +1,13 @@
 import { equal, setOf } from "@model/data";
-import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
-import { stashParagraphsOps } from "@model/operations/stash";
+import { stashParagraphsOps, unstashOps } from "@model/operations/stash";
 import {
   endOfSection,
   type HoldsOutline,
   handOverOps,
+  inSteps,
   insertOp,
   isUnwritten,
   moveOps,
@@ -77,17 +78,46 @@ function intoInboxOps(state: HoldsOutline, ids: Ids, drop: BeatDrop): Operations
   ];
 }
 
+/** Out of the stash, if its text went there; an omitted scene stays omitted. */
+function returningOps(
+  state: HoldsOutline,
+  id: ParagraphId,
+  after: ParagraphId | null,
+): Operations | undefined {
+  for (const item of orderParagraphs(state, [":document", ":stash"])) {
+    const stashed = orderParagraphs(state, childOrder(item.id));
+    const start = stashed.findIndex((paragraph) => paragraph["beat-id"] === id);
+    if (start < 0 || item["omitted?"]) continue;
+    const end = stashed.findIndex((paragraph, index) => index > start && paragraph["beat-id"]);
+    const ids = stashed.slice(start, end < 0 ? undefined : end).map((paragraph) => paragraph.id);
+    if (ids.length === stashed.length) {
+      const whole = { "stash-item-id": item.id, "order-path": mainOrder, "after-id": after };
+      return unstashOps(state, whole);
+    }
+    const from = { "from-path": childOrder(item.id), "from-id": stashed[start - 1]?.id ?? null };
+    return [
+      [":paragraphs/move", { "paragraph-ids": ids, ...from, "to-path": mainOrder, "to-id": after }],
+      ...setFieldOps(item, ":beat-ids", setOf([...(item["beat-ids"] ?? [])].filter((each) => each !== id))),
+    ];
+  }
+  return undefined;
+}
+
+/** From the inbox into the script, with the text that the beat had there or a new heading. */
+const arrivalOps = (state: HoldsOutline, id: ParagraphId, after: ParagraphId | null): Operations =>
+  returningOps(state, id, after) ?? [
+    insertOp(
+      mainOrder,
+      after,
+      orderParagraphs(state, null, [id]).map((beat) => newHeading(state, beat)),
+    ),
+  ];
+
 function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, drop: BeatDrop): Operations {
   const anchor = endOfSection(state, after);
   const move = isOnBoard(state, ids[0])
     ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
-    : [
-        insertOp(
-          mainOrder,
-          anchor,
-          orderParagraphs(state, null, ids).map((beat) => newHeading(state, beat)),
-        ),
-      ];
+    : inSteps(state, ids.toReversed(), (current, id) => arrivalOps(current, id, anchor));
   return [
     ...spareLinkOps(state, ids),
     ...move,

@@ -64,6 +64,15 @@ test("the text of a beat that goes to the inbox is stashed, and the script is ne
   expect(scriptOf(state)).toBe("_");
 });
 
+test("beats that return to the board bring their text out of the stash, one by one", () => {
+  const before = outline("One: A B C D");
+  const stashed = after(before, drop(before, "A B", null, inbox));
+  const half = after(stashed, drop(stashed, "A", "C"));
+  expect([boardOf(half), scriptOf(half)]).toEqual(["One: C A D | inbox: B", "C1 C2 A1 A2 D1 D2"]);
+  const whole = after(half, drop(half, "B", "D"));
+  expect([scriptOf(whole), whole.document?.stash]).toEqual(["C1 C2 A1 A2 D1 D2 B1 B2", []]);
+});
+
 test("a heading in which nobody wrote leaves no stash item", () => {
   const before = outline(story);
   const placed = after(before, drop(before, "X", "B"));

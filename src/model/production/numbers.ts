@@ -214,9 +214,6 @@ export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
   return {
     placeholder,
     heading: scene[0],
-    effects: {
-      ...returning,
-      "document-ops": [...returning["document-ops"], ...takeOverOps(scene, placeholder), ...removal],
-    },
+    operations: [...returning, ...takeOverOps(scene, placeholder), ...removal],
   };
 }

@@ -190,7 +190,7 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
   expect(numbers(omitted)).toEqual(numbers(state));
   expect(changelogBetween(state.document, omitted.document)).toMatch(/omitted.*PIER/is);
   const bringBack = (held: Held) =>
-    after(held, unOmitScene(held, placeholder["placeholder-for-stash"]!)!.effects["document-ops"]);
+    after(held, unOmitScene(held, placeholder["placeholder-for-stash"]!)!.operations);
   expect(orderParagraphs(bringBack(omitted))).toMatchObject(orderParagraphs(state));
 
   const change = [{ p: 7, i: " for now" }];

@@ -49,8 +49,8 @@ test("an omitted scene goes through FDX with its number, and can be brought back
   const file = await readAnyFile("a.fdx", Buffer.from(fdxXml(omitted, {})), false);
   const read = importedDocument(file, { flavour: "kestranepro", accountId: "ann", title: "" });
   expect(shown(orderParagraphs({ document: read }))).toEqual(["scene 7: OMITTED", "scene: INT. HALL"]);
-  const { effects } = unOmitScene({ document: read }, read.stash![0]!)!;
-  const back = applyDocumentOperations({ document: read }, effects["document-ops"]);
+  const returning = unOmitScene({ document: read }, read.stash![0]!)!;
+  const back = applyDocumentOperations({ document: read }, returning.operations);
   expect(shown(orderParagraphs(back))).toEqual(["scene 7: INT. ATTIC", "action: Dust.", "scene: INT. HALL"]);
 });
 

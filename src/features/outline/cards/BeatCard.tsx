@@ -224,11 +224,9 @@ function Paper(props: Shown & { readonly matches: boolean }) {
   const linked = useLinked(beat);
   const settings = useQuery(":board/settings");
   const isDragged = useQuery(":outline/dragged?", ":beats", id);
-  const isStashed = useQuery(":analysis/paragraph", id)?.["stashed?"] && isInInbox;
   const hasOpenNote = useQuery(":ui/setting-value", ":notes/selected") === (beat["note-id"] ?? false);
   const wasMoved = useQuery(":merge/change-kind", useQuery(":outline/linked-id", id) ?? "") === ":move";
   const change = pendingChange(beat);
-  const isMovable = isEditable && !isStashed;
 
   const start = (drag: DragEvent) => {
     // Text that is dragged inside an open card is no card.
@@ -267,14 +265,14 @@ function Paper(props: Shown & { readonly matches: boolean }) {
         !isEditable && (changeClass(beat) || (wasMoved && "is-moved")),
       )}
       style={hueStyle(linked.hues[0])}
-      draggable={isMovable && !isOpen}
+      draggable={isEditable && !isOpen}
       onDragStart={start}
       onClick={click}
       onKeyDown={openByKey}
       onContextMenu={isEditable ? menuOpener(dispatch, id, ":card") : undefined}
     >
       {matches && <Strips hues={linked.hues} />}
-      {isOpen && isMovable && <div className="card-grab" draggable />}
+      {isOpen && isEditable && <div className="card-grab" draggable />}
       <header>
         {!isInInbox && <KindMark {...props} />}
         <Title {...props} />

@@ -108,10 +108,10 @@ handle(":scenes/un-omit", ({ state, text }, { "stash-id": id }) => {
     return warning(
       text("scenes/omitted-gone", "This scene was deleted from the stash, so it can't be brought back."),
     );
-  const { placeholder, heading, effects } = returning;
+  const { placeholder, heading, operations } = returning;
   const holdsCaret = placeholder && paragraphById(state, focusedId(state)) === placeholder;
   return mergeEffects(
-    effects,
+    { "document-ops": operations },
     holdsCaret && heading ? caretEffects(state, mainOrder, heading.id, { offset: 0 }) : undefined,
     stashChanged,
   );

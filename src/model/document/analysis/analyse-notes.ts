@@ -14,7 +14,6 @@ declare module "../paragraph" {
 export type CardAnalysis = {
   readonly references?: ValueSet<ParagraphId>;
   readonly "referenced-by"?: ValueSet<ParagraphId>;
-  readonly "stashed?"?: boolean;
   /** Beats: of the plots and notes that it refers to, each once and sorted. */
   readonly "storyline-colors"?: readonly string[];
   readonly "character-colors"?: ValueSet<string>;
@@ -58,8 +57,6 @@ export function analyseNotes(state: HoldsDocument, bible?: Document | null): Car
   const items = outlineParagraphs(state);
   const notes = orderParagraphs(state, null, state.document?.notes ?? []);
   const targets = new Map([...notes, ...items].map((item) => [item.id, item]));
-  const stash = orderParagraphs(state, null, state.document?.stash ?? []);
-  const stashed = new Set(stash.flatMap((item) => [...(item["beat-ids"] ?? [])]));
 
   const cards = new Map<ParagraphId, CardAnalysis>();
   const note = (id: ParagraphId, fields: CardAnalysis) => cards.set(id, { ...cards.get(id), ...fields });
@@ -85,7 +82,6 @@ export function analyseNotes(state: HoldsDocument, bible?: Document | null): Car
     const characterColors = colorsOf(referenced, ":outline/character");
     note(item.id, {
       "storyline-colors": [...colorsOf(referenced, ":outline/plot", ":document/note")].sort(),
-      ...(stashed.has(item.id) && { "stashed?": true }),
       ...(characterColors.size > 0 && { "character-colors": setOf(characterColors) }),
     });
   }
