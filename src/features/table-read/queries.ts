@@ -5,7 +5,7 @@ import type { Analysis } from "@model/document/analysis/analysis";
 import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { characterList } from "@model/document/screenplay/characters";
-import { capitalised } from "@model/document/text-patterns";
+import { titleCase } from "@model/document/text-patterns";
 import { speakersOf } from "@model/table-read/reading";
 import { providerOf, type TableReadExports } from "@model/table-read/voices";
 import { type ReadSettings, readPath, settingsPath, type TableRead } from "./state";
@@ -44,7 +44,7 @@ query(":table-read/cast", () => ({
   derive: (document: Document | undefined, characters: Analysis["characters"] | undefined) =>
     characterList({ document, edit: { analysis: { characters } } }).map(({ id, name }) => {
       const card = paragraphById({ document }, id);
-      return card ? { name: card.title?.t ?? "", card } : { name: capitalised(name) };
+      return card ? { name: card.title?.t ?? "", card } : { name: titleCase(name) };
     }),
   "check-equals?": true,
 }));

@@ -3,6 +3,7 @@ import type { Contact } from "@model/contacts/contacts";
 import { type Dict, lookup } from "@model/data";
 import { clockText, formatMinutes12h } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
+import { titleCase } from "@model/document/text-patterns";
 import { derivedOf, type ScheduleAnalysis } from "@model/schedule/derivation/result";
 import {
   boardDayGroups,
@@ -13,7 +14,7 @@ import {
   rowById,
 } from "@model/schedule/document";
 import { dashIfBlank, dayHeading } from "@model/schedule/lookups";
-import { type RowValues, rowValues, sceneOf, titleCase } from "@model/schedule/row-values";
+import { type RowValues, rowValues, sceneOf } from "@model/schedule/row-values";
 import type { HoldsScripts } from "@model/schedule/strip-lists";
 import type { Banner, Resource, Strip } from "@model/schedule/types";
 

@@ -10,7 +10,7 @@ import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dualSpeeches } from "@model/document/screenplay/dual-dialogue";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
-import { capitalised } from "@model/document/text-patterns";
+import { titleCase } from "@model/document/text-patterns";
 import { documentTaggings, normalizeTitle, type TaggedRange, taggedRanges, taggingTitle } from "./taggings";
 import { tagOfKind } from "./tags";
 import type { ProductionTag, Tagging, TagId } from "./types";
@@ -117,7 +117,7 @@ function namedIn(
   const cast = tagOfKind(tags, ":tag/cast");
   return [
     [tagOfKind(tags, ":tag/set"), sceneSetName(parseSceneHeading(heading.content?.t ?? "", times))],
-    ...[...speakers].map((name): Named => [cast, capitalised(name.trim())]),
+    ...[...speakers].map((name): Named => [cast, titleCase(name.trim())]),
   ];
 }
 

@@ -3,7 +3,7 @@ import { type Keyword, lookup } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { sceneSetName } from "@model/document/screenplay/scene-heading";
-import { capitalised } from "@model/document/text-patterns";
+import { capitalised, titleCase } from "@model/document/text-patterns";
 import { type Derived, derivedOf, type ScheduleAnalysis } from "./derivation/result";
 import { plainLabel, sheetById } from "./document";
 import { sceneNumberText } from "./lookups";
@@ -53,10 +53,6 @@ export type Scene = {
   readonly strip?: Strip;
   readonly derived: Derived;
 };
-
-/** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's". */
-export const titleCase = (text: string): string =>
-  text.toLowerCase().replace(/(?<=(?:^|[\s(/-])(?:[odl]['’])?)\p{L}/gu, (letter) => letter.toUpperCase());
 
 /** Scripts write the names of cast and sets in capitals, lists don't. */
 export const hasTitleCase = (resource: Resource | undefined): boolean =>

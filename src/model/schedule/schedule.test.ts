@@ -1,5 +1,6 @@
 import { dict, lookup, newId, setOf, values } from "@model/data";
 import { isSoundParagraph } from "@model/document/sound-document";
+import { titleCase } from "@model/document/text-patterns";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverseOf } from "@model/operations/inverse";
@@ -55,7 +56,6 @@ import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
 import { appendBoardOps, duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
 import { type ScriptStatus, suggestedEpisode } from "./publishing/status";
 import { needsOf } from "./resources";
-import { titleCase } from "./row-values";
 import {
   after,
   type Held,
@@ -185,8 +185,9 @@ describe("values", () => {
 });
 
 test("names are written as in a list, not as in a script", () => {
-  const names = ["DET. O'HARA", "NORA'S VOLVO (MOVING)", "JOSÉ-LUIS"];
-  expect(names.map(titleCase)).toEqual(["Det. O'Hara", "Nora's Volvo (Moving)", "José-Luis"]);
+  const names = ["DET. O'HARA", "NORA'S VOLVO (MOVING)", "JOSÉ-LUIS", "VW garage", "san francisco"];
+  const written = ["Det. O'Hara", "Nora's Volvo (Moving)", "José-Luis", "VW Garage", "San Francisco"];
+  expect(names.map(titleCase)).toEqual(written);
 });
 
 describe("a board", () => {

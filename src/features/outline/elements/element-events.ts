@@ -11,7 +11,7 @@ import { type Keyword, setOf, ValueSet } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { capitalised } from "@model/document/text-patterns";
+import { titleCase } from "@model/document/text-patterns";
 import type { OperationList } from "@model/operations/squash";
 import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
@@ -141,7 +141,7 @@ handle(":outline/add-character", ({ state }, payload) => {
   const { title = "", "connect-to": to, ...given } = payload ?? {};
   const fields = {
     "force-id": given.id,
-    title: { t: capitalised(title) },
+    title: { t: titleCase(title) },
     color: storedColor(given.color) ?? freeColors(state, "characters")[0],
     ...("gender" in given && { gender: given.gender }),
   };
@@ -154,7 +154,7 @@ handle(":outline/add-characters", ({ state }, { names }) => {
   const colorAt = (index: number) =>
     free[index] ?? `:${palettes.characters[(index - free.length) % palettes.characters.length]}`;
   const cards = names.map((name, index) =>
-    newParagraph(":outline/character", { title: { t: capitalised(name) }, color: colorAt(index) }),
+    newParagraph(":outline/character", { title: { t: titleCase(name) }, color: colorAt(index) }),
   );
   const path = listPath("characters");
   const insertion = { path, "after-paragraph-id": orderIds(state, path).at(-1) ?? null, paragraphs: cards };

@@ -5,7 +5,8 @@ import { Icon } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, lookup, nameOf } from "@model/data";
-import { type SlugKey, titleCase } from "@model/schedule/row-values";
+import { titleCase } from "@model/document/text-patterns";
+import type { SlugKey } from "@model/schedule/row-values";
 import {
   defaultSlugColor,
   defaultSlugColors,

@@ -1,7 +1,8 @@
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { columnValue, type RowValues, type Scene, titleCase } from "@model/schedule/row-values";
+import { titleCase } from "@model/document/text-patterns";
+import { columnValue, type RowValues, type Scene } from "@model/schedule/row-values";
 import { stripColumnSpecs } from "@model/schedule/tables";
 import { typedShootDuration } from "@model/schedule/values";
 import type { ReactNode } from "react";

@@ -5,6 +5,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
+import { titleCase } from "@model/document/text-patterns";
 import {
   addDays,
   calendarDateOf,
@@ -15,7 +16,6 @@ import {
   weekdayOf,
 } from "@model/schedule/dates";
 import { plainLabel } from "@model/schedule/document";
-import { titleCase } from "@model/schedule/row-values";
 import type { IsoDate, Row, ScheduleSettings, Strip } from "@model/schedule/types";
 import type { CalendarEntry } from "@model/schedule/views/calendar";
 import { type CSSProperties, memo, type ReactNode } from "react";

@@ -1,4 +1,4 @@
-import { capitalised } from "@model/document/text-patterns";
+import { titleCase } from "@model/document/text-patterns";
 /** The texts that count as the time of a scene unless the document has its own list. */
 export const timesOfDay: readonly string[] = [
   "DAY",
@@ -103,5 +103,5 @@ export function parseSceneHeading(text: string, times: readonly string[] = times
 /** The set that a heading names, "Ranch - Barn"; nothing when it names no place. */
 export function sceneSetName(parts: Partial<SceneParts> | null | undefined): string | undefined {
   const places = [parts?.["scene/location"], parts?.["scene/sub-location"]];
-  return places.flatMap((place) => capitalised(place?.trim() ?? "") || []).join(" - ") || undefined;
+  return places.flatMap((place) => titleCase(place?.trim() ?? "") || []).join(" - ") || undefined;
 }
