@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { revisionRange, type Snapshot } from "./snapshots";
+import { foldAutosaves, revisionRange, type Snapshot } from "./snapshots";
 
 const all = [undefined, "pink", undefined, "blue", "white", undefined].map(
   (color, index) => ({ id: String(index), "revision-color": color }) as Snapshot,
@@ -16,4 +16,16 @@ test.each([
       .map((each) => each.id)
       .join(" "),
   ).toBe(range);
+});
+
+test.each([
+  ["of one name", ["Saved draft", "Saved draft", "First"], "Saved draft, Saved draft"],
+  ["with autosaves before them", ["Second", "", "", "First", "", "Start"], "Second +2, First +1"],
+  ["below unnamed ones", ["", "", "First", "Start"], " +1, First"],
+])("named snapshots %s are all listed", (_, names, shown) => {
+  const snapshots = names.map((description, index) => ({ id: String(index), description }) as Snapshot);
+  const rows = foldAutosaves(snapshots).map(
+    ({ description, autosaves }) => description + (autosaves.length > 0 ? ` +${autosaves.length}` : ""),
+  );
+  expect(rows.join(", ")).toBe(shown);
 });

@@ -116,17 +116,12 @@ export function currentRevision(production: ProductionRevisions | undefined, all
 
 export type FoldedSnapshot = Snapshot & { readonly autosaves: Snapshots };
 
-/**
- * The named snapshots, each with the autosaves before it. Unnamed ones at the top come as one entry too, and so
- * does a run of one name there.
- */
+/** The named snapshots, each with the autosaves before it. Unnamed ones at the top come as one entry, too. */
 export function foldAutosaves(all: Snapshots): readonly FoldedSnapshot[] {
   const entries: (Snapshot & { autosaves: Snapshot[] })[] = [];
-  let isFirstRun = true;
   for (const snapshot of all.slice(0, -1)) {
     const last = entries.at(-1);
-    isFirstRun &&= !last || (last.description === snapshot.description && !snapshot["revision-color"]);
-    if (last && (isFirstRun || !isNamed(snapshot))) last.autosaves.push(snapshot);
+    if (last && !isNamed(snapshot)) last.autosaves.push(snapshot);
     else entries.push({ ...snapshot, autosaves: [] });
   }
   return entries;
