@@ -84,9 +84,11 @@ test("the first tooltip waits, its neighbour shows at once, and a quick pointer 
   expect(shows("b")).toBe(false);
 });
 
-test("the three views of a script come in turn, both ways", () => {
-  const step = (toggles: object, settings: object, isBack: boolean) => {
-    const system = testSystem({ state: { edit: { ui: { toggles, settings } } } as never });
+test("the three views of a script come in turn, both ways, and a merge has no outline", () => {
+  const step = (toggles: object, settings: object, isBack: boolean, kind = ":drafts") => {
+    const system = testSystem({
+      state: { topic: [kind, "d"], edit: { ui: { toggles, settings } } } as never,
+    });
     system.dispatch(event(":view/cycle-view", isBack ? { "previous?": true } : {}));
     return system.events().at(-1);
   };
@@ -102,6 +104,7 @@ test("the three views of a script come in turn, both ways", () => {
     [":outline/show-board", {}],
     [":outline/hide-board"],
   ]);
+  expect(step(board, {}, false, ":merge")).toEqual([":outline/hide-board"]);
 });
 
 test("confetti starts at the place that the caller names by its distance from top and right", () => {

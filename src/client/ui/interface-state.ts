@@ -389,24 +389,16 @@ handle(":ui/popover-off-soon", (context, { flag, "parent-flag": parent }) => {
   };
 });
 
-/** The three views of a script, in the order in which they are stepped through. */
+/** The views of a script, in the order in which they are stepped through. Only an open draft has an outline. */
 handle(":view/cycle-view", ({ state }, payload) => {
   const isBack = payload?.["previous?"];
   const isBoard = isTruthy(getIn(state, [...togglesPath, ":outline/board?"]));
   const isTreatment = getIn(state, settingPath(":board-layout")) === ":treatment";
-  const board = (): AppEvent => event(":outline/show-board", isBack ? {} : { layout: null });
-  const treatment = (): AppEvent => event(":outline/show-board", { layout: ":treatment" });
-  const document = (): AppEvent => event(":outline/hide-board");
-  const next = !isBoard
-    ? isBack
-      ? treatment
-      : board
-    : isTreatment
-      ? isBack
-        ? board
-        : document
-      : isBack
-        ? document
-        : treatment;
-  return { dispatch: [next()] };
+  const views: readonly AppEvent[] = [
+    event(":outline/hide-board"),
+    event(":outline/show-board", isBack ? {} : { layout: null }),
+    ...(state.topic?.[0] === ":drafts" ? [event(":outline/show-board", { layout: ":treatment" })] : []),
+  ];
+  const at = !isBoard ? 0 : isTreatment ? 2 : 1;
+  return { dispatch: [views.at((at + (isBack ? -1 : 1)) % views.length)!] };
 });

@@ -6,7 +6,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { topic } from "@client/core/routes/topics";
-import { bibleDraftId, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import { bibleDraftId, isDocumentFlavour, isMergeTopic, isNarrowWindow } from "@client/core/state/accessors";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -175,9 +175,13 @@ function placeEffects(state: State, id: ShownId, place: Place, request: Selectin
   };
 }
 
-handle(":notes/select", ({ state }, request) => {
+handle(":notes/select", ({ state, text }, request) => {
   const { id, focus, "focus-paragraph-id": paragraphId } = request;
   if (!id) return closeSidePanel(state);
+  if (isMergeTopic(state)) {
+    const message = text("notes/not-in-merge", "Notes open in the draft, not in its merge.");
+    return { dispatch: [briefNotice(message, { kind: ":info" })] };
+  }
   if (id !== ":footnote" && !knownParagraph(state, id)) return;
   const place = placeFor(state, id, request);
   const isRecorded = id !== ":footnote" && place !== "materials" && !request["no-history?"];

@@ -127,8 +127,10 @@ query(":outline/editable?", () => ({
 }));
 
 query(":board/layout", () => ({
-  inputs: [question(":ui/setting-value", ":board-layout")],
-  derive: asLayout,
+  inputs: [question(":ui/setting-value", ":board-layout"), question(":topic/draft?")],
+  // The layout outlasts the draft, and only an open draft has an outline.
+  derive: (layout: unknown, isDraft: boolean) =>
+    layout === ":treatment" && !isDraft ? ":columns" : asLayout(layout),
 }));
 
 type Foreign = Dict<ParagraphId, Paragraph>;

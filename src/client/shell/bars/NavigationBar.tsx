@@ -68,7 +68,11 @@ function ViewSwitch() {
   const isResearch = useQuery(":research-mode/open?");
   const isReview = useQuery(":review-or-pre?");
   const isBoard = useOpen(":outline/board?");
-  const isTreatment = useQuery(":ui/setting-value", ":board-layout") === ":treatment";
+  const isDraft = topic?.[0] === ":drafts";
+  const isMerge = topic?.[0] === ":merge";
+  const layout = useQuery(":ui/setting-value", ":board-layout");
+  const isTreatment = isDraft && layout === ":treatment";
+  const hasBoard = useQuery(":merge/board?");
   const outline = text("nav/outline", "Outline");
   const script: ViewButton | false = Boolean(hasScript) && {
     view: ":script",
@@ -85,16 +89,17 @@ function ViewSwitch() {
       : isDocument
         ? outline
         : text("nav/beats", "Beats"),
+    disabled: isMerge && !hasBoard,
   };
   const treatment: ViewButton | false = !isBible && {
     view: ":treatment",
     label: outline,
-    disabled: topic?.[0] !== ":drafts",
+    disabled: !isDraft,
   };
   const research: ViewButton = {
     view: ":research",
     label: text("nav/develop", "Develop"),
-    disabled: isSnapshotTopic(topic),
+    disabled: isMerge || isSnapshotTopic(topic),
   };
   const buttons = (isDocument ? [research, board, script] : [script, board, treatment]).filter(
     (each) => each !== false,

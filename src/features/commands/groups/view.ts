@@ -114,6 +114,7 @@ export const viewEntries: readonly CommandEntry[] = [
   {
     ...keysByCode("Mod+Alt+Shift", 66, "b"),
     contexts: [":outlining", ":page"],
+    "required-contexts": [":drafts"],
     event: event(":outline/show-board", { layout: ":treatment" }),
     descs: ["Open outline", "Open treatment"],
     "shortcut-id": ":outline/treatment",

@@ -39,6 +39,8 @@ declare module "@client/core/views/queries" {
     ":merge/preview-decisions": () => Decisions | null | undefined;
     ":merge/highlighted": () => MergeState["highlighted"];
     ":merge/all-comments": () => Dict<string, CommentRecord> | undefined;
+    /** Whether the merge has the board to show, too. */
+    ":merge/board?": () => boolean;
     ":merge/open-comments": (id: DraftId) => number;
   }
 }
@@ -95,6 +97,17 @@ export function unresolvedIn({ comparison, hunks }: Review): readonly Unresolved
   });
 }
 
+/** Whether the copy has changed anything on the board. */
+export function touchesBoard({ comparison, versions: { base, branch } }: Review): boolean {
+  const isOfBoard = (id: string) => {
+    const paragraph = lookup(branch.paragraphs, id) ?? lookup(base.paragraphs, id);
+    return (
+      paragraph?.kind === ":outline/beat" || (paragraph?.["beat-id"] && comparison.kinds.get(id) === ":move")
+    );
+  };
+  return comparison.subdocs.has(":board") || [...comparison.kinds.keys()].some(isOfBoard);
+}
+
 pathQueries({
   ":merge": mergePath,
   ":merge/versions": [...mergePath, ":versions"],
@@ -109,6 +122,11 @@ query(":merge/review", () => ({
   inputs: [question(":merge/versions"), question(":merge/decisions"), question(":merge/seen")],
   derive: (versions: Parts["versions"], decisions: Parts["decisions"], seen: Parts["seen"]) =>
     reviewOf({ versions, decisions, seen }),
+}));
+
+query(":merge/board?", () => ({
+  inputs: [question(":merge/review")],
+  derive: (review: Review | undefined) => Boolean(review && touchesBoard(review)),
 }));
 
 query(":merge/change-kind", (id) => ({

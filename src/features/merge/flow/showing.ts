@@ -10,7 +10,7 @@ import { dict } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { markedBranch, type SubdocId } from "@model/merge/comparison";
 import { mergedDocument } from "@model/merge/merge";
-import { comparisonOf } from "./review";
+import { comparisonOf, reviewOf, touchesBoard } from "./review";
 import { BOARD, chosenStrategy, MODE, mergeChanges, mergeOf } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -88,9 +88,12 @@ handle(":merge/set-active-subdoc", ({ state }, { "subdoc-id": id }) => {
 afterChangesOf([[":edit", ":ui", ":toggles", BOARD]], event(":merge/follow-board"));
 
 handle(":merge/follow-board", ({ state }) => {
-  const { versions, "subdoc-id": id } = mergeOf(state);
+  const merge = mergeOf(state);
   const isBoard = isUiToggled(state, BOARD);
-  if (!versions || isBoard === (id === ":board")) return;
+  const review = reviewOf(merge);
+  if (!review || isBoard === (merge["subdoc-id"] === ":board")) return;
+  // A key opens the board as well, also where the copy has changed nothing on it.
+  if (isBoard && !touchesBoard(review)) return { dispatch: [event(":ui/toggle-off", { flag: BOARD })] };
   return {
     "dispatch-after": [event(":merge/set-active-subdoc", { "subdoc-id": isBoard ? ":board" : null })],
   };

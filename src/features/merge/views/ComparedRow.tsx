@@ -153,7 +153,7 @@ const Cell = ({ look, children }: { readonly look?: SideLook; readonly children:
     {look?.tag && (
       <span className={classes("side-tag", look.tag.tone)}>
         {look.tag.tone !== "is-conflict" && <VerdictIcon tone={look.tag.tone} size={12} />}
-        {look.tag.label}
+        <span className="truncate">{look.tag.label}</span>
       </span>
     )}
     {children}

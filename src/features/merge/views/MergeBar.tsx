@@ -116,9 +116,9 @@ export function MergeBar({
           onClick={event(":ui/toggle", { flag: PANEL_OPEN })}
         />
       ) : (
-        <h1 className="truncate">
-          {text("merge", "Merge")} <b>{name}</b> {text("merge/into", "into")}{" "}
-          <b>{script && displayTitle(script, text("untitled", "Untitled"))}</b>
+        <h1>
+          {text("merge", "Merge")} <b className="truncate">{name}</b> {text("merge/into", "into")}{" "}
+          <b className="truncate">{script && displayTitle(script, text("untitled", "Untitled"))}</b>
         </h1>
       )}
       <div className="merge-views">

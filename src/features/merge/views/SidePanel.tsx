@@ -5,12 +5,12 @@ import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
-import { lookup } from "@model/data";
 import { pageOf } from "@model/document/analysis/analysis-readers";
 import { emptyRichText } from "@model/document/rich-text";
 import type { Subdoc, SubdocId } from "@model/merge/comparison";
+import type { Decisions } from "@model/merge/decisions";
 import { type KeyboardEvent, memo } from "react";
-import { type Review, type ReviewedHunk, subdocAction } from "../flow/review";
+import { decisionsFor, type Review, type ReviewedHunk, subdocAction } from "../flow/review";
 import { HUNK_FILTER, HUNK_ORDER } from "../flow/state";
 import { DecisionButton, decisionFlag, verdictOf } from "./Decision";
 import { PANEL_OPEN } from "./MergeBar";
@@ -149,21 +149,34 @@ function NoHunks({ filter }: { readonly filter: unknown }) {
 }
 
 function WholeSubdoc({ review, subdoc: { id, kind } }: { readonly review: Review; readonly subdoc: Subdoc }) {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
   const action = subdocAction(review, id);
   const { label, tone } = verdictOf(text, { action, "conflict?": false });
+  const mayDecide = useQuery(":write-access?");
+  const discarding = (): Decisions => {
+    const ids = review.hunks.get(id)?.flatMap((hunk) => hunk["paragraph-ids"]) ?? [];
+    return decisionsFor(review.comparison, ids, ":drop");
+  };
   return (
     <div className={classes("hunk-note flex-c gap2", tone)}>
-      <div className="flex-col">
+      <div className="flex-col flex-g1">
         {kind === ":insert"
           ? text("merge/subdoc-created", "Sub-Doc created")
           : text("merge/subdoc-removed", "Sub-Doc removed")}
         <b>{label}</b>
       </div>
+      {!action && (
+        <SecondaryButton
+          small
+          disabled={!mayDecide}
+          onClick={() => dispatch(event(":merge/decide", { decisions: discarding() }))}
+        >
+          {text("merge/discard", "Discard")}
+        </SecondaryButton>
+      )}
       <SecondaryButton
         small
-        extraClass="ml-auto"
-        disabled={!useQuery(":write-access?")}
+        disabled={!mayDecide}
         onClick={event(":merge/toggle-subdoc-decision", { "subdoc-id": id })}
       >
         {action === ":keep" ? text("merge/discard", "Discard") : text("merge/accept", "Accept")}
@@ -208,16 +221,6 @@ function Hunks({ review, subdocId }: PanelProps) {
   );
 }
 
-function touchesBoard({ comparison, versions: { base, branch } }: Review): boolean {
-  const isOfBoard = (id: string) => {
-    const paragraph = lookup(branch.paragraphs, id) ?? lookup(base.paragraphs, id);
-    return (
-      paragraph?.kind === ":outline/beat" || (paragraph?.["beat-id"] && comparison.kinds.get(id) === ":move")
-    );
-  };
-  return comparison.subdocs.has(":board") || [...comparison.kinds.keys()].some(isOfBoard);
-}
-
 export function SidePanel({ review, subdocId }: PanelProps) {
   const { text } = useApp();
   const title = (
@@ -229,7 +232,7 @@ export function SidePanel({ review, subdocId }: PanelProps) {
     <aside className="merge-panel" aria-label={text("changes", "Changes")}>
       <div className="subdoc-list">
         <SubdocRow id={null} title={title} />
-        {touchesBoard(review) && (
+        {useQuery(":merge/board?") && (
           <SubdocRow id=":board">
             <small className="yellow-70">{text("merge/edited", "Edited")}</small>
           </SubdocRow>
