@@ -4,7 +4,7 @@ import { getDocumentProxy } from "unpdf";
 
 type PrintedFile = {
   readonly pages: readonly PrintedPage[];
-  readonly info: { readonly title: string; readonly author: string; readonly created: string };
+  readonly info: { readonly title: string; readonly author: string; readonly subject: string };
 };
 
 /** Ligatures and letters that look otherwise in their place are the typed ones. Mere parts of letters have no name. */
@@ -47,7 +47,7 @@ export async function printedFile(
     }
     const { info } = await pdf.getMetadata().catch(() => ({ info: {} }));
     const told = (name: string) => String(Reflect.get(info, name) ?? "");
-    return { pages, info: { title: told("Title"), author: told("Author"), created: told("CreationDate") } };
+    return { pages, info: { title: told("Title"), author: told("Author"), subject: told("Subject") } };
   } finally {
     await pdf.loadingTask.destroy();
   }

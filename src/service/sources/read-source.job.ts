@@ -4,6 +4,7 @@ import { UnreadableFile } from "@model/files/import/read-file";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
 import { parseHTML } from "linkedom";
+import { publicationOf } from "./publication";
 import { authorsOf, isPdf, issuedOf, type SourceText } from "./source-text";
 
 const MOST_PAGES = 1000;
@@ -32,11 +33,12 @@ async function readPdf({ bytes, address }: Material): Promise<SourceText> {
     })),
   );
   if (pieces.length === 0) throw new UnreadableFile("it holds no text, as a scan doesn't");
+  const { people, ...published } = publicationOf(pages, info.subject);
   const work = {
     type: "document",
     title: tidy(info.title).slice(0, 500),
-    author: authorsOf(info.author),
-    ...issuedOf(info.created),
+    author: people.length > 0 ? people : authorsOf(info.author),
+    ...published,
     ...(address && { URL: address }),
   };
   return { pieces, work };

@@ -26,9 +26,9 @@ export function authorsOf(byline: string | null | undefined): readonly object[] 
     });
 }
 
-/** From a date that begins with its year, as those of pages and of PDF files do. */
+/** From a date that begins with its year. */
 export function issuedOf(date: string | null | undefined): { readonly issued?: object } {
-  const [, ...parts] = /^(?:D:)?(\d{4})(?:-?(\d\d)(?:-?(\d\d))?)?/.exec(date ?? "") ?? [];
+  const [, ...parts] = /^(\d{4})(?:-?(\d\d)(?:-?(\d\d))?)?/.exec(date ?? "") ?? [];
   const numbers = parts.filter(Boolean).map(Number);
   return numbers.length > 0 ? { issued: { "date-parts": [numbers] } } : {};
 }

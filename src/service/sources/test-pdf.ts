@@ -28,5 +28,5 @@ export const riverPdf = pdfOf(
     ],
     ["The survey of 1788 was right about its own day."],
   ],
-  "/Title (Channel Change) /Author (Ada Harrow) /CreationDate (D:20200304)",
+  "/Title (Channel Change) /Author (Ada Harrow) /Subject (River Studies, 12 (2020) 44-61) /CreationDate (D:20260304)",
 );

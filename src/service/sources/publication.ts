@@ -1,0 +1,68 @@
+// Who wrote a printed paper and when it was published, as its first pages say it. The file itself knows better only
+// when it was made, which is no year to cite.
+import { type PrintedPage, rowsOf, rowText } from "@model/files/import/printed-rows";
+import { authorsOf, issuedOf } from "./source-text";
+
+type Line = { readonly text: string; readonly size: number };
+
+const YEAR = "((?:19|20)\\d\\d)";
+const ENDS_WITH_YEAR = new RegExp(`[\\s,(]+${YEAR}\\)?\\.?$`);
+const IS_NOTICE = new RegExp(
+  `(?:©|\\(c\\)|^\\W*(?:copyright|(?:first )?published|publication date)\\b).*?\\b${YEAR}\\b`,
+  "i",
+);
+/** "Vol. 12, No. 3, 2019" or "12 (2019) 44-61". */
+const IS_VOLUME = new RegExp(`\\bvol(?:ume)?\\b.*?\\b${YEAR}\\b|\\b\\d+ ?\\(${YEAR}\\),? ?\\w*\\d`, "i");
+
+const NAME = "\\p{Lu}[\\p{L}'’-]+";
+const IS_PERSON = new RegExp(
+  `^(?:${NAME}|(?:\\p{Lu}\\.-?)+)(?: (?:${NAME}|(?:\\p{Lu}\\.-?)+|v[ao]n|de[rnl]?|d[aiu]|l[ae]|bin|ibn|al))* ${NAME}$`,
+  "u",
+);
+const IS_PLACE =
+  /@|\b(?:universit|institut|department|facult|school|college|academ|laborator|cent(?:er|re)\b|hospital|museum)/i;
+const IS_TITLE =
+  /\b(?:journal|review|studies|research|sciences?|proceedings|conference|society|press|report|letters|volume|issue|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
+
+/** The people of a line that names nobody and nothing else. */
+function peopleIn(line: string): readonly object[] {
+  // Signs behind a name lead to its institution.
+  const names = line.replace(/(?<=\p{L})[\d*†‡§¹²³⁴⁵⁶⁷⁸⁹]+(?:,[\d*†‡§]+)*/gu, "").replace(/^by\s+/i, "");
+  const each = names.split(/\s*(?:[,;&]|\band\b)\s*/).filter(Boolean);
+  const areAll = each.length > 0 && each.every((name) => IS_PERSON.test(name) && !IS_TITLE.test(name));
+  return areAll && !IS_PLACE.test(names) ? authorsOf(each.join("; ")) : [];
+}
+
+/** The line below the title, or one that says itself that it names the authors. */
+function bylineOf(lines: readonly Line[]) {
+  const largest = Math.max(...lines.map(({ size }) => size));
+  for (const [index, { text, size }] of lines.entries()) {
+    const year = ENDS_WITH_YEAR.exec(text)?.[1];
+    const people = index > 0 ? peopleIn(text.replace(ENDS_WITH_YEAR, "")) : [];
+    const isBelowTitle = size < largest && lines[index - 1]?.size === largest;
+    const isSigned = people.length > 1 || IS_PLACE.test(lines[index + 1]?.text ?? "");
+    if (people.length > 0 && (year || /^by\s/i.test(text) || (isBelowTitle && isSigned)))
+      return { people, year };
+  }
+  return undefined;
+}
+
+const FIRST_LINES = 24;
+
+/** `subject` is what publishers write into a file: the journal, its volume and the year. */
+export function publicationOf(pages: readonly PrintedPage[], subject = "") {
+  const [first = [], ...more] = pages
+    .slice(0, 4)
+    .map((page) => rowsOf(page).map((row): Line => ({ text: rowText(row).trim(), size: row.size })));
+  const byline = bylineOf(first.slice(0, FIRST_LINES));
+  const found = (pattern: RegExp, lines: readonly string[]) => {
+    const [, ...years] = lines.map((line) => pattern.exec(line)).find(Boolean) ?? [];
+    return years.find(Boolean);
+  };
+  const textOf = ({ text }: Line) => text;
+  const year =
+    byline?.year ??
+    found(IS_VOLUME, [subject, ...first.slice(0, 6).map(textOf)]) ??
+    found(IS_NOTICE, [first, ...more].flat().map(textOf));
+  return { people: byline?.people ?? [], ...issuedOf(year) };
+}
