@@ -6,7 +6,7 @@ import { testSystem } from "@client/core/test-system";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import "@client/core/channels/worker-channel";
 import type { WorkerMessage } from "@client/core/channels/worker-channel";
-import { decode, dict, dictById, encode, entries, equal, getIn, lookup, setOf } from "@model/data";
+import { decode, dict, dictById, encode, entries, equal, getIn, lookup, setOf, values } from "@model/data";
 import { pageBreaks, pageEntriesOf } from "@model/document/analysis/analysis-readers";
 import { makeDocument, makeScript, SeededRandom } from "@model/document/fixtures";
 import { difference } from "@model/document/fixtures/difference";
@@ -245,9 +245,10 @@ describe("work while somebody writes", () => {
     expect(lookup(window.analysis["edited-lines"], line!.id)).toEqual([true, false]);
   });
 
-  test("in a comparison deleted text keeps its lines", () => {
+  test("in a comparison deleted text keeps its lines, and is neither counted nor found", () => {
     const line = p(":action", words.repeat(2));
-    const window = open(documentOf([line]));
+    const gone = p(":action", words);
+    const window = open(documentOf([p(":scene", "INT. HALL"), line, gone]));
     const { document } = window.client.state;
     window.post(
       analyzerCommand(":analyzer/load-draft", {
@@ -259,9 +260,16 @@ describe("work while somebody writes", () => {
     window.edit([
       [":change-content", { "paragraph-id": line.id, change: [{ p: 0, d: words }] }],
       type(line, "So "),
+      [":remove-paragraphs-after", { paragraphs: [gone], "after-paragraph-id": line.id }],
     ]);
+    window.post(analyzerCommand(":analyzer.search/start", { id: "s", term: words.slice(0, 5) }));
     window.wait();
     expect(lookup(window.analysis.lines, line.id)?.join("")).toBe(`${words}So ${words}`);
+    expect(lookup(window.analysis.lines, gone.id)?.join("")).toBe(words);
+    const [scene] = values(window.analysis["nav-items"]);
+    expect([window.analysis["word-count"], scene?.["line-count"]]).toEqual([12, 3]);
+    const found = window.answers.filter(([id]) => id === ":analyzer.search/results");
+    expect(found).toMatchObject([[":analyzer.search/results", { results: [[line.id, { content: [3] }]] }]]);
   });
 
   test("the first pages of a long script come ahead, without the counts of a part", () => {

@@ -45,7 +45,8 @@ export class Analyzer {
     },
     ":analyzer.search/start": (request) => {
       this.cancelSearch?.();
-      this.cancelSearch = runSearch(request, this.draft?.copy ?? {}, this.app, this.post);
+      const { copy = {}, isComparison = false } = this.draft ?? {};
+      this.cancelSearch = runSearch(request, copy, this.app, this.post, isComparison);
     },
     ":analyzer.search/cancel": () => this.cancelSearch?.(),
     ":analyzer.notes/refs": () => this.draft?.notesLane.request(),

@@ -49,7 +49,8 @@ export class OpenDraft {
   private serial = 0;
   private isFirstRun = false;
   private view: View = {};
-  private isComparison = false;
+  /** The copy holds deleted text that the window's document doesn't have. */
+  isComparison = false;
   private showsTempNumbers = false;
 
   constructor(

@@ -219,7 +219,8 @@ export function analyseSection(
     const height = top + current.height;
 
     const name = isCue ? current.parts["character/name"] || undefined : undefined;
-    const speakers = kind === ":dual" ? dualSpeeches(paragraph).map((side) => side.name) : name ? [name] : [];
+    const speakers =
+      kind === ":dual" ? dualSpeeches(current.left).map((side) => side.name) : name ? [name] : [];
     const isContinued = isCue && name !== undefined && name === speaker;
 
     const isNumbered = isNumberedScene(paragraph);
@@ -236,8 +237,8 @@ export function analyseSection(
           beat: beatId && isDocument ? surroundings.paragraphById(beatId) : undefined,
           "scene-number": ownNumber,
           "numbered?": Boolean(ownNumber) || hasTempNumber,
-          height: current.height,
-          "full-height": height,
+          height: current.leftHeight,
+          "full-height": paragraph.del ? 0 : top + current.leftHeight,
           page,
         })
       : {};
@@ -361,7 +362,7 @@ export function analyseSection(
 
     for (const each of speakers) content.addSpeech(each, outlineId, ownPage);
 
-    const preview = isScene && next?.paragraph.kind === ":action" ? next.paragraph.content?.t : undefined;
+    const preview = isScene && next?.paragraph.kind === ":action" ? next.left.content?.t : undefined;
     results.push({
       id: paragraphId,
       lines,

@@ -1,5 +1,6 @@
 import { type Dict, lookup, type ValueSet } from "@model/data";
 import type { CollatedRevision } from "../analysis/analysis";
+import { withoutDeletedText } from "../deleted-text";
 import { type DocumentFormat, paragraphFormat } from "../document-format";
 import type { ElementFormat } from "../element-kinds";
 import type { Document, Paragraph } from "../paragraph";
@@ -49,6 +50,9 @@ export type MeasuredParagraph = {
   readonly editedLines: readonly boolean[] | undefined;
   /** In lines of the page, without the space above. */
   readonly height: number;
+  /** What is left of the paragraph without deleted text, which the page shows and nothing counts. */
+  readonly left: Paragraph;
+  readonly leftHeight: number;
   readonly parts: ParagraphParts;
   readonly words: number;
   readonly chars: number;
@@ -108,7 +112,8 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
   const translation = lookup(paragraph.translations, format["translation-id"] ?? "");
   if (translation) height = Math.max(height, heightOf({ ...paragraph, content: translation }, format));
 
-  const text = paragraph.content?.t ?? "";
+  const left = withoutDeletedText(paragraph);
+  const text = left.content?.t ?? "";
   const marks = paragraph.content?.ms;
   const own = { ins: paragraph.ins, "ins-revision-id": paragraph["ins-revision-id"] };
   const valuesOf = <Key extends "ins" | "ins-revision-id" | "footnote">(key: Key) =>
@@ -119,7 +124,9 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
     lines,
     editedLines: editedLines(measuring, paragraph, lines),
     height,
-    parts: partsOf(paragraph, format),
+    left,
+    leftHeight: left === paragraph ? height : left.del ? 0 : heightOf(left, format),
+    parts: partsOf(left, format),
     words: countWords(text),
     chars: text.length,
     footnotes: marks ? [...new Set(valuesOf("footnote"))] : nothing,
