@@ -57,6 +57,7 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
       .toEqual(expect.arrayContaining([...texts]));
   await Promise.all([writable(page), writable(other)]);
   await page.getByRole("tab", { name: "Drafts" }).click();
+  const textsAtFirst = page.locator("#page-container .paragraph-text").allTextContents();
   await file(page, "First draft", "Enable Revision Mode", "Start marking changes");
 
   await append(other, "Rain on the window", " Thunder.");
@@ -106,6 +107,12 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   }
   const shown = (each: Page) => each.locator("#page-container .paragraph-text").allTextContents();
   expect(await shown(other)).toEqual(await shown(page));
+
+  await button(page, "Snapshots").click();
+  await choose(page, "Full history");
+  await fromRowMenu(page, "First draft", "Reset to this Snapshot");
+  await button(page, "OK").click();
+  await expect.poll(() => shown(other)).toEqual(await textsAtFirst);
 });
 
 test("a revision's button is busy until its PDF is there, and no other takes a click", async () => {

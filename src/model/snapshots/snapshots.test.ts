@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { foldAutosaves, revisionRange, type Snapshot } from "./snapshots";
+import { foldAutosaves, previousSnapshot, revisionRange, type Snapshot } from "./snapshots";
 
 const all = [undefined, "pink", undefined, "blue", "white", undefined].map(
   (color, index) => ({ id: String(index), "revision-color": color }) as Snapshot,
@@ -28,4 +28,16 @@ test.each([
     ({ description, autosaves }) => description + (autosaves.length > 0 ? ` +${autosaves.length}` : ""),
   );
   expect(rows.join(", ")).toBe(shown);
+});
+
+test.each([
+  ["d", "c b=Two a=One", "b"],
+  ["d", "c b a", "c"],
+  ["a", "", undefined],
+])("what %s is compared with, after %j", (id, older, expected) => {
+  const list = [id, ...older.split(" ").filter(Boolean)].map((each) => {
+    const [name, description] = each.split("=");
+    return { id: name, description } as Snapshot;
+  });
+  expect(previousSnapshot(list, id)?.id).toBe(expected);
 });

@@ -59,11 +59,11 @@ export function revisionRange(all: Snapshots, id: string): Snapshots {
   return base < 0 ? older : older.slice(0, base + 1);
 }
 
-/** A colour alone is no name here. */
-export const previousNamedSnapshot = (all: Snapshots, id: string): Snapshot | undefined =>
-  startingAt(all, id)
-    .slice(1)
-    .find(({ description }) => description);
+/** The last one before it that has a name, where a colour alone is none; else the last one of all. */
+export function previousSnapshot(all: Snapshots, id: string): Snapshot | undefined {
+  const older = startingAt(all, id).slice(1);
+  return older.find(({ description }) => description) ?? older[0];
+}
 
 /** The first colour that no snapshot has and that isn't to be skipped. */
 export function nextRevisionColor(all: Snapshots, skipped: readonly (string | undefined)[] = []) {

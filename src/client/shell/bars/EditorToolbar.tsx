@@ -294,6 +294,11 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
         menuEntry(text("snapshots/add", "Save new Snapshot"), ":ui/plus", event(":snapshots/add")),
     named.length > 0 && { label: title, "header?": true },
     ...named.map(itemOf),
+    menuEntry(
+      text("snapshots/full-history", "Full history"),
+      ":caret/right",
+      event(":snapshots/show-history"),
+    ),
   ];
   if (!items.some(Boolean)) return null;
   return (

@@ -171,11 +171,17 @@ function comparedPair(
   return other && (other["change-id"] > named["change-id"] ? [other, named] : [named, other]);
 }
 
+const rangeOf = (all: readonly Snapshot[], shownId: string | undefined, baseId: string | undefined) =>
+  baseId ? snapshotsBetween(all, shownId, baseId) : [];
+
+const hasColor = (snapshot: Snapshot): boolean => Boolean(snapshot["revision-color"]);
+
 handle(":snapshots/index-loaded", ({ state }, { topic }) => {
   const draftId = topicDraftId(topic);
   if (!draftId || !equal(topic, state.topic)) return;
   const scriptId = snapshotIndexOf(state, draftId)?.["script-id"];
-  const pair = comparedPair(topic, draftSnapshots(state, draftId));
+  const all = draftSnapshots(state, draftId);
+  const pair = comparedPair(topic, all);
   if (!pair || !scriptId) return { dispatch: [failed(topic)] };
   const [then, onError] = [event(":snapshots/document-loaded", { topic }), failed(topic)];
   const missing = pair.flatMap((snapshot) =>
@@ -185,7 +191,12 @@ handle(":snapshots/index-loaded", ({ state }, { topic }) => {
   return {
     "apply-ops": [
       setAt([":edit", ":draft", ":script-id"], scriptId),
-      ...comparisonOps({ "snapshot-id": pair[0].id, "base-snapshot-id": pair[1]?.id, branch: null }),
+      ...comparisonOps({
+        "snapshot-id": pair[0].id,
+        "base-snapshot-id": pair[1]?.id,
+        "range-has-revision-colors?": rangeOf(all, pair[0].id, pair[1]?.id).some(hasColor),
+        branch: null,
+      }),
     ],
     dispatch: [
       ...[...new Set(missing)].map((id) =>
@@ -301,7 +312,7 @@ handle(":snapshots/set-display", ({ state }) => {
   if (!isSnapshotTopic(state.topic) || state.edit?.loading !== ":done" || !record || !document) return;
   const revision = productionRevision(productionOf(state), record.info["revision-id"]);
   const color = revision?.color ?? record["revision-color"];
-  const range = base ? snapshotsBetween(all, shownId, baseId) : [];
+  const range = rangeOf(all, shownId, baseId);
   const known = foldSnapshotAnalyses(range);
   const branch = reverted ?? { document, "change-id": record["change-id"] };
   // White pages are the text that revisions begin from.
@@ -314,7 +325,6 @@ handle(":snapshots/set-display", ({ state }) => {
           known,
           branch,
           "snapshots-in-range": setOf(range.map(({ id }) => id)),
-          "range-has-revision-colors?": range.some((snapshot) => snapshot["revision-color"]),
         }),
         setAt([":edit", ":revision-color"], color ?? record["next-color"]),
         setAt([":edit", ":revision-label"], revision?.label),

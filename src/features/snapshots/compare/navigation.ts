@@ -10,7 +10,7 @@ import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
 import { equal, type Keyword } from "@model/data";
 import { type DraftId, mainOrder } from "@model/document/paragraph";
-import { isNamed, namedSnapshots, previousNamedSnapshot } from "@model/snapshots/snapshots";
+import { isNamed, namedSnapshots, previousSnapshot } from "@model/snapshots/snapshots";
 import { draftSnapshots, type OfSnapshot, snapshotRecord, topicDraftId, topicSnapshot } from "../records";
 import { unsentWorkNotice } from "../taking/taking";
 import { notConnected } from "../texts";
@@ -40,6 +40,9 @@ declare module "@client/core/loop/events" {
     };
     ":snapshots/apply-changes-menu": null;
     ":snapshots/enable-revert-mode": null;
+    /** Shows what a reset to this snapshot takes back, and asks. */
+    ":snapshots/prepare-reset": OfSnapshot;
+    ":snapshots/enter-reset": OfSnapshot;
   }
 }
 
@@ -52,7 +55,7 @@ function versionTopic(state: State, of: OfSnapshot): Topic {
   if (key === ":since-version") return topicOf(":snapshots/compare-current", id, draftId);
   if (key === ":this-revision" && snapshotRecord(state, of)?.["revision-color"])
     return topicOf(":revisions", id, draftId);
-  const previous = previousNamedSnapshot(draftSnapshots(state, draftId), id);
+  const previous = previousSnapshot(draftSnapshots(state, draftId), id);
   if (previous && (key === ":this-version" || key === ":this-revision"))
     return topicOf(":snapshots/compare", id, draftId, previous.id);
   return topicOf(":snapshots", id, draftId);
@@ -181,6 +184,24 @@ handle(":snapshots/apply-changes-menu", ({ state }) => {
     ],
   };
 });
+
+handle(":snapshots/prepare-reset", ({ state }, of) => {
+  const ask = event(":revert-mode/?revert-all!");
+  const isThere = state.edit?.["revert-mode?"] && equal(topicSnapshot(state.topic), of);
+  if (isThere) return { dispatch: [ask] };
+  if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+  const then = event(":snapshots/enter-reset", of);
+  return { dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })] };
+});
+
+handle(":snapshots/enter-reset", (_, { "snapshot-id": id, "draft-id": draftId }) => ({
+  "apply-ops": [setAt([":edit", ":snapshots/after-load"], [event(":revert-mode/?revert-all!")])],
+  dispatch: [
+    // Changes can be taken back only while they are shown by type.
+    setHighlight(null),
+    event(":transition", { topic: topicOf(":snapshots/compare-current", id, draftId), "force?": true }),
+  ],
+}));
 
 const REVERT_PROMPT = ":snapshots/revert-mode-prompt";
 

@@ -68,10 +68,15 @@ query(":snapshots/comparison", () => comparisonPath);
 export const comparisonOps = (changes: Comparison): readonly PathOperation[] =>
   setKeysAt(comparisonPath, changes);
 
-export function highlightSetting(state: State): ChangeMarkMode | undefined {
-  const setting = accountSetting(state, [":snapshots/highlight-changes"]);
-  return setting === ":by-writer" || setting === ":by-revision" ? setting : undefined;
-}
+/**
+ * By type without a choice, and where no revision has a colour. Writers' colours are of no use here: a text knows its
+ * writer only while changes are marked, and everything else would be the owner's.
+ */
+export const highlightSetting = (state: State): ChangeMarkMode | undefined =>
+  state.edit?.snapshots?.["range-has-revision-colors?"] &&
+  accountSetting(state, [":snapshots/highlight-changes"]) === ":by-revision"
+    ? ":by-revision"
+    : undefined;
 
 const FIRST_RENDERED = 30;
 const shortBreaks = [":format", ":short-breaks?"] as const;

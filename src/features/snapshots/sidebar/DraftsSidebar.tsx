@@ -15,6 +15,8 @@ import { CurrentRow, HistorySnapshotRow } from "./snapshot-rows";
 declare module "@client/core/loop/events" {
   interface Events {
     ":drafts-sidebar/set-tab": { readonly tab: ":drafts" | ":history" };
+    /** Opens the list of all versions, wherever the sidebar is. */
+    ":snapshots/show-history": null;
     /** Lists the archived drafts too. */
     ":drafts-sidebar/show-all": null;
   }
@@ -24,6 +26,12 @@ const SHOW_ALL = ":drafts-sidebar/show-all?";
 
 handle(":drafts-sidebar/set-tab", (_, { tab }) => ({
   dispatch: [event(":ui/set-value", { setting: ":drafts-sidebar/tab", value: tab })],
+}));
+handle(":snapshots/show-history", () => ({
+  dispatch: [
+    event(":sidebar/open", { tab: ":drafts" }),
+    event(":drafts-sidebar/set-tab", { tab: ":history" }),
+  ],
 }));
 handle(":drafts-sidebar/show-all", () => ({ dispatch: [event(":ui/toggle-on", { flag: SHOW_ALL })] }));
 

@@ -6,7 +6,7 @@ import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { Menu } from "@client/ui/overlays/Menu";
-import type { MenuItems } from "@client/ui/overlays/menu-item";
+import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
 import { colorLabel } from "@client/ui/styles/colors";
 import { roleAllows } from "@model/sharing/rights";
 import "@features/ai/edits";
@@ -36,6 +36,22 @@ function comparedName(text: Text, snapshot: Snapshot): string {
   return color ? colorLabel(text, color) : ` ${dateTimeText(time)}`;
 }
 
+/** Also from the draft itself, so that a writer finds the way back without knowing of comparisons. */
+function useResetEntry(snapshot: Snapshot): MenuItem | false {
+  const { text } = useApp();
+  const isOffered = Boolean(useQuery(":feature-enabled?", ":revert-mode-all"));
+  const mayReset = roleAllows(useQuery(":drafts/my-role"), ":revert-mode/reset");
+  const isMerged = lookup(useQuery(":draft-infos/all"), snapshot["draft-id"])?.["merged-at"];
+  return (
+    isOffered &&
+    mayReset &&
+    !isMerged && {
+      label: text("snapshots/reset-to", "Reset to this Snapshot"),
+      "on-click": event(":snapshots/prepare-reset", ofSnapshot(snapshot)),
+    }
+  );
+}
+
 /** Of a row of the full history, and of the snapshot on the screen. */
 export function useSnapshotMenu(snapshot: Snapshot): MenuItems {
   const { navigate, text } = useApp();
@@ -63,8 +79,14 @@ export function useSnapshotMenu(snapshot: Snapshot): MenuItems {
     },
     other && {
       label: text("snapshots/compare-with", "Compare with %1", [comparedName(text, other)]),
-      "on-click": navigate(topic(":snapshots/compare", id, draftId, other.id)),
+      // The newer one is on the page then, and gives it its name.
+      "on-click": navigate(
+        other["change-id"] > snapshot["change-id"]
+          ? topic(":snapshots/compare", other.id, draftId, id)
+          : topic(":snapshots/compare", id, draftId, other.id),
+      ),
     },
+    useResetEntry(snapshot),
   ];
 }
 
@@ -116,6 +138,7 @@ export function useCardSnapshotMenu(snapshot: Snapshot): MenuItems {
       label: text("snapshots/compare-current", "Compare to current version"),
       ...(!isOpenAs(":snapshots/compare-current") && { "on-click": comparingWithCurrent(snapshot) }),
     },
+    useResetEntry(snapshot),
   ];
 }
 

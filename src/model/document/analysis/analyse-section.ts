@@ -362,7 +362,10 @@ export function analyseSection(
 
     for (const each of speakers) content.addSpeech(each, outlineId, ownPage);
 
-    const preview = isScene && next?.paragraph.kind === ":action" ? next.left.content?.t : undefined;
+    let first = next;
+    for (let steps = 2; isScene && first?.paragraph.del && steps <= LOOKAHEAD; steps++)
+      first = upcoming(steps);
+    const preview = isScene && first?.paragraph.kind === ":action" ? first.left.content?.t : undefined;
     results.push({
       id: paragraphId,
       lines,
