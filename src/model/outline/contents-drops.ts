@@ -1,6 +1,5 @@
 import type { NavigationKind } from "@model/document/analysis/analysis";
 import { beatLinksOf } from "@model/document/beat-links";
-import { headingKindOrder } from "@model/document/element-kinds";
 import { NavigationBuilder, startOfNavigation } from "@model/document/keys/navigation";
 import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -52,6 +51,13 @@ export function contentsItems(state: HoldsOutline): ReadonlyMap<ParagraphId, Con
   return items;
 }
 
+/** By its own id or that of its first paragraph; a scene that heads a beat is listed under that beat. */
+export const itemAt = (
+  items: ReadonlyMap<ParagraphId, ContentsItem>,
+  id: ParagraphId | undefined,
+): ContentsItem | undefined =>
+  (id && items.get(id)) || [...items.values()].find((item) => item["paragraph-id"] === id);
+
 const relinkOps = (
   state: HoldsOutline,
   beatId: ParagraphId,
@@ -73,11 +79,15 @@ function leaveActOps(state: HoldsOutline, item: ContentsItem): Operations {
   ];
 }
 
-/** Drops an item of the contents after another. A scene that is dropped on a beat becomes its first. */
-export function dropContentsItemOps(state: HoldsOutline, id: ParagraphId, targetId: ParagraphId): Operations {
+/**
+ * Drops an item of the contents after another. A scene that is dropped on a beat becomes its first. While beats are
+ * hidden, headings stand for them.
+ */
+export function dropContentsItemOps(state: HoldsOutline, from: ParagraphId, to: ParagraphId): Operations {
   const items = contentsItems(state);
-  const [item, target] = [items.get(id), items.get(targetId)];
-  if (!item || !target || id === targetId || item.kind === ":inner-beat") return [];
+  const [item, target] = [itemAt(items, from), itemAt(items, to)];
+  if (!item || !target || item === target || item.kind === ":inner-beat") return [];
+  const [id, targetId] = [item.id, target.id];
   const ids = item["paragraph-ids"];
   // The first of a beat's several scenes carries its link, and leaves it to the second.
   const ownBeatId = item.kind === ":scene" ? item["beat-id"] : undefined;
@@ -87,8 +97,8 @@ export function dropContentsItemOps(state: HoldsOutline, id: ParagraphId, target
   const leavesBeat = ownBeatId && nextScene ? relinkOps(state, ownBeatId, id, nextScene) : [];
 
   const oldHeading = target.kind === ":beat" && item.kind === ":scene" ? target["paragraph-id"] : undefined;
-  const to = oldHeading ? idBefore(orderIds(state), oldHeading) : (target["paragraph-ids"].at(-1) ?? null);
-  const move = moveOps(state, mainOrder, ids, to);
+  const after = oldHeading ? idBefore(orderIds(state), oldHeading) : (target["paragraph-ids"].at(-1) ?? null);
+  const move = moveOps(state, mainOrder, ids, after);
   const joinsBeat = oldHeading ? relinkOps(state, targetId, oldHeading, id) : [];
   if (move.length + leavesBeat.length + joinsBeat.length === 0) return [];
   return [
@@ -100,23 +110,6 @@ export function dropContentsItemOps(state: HoldsOutline, id: ParagraphId, target
   ];
 }
 
-const levelOf = (state: HoldsOutline, id: ParagraphId): number =>
-  (headingKindOrder as readonly unknown[]).indexOf(paragraphById(state, id)?.kind);
-
 /** The scene headings of a screenplay, the headings of a document. */
 export const headingIds = (state: HoldsOutline): Ids =>
   orderParagraphs(state).flatMap(({ id, kind }) => (kind === ":scene" || isHeadingKind(kind) ? [id] : []));
-
-/** Drops a heading, with all up to the next one of its level or above, after another's. */
-export function dropHeadingOps(state: HoldsOutline, id: ParagraphId, targetId: ParagraphId): Operations {
-  const order = orderIds(state);
-  const levels = new Map(headingIds(state).map((heading) => [heading, levelOf(state, heading)]));
-  const under = (heading: ParagraphId): Ids => {
-    const [start, level = 0] = [order.indexOf(heading), levels.get(heading)];
-    const end = order.findIndex((each, index) => index > start && (levels.get(each) ?? level + 1) <= level);
-    return start < 0 ? [] : order.slice(start, end < 0 ? undefined : end);
-  };
-  if (under(id).includes(targetId)) return [];
-  const to = under(targetId).at(-1);
-  return to ? moveOps(state, mainOrder, under(id), to) : [];
-}

@@ -19,7 +19,7 @@ import {
 } from "./beat-ops";
 import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
 import { beatsPath, setFieldOps } from "./cards";
-import { dropContentsItemOps, dropHeadingOps } from "./contents-drops";
+import { dropContentsItemOps } from "./contents-drops";
 import { namesakeOps, withShownNames } from "./namesakes";
 import { linkedParagraph, sectionIds } from "./outline";
 import { after, boardOf, id, outline, scriptOf } from "./test-outline";
@@ -171,6 +171,11 @@ test.each([
   expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
 });
 
+test("a scene that is dragged while beats are hidden leaves the act where it is", () => {
+  const before = outline("One: A X | Two: B C");
+  expect(boardOf(after(before, dropContentsItemOps(before, id("B1"), id("A1"))))).toBe("One: A B X | Two: C");
+});
+
 test("a heading in the contents of a document takes all along up to the next one of its level", () => {
   const texts = "1 One:a:2 Apples:b:3 Red:c:3 Green:d:2 Pears:e:1 Two:f".split(":").map((t) => {
     const level = /^\d/.exec(t)?.[0];
@@ -182,14 +187,12 @@ test("a heading in the contents of a document takes all along up to the next one
   };
   const before = after(empty, [insertOp(mainOrder, null, texts)]);
   const idOf = (text: string) => texts.find(({ content }) => content?.t === text)!.id;
-  for (const dropOps of [dropContentsItemOps, dropHeadingOps]) {
-    const textAfter = (item: string, target: string) =>
-      orderParagraphs(after(before, dropOps(before, idOf(item), idOf(target))))
-        .map(({ content }) => content?.t)
-        .join(" ");
-    expect(textAfter("Apples", "Pears")).toBe("One a Pears e Apples b Red c Green d Two f");
-    expect(textAfter("Two", "Apples")).toBe("One a Apples b Red c Green d Two f Pears e");
-  }
+  const textAfter = (item: string, target: string) =>
+    orderParagraphs(after(before, dropContentsItemOps(before, idOf(item), idOf(target))))
+      .map(({ content }) => content?.t)
+      .join(" ");
+  expect(textAfter("Apples", "Pears")).toBe("One a Pears e Apples b Red c Green d Two f");
+  expect(textAfter("Two", "Apples")).toBe("One a Apples b Red c Green d Two f Pears e");
 });
 
 test("a block and its heading are renamed together until they have two names", () => {

@@ -12,7 +12,7 @@ import { paragraphById } from "@model/document/paragraph";
 import { paragraphTitleText } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { beatsPath, isBeat } from "@model/outline/cards";
-import { contentsItems, dropContentsItemOps, dropHeadingOps } from "@model/outline/contents-drops";
+import { contentsItems, dropContentsItemOps, itemAt } from "@model/outline/contents-drops";
 import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
@@ -144,9 +144,8 @@ handle(":nav-outline/restore-mask", ({ state }, payload) => {
   const remembered = accountSetting(state, [":drafts", draft?.id ?? "", ":mask", ":item-id"]);
   const id = draft?.info?.["excerpt-config"]?.["focus-beat-id"] ?? payload?.["item-id"] ?? remembered;
   if (typeof id !== "string") return;
-  const items = contentsItems(state);
-  // A scene that heads a beat is listed under that beat.
-  const item = items.get(id) ?? [...items.values()].find((each) => each["paragraph-id"] === id);
+  // Safe: any other text finds nothing.
+  const item = itemAt(contentsItems(state), id as ParagraphId);
   if (!item) return;
   return {
     dispatch: [
@@ -182,13 +181,16 @@ handle(":nav-outline/drag-over", ({ state }, { "target-id": id }) => {
   return dragOver(state, ":nav-item", place) ?? dragOver(state, ":heading", place);
 });
 
-for (const [id, kind, dropOps] of [
-  [":nav-outline/drop", ":nav-item", dropContentsItemOps],
-  [":doc-outline/drop", ":heading", dropHeadingOps],
+for (const [id, kind] of [
+  [":nav-outline/drop", ":nav-item"],
+  [":doc-outline/drop", ":heading"],
 ] as const) {
   handle(id, ({ state }, { "target-id": target }) => {
     const dragged = dragOf(state, kind)?.ids[0];
-    return mergeEffects(endDrag, outlineEdit(state, dragged ? dropOps(state, dragged, target) : []));
+    return mergeEffects(
+      endDrag,
+      outlineEdit(state, dragged ? dropContentsItemOps(state, dragged, target) : []),
+    );
   });
 }
 
