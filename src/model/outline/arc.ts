@@ -3,7 +3,6 @@
 export type Point = readonly [x: number, y: number];
 
 export const MIDDLE = 200;
-const MINUTES = 110;
 const LEFT = 100;
 
 export const heightOfValue = (value: number): number => MIDDLE - 2 * value;
@@ -12,11 +11,9 @@ export const heightOfValue = (value: number): number => MIDDLE - 2 * value;
 export const movedValue = (value: number, distance: number): number =>
   Math.max(-100, Math.min(100, Math.round(value - distance / 2)));
 
-/** Beats stand evenly over the story's time, each on a whole minute. */
-export function beatX(index: number, count: number, zoom: number): number {
-  const minute = count < 2 ? 0 : Math.round((MINUTES * index) / (count - 1));
-  return LEFT + (minute / MINUTES) * (1000 * zoom - LEFT);
-}
+/** Beats stand evenly over the story's time. */
+export const beatX = (index: number, count: number, zoom: number): number =>
+  LEFT + (index / Math.max(1, count - 1)) * (1000 * zoom - LEFT);
 
 const SMOOTHING = 0.15;
 const BEYOND_THE_END: Point = [1000, MIDDLE];
