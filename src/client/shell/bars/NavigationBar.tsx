@@ -91,11 +91,12 @@ function ViewSwitch() {
         : text("nav/beats", "Beats"),
     disabled: isMerge && !hasBoard,
   };
-  const treatment: ViewButton | false = !isBible && {
-    view: ":treatment",
-    label: outline,
-    disabled: !isDraft,
-  };
+  const treatment: ViewButton | false = Boolean(hasOutline) &&
+    !isBible && {
+      view: ":treatment",
+      label: outline,
+      disabled: !isDraft,
+    };
   const research: ViewButton = {
     view: ":research",
     label: text("nav/develop", "Develop"),

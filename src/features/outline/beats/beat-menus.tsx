@@ -245,7 +245,7 @@ const columnEntries: Builder = (context, beat) => {
       ),
     ];
   if (isDocumentFlavour(state)) return cardEntries(context, beat);
-  return [removeBreakEntry(context, beat.id), removeColumnEntry(context, beat.id)];
+  return [startsAct(beat) && removeBreakEntry(context, beat.id), removeColumnEntry(context, beat.id)];
 };
 
 const treatmentEntries: Builder = (context, beat) => {

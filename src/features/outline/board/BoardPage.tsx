@@ -117,6 +117,7 @@ function Content() {
 /** The outline in place of the page. */
 export function BoardPage() {
   const { dispatch } = useApp();
+  const hasAccess = useQuery(":outline-access?");
   const press = ({ currentTarget, target }: MouseEvent) => {
     const isOnBoard = target instanceof Element && currentTarget.contains(target);
     if (isOnBoard && !target.closest(".beat-card, .treatment-card, .arc-editor, button"))
@@ -140,7 +141,7 @@ export function BoardPage() {
       onDragEnter={leaveTargets}
     >
       <Content />
-      <BoardToolbar />
+      {hasAccess && <BoardToolbar />}
     </div>
   );
 }
