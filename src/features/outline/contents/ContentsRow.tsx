@@ -105,16 +105,10 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
     <button
       type="button"
       className="row-icon"
-      aria-label={
-        isNarrow ? text("board/open-in-script", "Open beat in script") : text("board/edit-beat", "Edit beat")
-      }
+      aria-label={text("board/edit-beat", "Edit beat")}
       onClick={(click) => {
         click.stopPropagation();
-        dispatch(
-          isNarrow
-            ? event(":outline/jump-to-beat-in-script", { "beat-id": id })
-            : event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox }),
-        );
+        dispatch(event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox }));
       }}
     >
       {drawing}
@@ -244,7 +238,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   const openMenu = beat && !isBeatFocused && !isEditing ? menuOpener(dispatch, id, ":contents") : undefined;
   const go = () => {
     if (isEditing) return;
-    if (beat && (isNarrow || isInInbox)) return dispatch(edit);
+    if (beat && isNarrow && isInInbox) return dispatch(edit);
     dispatch(event(":nav-outline/stop-editing-beat"));
     dispatch(
       event(":outline/jump-to-beat-in-script", beat ? { "beat-id": id } : { "paragraph-id": paragraph?.id }),
