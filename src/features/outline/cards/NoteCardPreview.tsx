@@ -41,6 +41,7 @@ function Amount({ beat, num }: { readonly beat: Paragraph; readonly num: number 
       min={1}
       aria-label={text("board/word-target", "Target")}
       defaultValue={num}
+      onFocus={({ currentTarget }) => currentTarget.select()}
       onChange={({ target }) =>
         dispatch(
           event(":beats/set-word-target-count", { "beat-id": beat.id, "target-count": target.valueAsNumber }),

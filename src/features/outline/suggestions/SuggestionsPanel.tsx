@@ -68,7 +68,9 @@ function SessionRow({ session }: { readonly session: Session }) {
   return (
     <li>
       <Icon icon={beatId ? ":ui/block" : ":ui/sparkle"} size={14} color=":muted" />
-      <span className="flex-g1 truncate">{beatId ? title : session.question}</span>
+      <span className="flex-g1 truncate">
+        {beatId ? title : session.question || text("ai.outlining/question", "How can I improve my outline?")}
+      </span>
       <Outcome session={session} />
     </li>
   );
