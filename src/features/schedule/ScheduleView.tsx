@@ -38,20 +38,23 @@ function NoBoard() {
   );
 }
 
-function Workspace({ boardId }: { readonly boardId: ParagraphId }) {
+function Workspace({ boardId }: { readonly boardId: ParagraphId | undefined }) {
   const mode = useQuery(":schedule/mode");
   const mayWrite = useMayWrite();
-  if (mode === ":unscheduled") return <Inbox boardId={boardId} isAlone />;
+  // Sheets and resources are there as soon as a script is published.
+  const isOfScripts = mode === ":sheet" || mode === ":resource";
+  if (!boardId && !isOfScripts) return <NoBoard />;
+  if (boardId && mode === ":unscheduled") return <Inbox boardId={boardId} isAlone />;
   return (
     <>
       <div id="schedule-view" className="schedule-paper">
         {mode === ":board" && <BoardTable key={boardId} />}
-        {mode === ":calendar" && <CalendarView boardId={boardId} />}
+        {boardId && mode === ":calendar" && <CalendarView boardId={boardId} />}
         {mode === ":sheet" && <SheetTable />}
         {(mode === ":resource" || mode === ":dood") && <ResourceTable key={mode} kind={mode} />}
       </div>
-      {(mode === ":board" || mode === ":calendar") && <Inbox boardId={boardId} />}
-      {mode === ":resource" && mayWrite && <AssignmentBar />}
+      {boardId && (mode === ":board" || mode === ":calendar") && <Inbox boardId={boardId} />}
+      {boardId && mode === ":resource" && mayWrite && <AssignmentBar />}
     </>
   );
 }
@@ -69,10 +72,9 @@ export function ScheduleView() {
         <LoadingDots center />
       </div>
     );
-  if (!boardId) return <NoBoard />;
   return (
     <div className="schedule-view">
-      <ScheduleToolbar boardId={boardId} />
+      {boardId && <ScheduleToolbar boardId={boardId} />}
       <div className="schedule-workspace">
         <Workspace boardId={boardId} />
       </div>

@@ -7,7 +7,7 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { calendarDateOf, weekdayNames, weekdayOf } from "./dates";
 import type { Derived } from "./derivation/result";
 import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
-import type { Day, DayNotice, KeyContact, Sheet, Strip } from "./types";
+import type { Day, DayNotice, IsoDate, KeyContact, Sheet, Strip, Weather } from "./types";
 
 type MaybeId = ParagraphId | null | undefined;
 
@@ -94,5 +94,9 @@ export const daySettingOrDefault = (state: HoldsDocument, dayId: MaybeId): unkno
 
 export const dayKeyContacts = (state: HoldsDocument, dayId: MaybeId): readonly KeyContact[] =>
   dayById(state, dayId)?.["key-contacts"] ?? state.document?.format?.schedule?.["key-contacts"] ?? [];
+
+/** Nothing when the forecast was fetched for another date than the day has now. */
+export const dayWeather = (day: Day | undefined, date: IsoDate | undefined): Weather =>
+  day?.weather && (day.weather.date ?? date) === date ? day.weather : {};
 
 export const dashIfBlank = (text: string | null | undefined): string => text || "-";

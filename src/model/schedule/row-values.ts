@@ -1,12 +1,12 @@
 // What the tables, the inspector and the papers show of a strip or sheet, one value for each column.
 import { type Keyword, lookup } from "@model/data";
-import type { HoldsDocument } from "@model/document/paragraph";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { sceneSetName } from "@model/document/screenplay/scene-heading";
 import { capitalised, titleCase } from "@model/document/text-patterns";
 import { type Derived, derivedOf, type ScheduleAnalysis } from "./derivation/result";
 import { plainLabel, sheetById } from "./document";
 import { sceneNumberText } from "./lookups";
+import { type HoldsScripts, scriptEpisode } from "./strip-lists";
 import type { Resource, ScheduleSettings, Sheet, Strip } from "./types";
 import {
   complexityWithPages,
@@ -52,6 +52,8 @@ export type Scene = {
   readonly sheetDerived: Derived;
   readonly strip?: Strip;
   readonly derived: Derived;
+  /** Of its script, for a sheet that was published before there was a second one. */
+  readonly episode: number | undefined;
 };
 
 /** Scripts write the names of cast and sets in capitals, lists don't. */
@@ -70,7 +72,7 @@ function slugKeyOf(place: string | undefined, time: string | undefined): SlugKey
 
 export function rowValues(
   settings: ScheduleSettings,
-  { sheet, sheetDerived, strip, derived }: Scene,
+  { sheet, sheetDerived, strip, derived, episode }: Scene,
 ): RowValues {
   const parts = sheet?.["scene-parts"];
   const place = strip?.ie ?? sheet?.ie ?? parts?.["scene/ie"] ?? undefined;
@@ -82,7 +84,7 @@ export function rowValues(
     "strip-number": `${number}${derived["split-letter"] ?? ""}`,
     "bare-number": number,
     sheet: sheetNumber,
-    "episode-number": sheet?.["episode-number"] ?? undefined,
+    "episode-number": sheet?.["episode-number"] ?? episode,
     ie: place && capitalised(place),
     set: derived["set-name"] ?? sheetDerived["set-name"] ?? ((parts && sceneSetName(parts)) || undefined),
     time: time && capitalised(time),
@@ -101,14 +103,15 @@ export function rowValues(
 }
 
 export function sceneOf(
-  state: HoldsDocument,
+  state: HoldsScripts,
   analysis: ScheduleAnalysis | undefined,
   item: Strip | Sheet,
 ): Scene {
   const derived = derivedOf(analysis, item.id);
-  if (item.kind === ":schedule/sheet") return { sheet: item, sheetDerived: derived, derived };
-  const sheet = sheetById(state, item["sheet-id"]);
-  return { sheet, sheetDerived: derivedOf(analysis, sheet?.id), strip: item, derived };
+  const sheet = item.kind === ":schedule/sheet" ? item : sheetById(state, item["sheet-id"]);
+  const episode = scriptEpisode(state, sheet?.["script-id"] ?? "");
+  if (item.kind === ":schedule/sheet") return { sheet, sheetDerived: derived, derived, episode };
+  return { sheet, sheetDerived: derivedOf(analysis, sheet?.id), strip: item, derived, episode };
 }
 
 export const columnValue = (values: RowValues, column: Keyword): string | number | undefined =>

@@ -30,8 +30,9 @@ import {
   sheetById,
   stripById,
 } from "./document";
+import { dayWeather } from "./lookups";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
-import { type Ops, setFieldsOps } from "./operations/basics";
+import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { editField, toggleTravelOps } from "./operations/fields";
 import { groupInboxByLocationOps } from "./operations/groups";
 import {
@@ -254,6 +255,23 @@ describe("a board", () => {
     expect(sheetById(it.state, stripById(it.state, c)?.["sheet-id"])?.["shoot-duration"]).toBe(90);
   });
 
+  test("a forecast is for one date, and what is typed takes the place of another's", () => {
+    const it = bench();
+    const weather = () => dayWeather(dayById(it.state, it.day(0)), it.derived(it.day(0)).date);
+    it.run(() =>
+      setFieldsOps(dayById(it.state, it.day(0)), { weather: { high: 50, sunrise: 400, date: "2027-03-15" } }),
+    );
+    expect(weather().high).toBe(50);
+    it.run(() =>
+      setFieldsOps(boardById(it.state, it.boardId), {
+        settings: { ...testSettings, "shooting-date": "2027-10-29" },
+      }),
+    );
+    expect(weather()).toEqual({});
+    it.run((state) => (editField(state, it.day(0), keyPath(":weather", ":low"), "12") as { ops: Ops }).ops);
+    expect(weather()).toMatchObject({ low: "12", high: null, sunrise: null });
+  });
+
   test("rows move, days take their items along, and nothing but strips enters the inbox", () => {
     const it = bench();
     const [a, b, c] = it.strips as [string, string, string];
@@ -323,6 +341,8 @@ describe("resources", () => {
     ]);
     it.run(() => setFieldsOps(it.resource("Mary"), { "available-dates": [march(6, 20)] }));
     expect(it.derived(it.boardId)["unschedulable-strip?"]).toBe(true);
+    const pieces = [a, boardOrder(it.state, it.boardId)[2]!].map(it.derived);
+    expect(pieces.map((piece) => piece["unschedulable-resources?"])).toEqual([true, undefined]);
     it.run((state) => unlinkResourcesOps(state, a, [it.resource("Mary").id]));
     expect(it.derived(it.boardId)["unschedulable-strip?"]).toBe(false);
   });

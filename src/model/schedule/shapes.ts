@@ -99,6 +99,7 @@ const isWeather = recordOf<Weather>(
     conditions: isText,
     "conditions-icon": isText,
     "fetched-at": isMoment,
+    date: isIsoDate,
   },
   isPlain,
 );

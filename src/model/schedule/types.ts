@@ -100,6 +100,8 @@ export type Weather = Fields<{
   sunrise: number;
   sunset: number;
   "fetched-at": Date;
+  /** The date of the day for which it was fetched. Read it with `dayWeather`. */
+  date: IsoDate;
 }>;
 
 /** What a cast member is told for one day, as typed. */

@@ -7,6 +7,7 @@ import { classes } from "@client/ui/styles/colors";
 import { departmentKey, departmentNote } from "@model/call-sheets/departments";
 import { formatMinutes12h } from "@model/document/dates";
 import { serviceFacts } from "@model/product/service-facts";
+import { dayWeather } from "@model/schedule/lookups";
 import { keyPath } from "@model/schedule/operations/basics";
 import type { WeatherIcon } from "@model/schedule/places";
 import type { Day } from "@model/schedule/types";
@@ -131,7 +132,8 @@ const clock = (minutes: number | null | undefined) =>
 
 export function Weather({ node }: ElementProps) {
   const { text } = useApp();
-  const weather = useSheet().day?.weather ?? {};
+  const { day, data } = useSheet();
+  const weather = dayWeather(day, data?.info.date);
   const icon = weather["conditions-icon"];
   return (
     <Block node={node} isPlain className="sheet-weather">

@@ -39,6 +39,13 @@ export function SheetField({ value, fallback, placeholder = "...", label, classN
           onType(target.value);
         }}
         onBlur={() => setIsTyping(false)}
+        onKeyDown={(key) => {
+          if (key.key !== "Escape" || key.nativeEvent.isComposing) return;
+          // It leaves the text, not the whole sheet.
+          key.preventDefault();
+          key.stopPropagation();
+          key.currentTarget.blur();
+        }}
       />
     </div>
   );

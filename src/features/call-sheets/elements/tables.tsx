@@ -53,10 +53,13 @@ function CellField({ kind, column: { name, header, "editable?": isBound }, itemI
       />
     );
   }
-  return node ? (
-    <NodeField node={node} name={name} label={label} fallback={known} />
-  ) : (
-    <SheetField value={known} />
+  if (node) return <NodeField node={node} name={name} label={label} fallback={known} />;
+  const [place, address] = name === "location" ? known.split("\n\n") : [known];
+  return (
+    <>
+      <SheetField value={place} />
+      {address && <div className="sheet-muted">{address}</div>}
+    </>
   );
 }
 

@@ -270,25 +270,26 @@ export function FilterBar({ kind }: OfKind) {
             : text("schedule/match-any", "Match any filter")}
         </SecondaryButton>
       )}
-      <span className="ml-auto" />
-      {isNaming && (
-        <>
-          <SecondaryButton small onClick={event(":schedule.views/cancel-edit-name")}>
-            {text("cancel", "Cancel")}
-          </SecondaryButton>
-          <PrimaryButton small onClick={event(":schedule.views/save-name")}>
-            {text("save", "Save")}
-          </PrimaryButton>
-        </>
-      )}
-      {!isNaming && isChanged && (
-        <>
-          <SecondaryButton small transparent onClick={event(":schedule.views/discard-changes")}>
-            {text("clear", "Clear")}
-          </SecondaryButton>
-          {mayWrite && <SaveButtons isSaved={savedId !== undefined} />}
-        </>
-      )}
+      <div className="flex-c gap1 ml-auto">
+        {isNaming && (
+          <>
+            <SecondaryButton small onClick={event(":schedule.views/cancel-edit-name")}>
+              {text("cancel", "Cancel")}
+            </SecondaryButton>
+            <PrimaryButton small onClick={event(":schedule.views/save-name")}>
+              {text("save", "Save")}
+            </PrimaryButton>
+          </>
+        )}
+        {!isNaming && isChanged && (
+          <>
+            <SecondaryButton small transparent onClick={event(":schedule.views/discard-changes")}>
+              {text("clear", "Clear")}
+            </SecondaryButton>
+            {mayWrite && <SaveButtons isSaved={savedId !== undefined} />}
+          </>
+        )}
+      </div>
     </div>
   );
 }

@@ -67,7 +67,7 @@ export function SceneCells(props: Props) {
       }
       className={classes(
         props.row.column === column.key && "is-chosen",
-        column.key === ":shoot-duration" && isEstimated && "muted",
+        column.key === ":shoot-duration" && isEstimated && "i",
       )}
       style={pinStyle(column)}
     >

@@ -177,7 +177,12 @@ export function useGroupLook({ "group-id": groupId }: Strip) {
   const color = useItem(groupId, ":schedule/group")?.color;
   const isLit = useQuery(":schedule/group-lit?", groupId);
   const hue = color ? themeColor(color) : undefined;
-  return { ink: hue && `${hue}-70 semibold`, wash: hue && isLit ? `bg-${hue}-10` : undefined };
+  return {
+    ink: hue && `${hue}-70 semibold`,
+    wash: hue && isLit ? `bg-${hue}-10` : undefined,
+    /** The ink can't be read on every colour of a strip. */
+    label: hue && `bg-${hue}-10 br1 ph1`,
+  };
 }
 
 type RowProps = OfColumns & { readonly list: Target["list"] };
@@ -194,6 +199,7 @@ function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip 
   const isOnBoard = list === ":board-order";
   const hasLead = isOnBoard && !view["hide-setup-travel-banners?"];
   const isPlain = !row.isInspected && !row.isSelected;
+  const slug = isPlain && isOnBoard ? slugStyle(view, values) : undefined;
   const travel = derived["travel-part"] ?? 0;
   const lead = { id, row, columns };
   return (
@@ -229,7 +235,7 @@ function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip 
           strip["omitted?"] && "is-omitted",
           isPlain && group.wash,
         )}
-        style={isPlain && isOnBoard ? slugStyle(view, values) : undefined}
+        style={slug}
         onClick={selectOnClick(app, id)}
         onContextMenu={menuOnClick(app, () => rowMenu(app, strip))}
       >
@@ -237,7 +243,7 @@ function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip 
           {...lead}
           scene={scene}
           showsLocation={view["show-set-location?"]}
-          setClass={!row.isPrint && group.ink}
+          setClass={!row.isPrint && classes(group.ink, slug && group.label)}
           mark={isOnBoard && <WarningDot warning={stripWarning(app.text, scene)} />}
         />
       </tr>

@@ -20,10 +20,7 @@ export const dayWarning = (text: Text, day: Derived): Warning | undefined =>
     ? { message: text("schedule/overscheduled", "This day is overscheduled."), isError: true }
     : unavailable(text, day);
 
-export function stripWarning(
-  text: Text,
-  { sheet, strip, derived, sheetDerived }: Scene,
-): Warning | undefined {
+export function stripWarning(text: Text, { sheet, strip, derived }: Scene): Warning | undefined {
   const basis = typedShootDuration(sheet, strip)
     ? ""
     : text("schedule/by-estimate", " (based on estimated time)");
@@ -32,7 +29,7 @@ export function stripWarning(
       message: `${text("schedule/too-large", "There's no day that can fit this strip")}${basis}.`,
       isError: true,
     };
-  if (sheetDerived["unschedulable-resources?"])
+  if (derived["unschedulable-resources?"])
     return {
       message: text("schedule/unschedulable", "No days available that could accommodate all resources."),
       isError: true,

@@ -7,6 +7,7 @@ import { classes } from "@client/ui/styles/colors";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";
+import { dayWeather } from "@model/schedule/lookups";
 import type { Day } from "@model/schedule/types";
 import { dayStart } from "@model/schedule/values";
 import { PageCount, WarningText } from "../board/cells";
@@ -46,7 +47,8 @@ function FetchRow({ day, derived: { date, "location-resource-id": locationId } }
 
 function Weather(props: Props) {
   const { text } = useApp();
-  const { id, weather } = props.day;
+  const { id } = props.day;
+  const weather = dayWeather(props.day, props.derived.date);
   const fact = (
     key: "low" | "high" | "conditions" | "sunrise" | "sunset",
     label: string,
@@ -58,7 +60,7 @@ function Weather(props: Props) {
       label={label}
       placeholder={placeholder}
       type={placeholder ? ":text" : ":time"}
-      value={weather?.[key]}
+      value={weather[key]}
     />
   );
   return (
@@ -77,7 +79,7 @@ function Weather(props: Props) {
         {fact("sunrise", text("schedule/sunrise", "Sunrise"))}
         {fact("sunset", text("schedule/sunset", "Sunset"))}
       </div>
-      {weather?.["fetched-at"] && (
+      {weather["fetched-at"] && (
         <p className="f8 muted">
           {text("schedule/weather-updated", "Updated %1", [momentText(weather["fetched-at"])])}
         </p>

@@ -10,7 +10,7 @@ import {
   subtractDateRange,
   toIsoDate,
 } from "@model/schedule/dates";
-import { boardDayIds, boardSettings, mainBoard, resourceById } from "@model/schedule/document";
+import { boardDayIds, boardSettings, resourceById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import type { AvailabilityStatus, DateRange, IsoDate, Resource } from "@model/schedule/types";
 import { editing, inSchedule, shownBoardId } from "../state";
@@ -60,9 +60,10 @@ handle(":schedule.resource/toggle-held-day", ({ state }, { "resource-id": id, da
 });
 
 handle(":schedule.resource/set-available-whole-shoot", ({ state }, { "resource-id": id }) => {
-  const from = boardSettings(state, shownBoardId(state))["shooting-date"];
-  const mainId = mainBoard(state)?.id;
-  const to = shootingDates(boardSettings(state, mainId), boardDayIds(state, mainId).length).at(-1);
+  const boardId = shownBoardId(state);
+  const settings = boardSettings(state, boardId);
+  const from = settings["shooting-date"];
+  const to = shootingDates(settings, boardDayIds(state, boardId).length).at(-1);
   return from && to && from <= to ? changing(state, id, { "available-dates": [{ from, to }] }) : undefined;
 });
 

@@ -9,7 +9,7 @@ import { derivedOf } from "@model/schedule/derivation/result";
 import { dayById, resourceById } from "@model/schedule/document";
 import { keyPath, setFieldsOps, setPathsOps } from "@model/schedule/operations/basics";
 import type { Forecast, PlaceDetails, PlaceSuggestion } from "@model/schedule/places";
-import type { Weather } from "@model/schedule/types";
+import type { IsoDate, Weather } from "@model/schedule/types";
 import { editing, flash, telling } from "../state";
 
 /** An answer of the service, or why it has none. */
@@ -78,7 +78,7 @@ handle(":schedule/fetch-weather", ({ state, text }, { "day-id": id }) => {
 
 const MINUTES_PER_DAY = 24 * 60;
 
-function weatherOf(forecast: Forecast, now: number): Weather {
+function weatherOf(forecast: Forecast, date: IsoDate | undefined, now: number): Weather {
   const rounded = (degrees: number | undefined) => (degrees === undefined ? null : Math.round(degrees));
   const onClock = (seconds: number | undefined) =>
     seconds === undefined ? null : (Math.floor(seconds / 60) + forecast["tz-offset"]) % MINUTES_PER_DAY;
@@ -90,6 +90,7 @@ function weatherOf(forecast: Forecast, now: number): Weather {
     sunrise: onClock(forecast.sunrise),
     sunset: onClock(forecast.sunset),
     "fetched-at": new Date(now),
+    date: date ?? null,
   };
 }
 
@@ -106,7 +107,8 @@ handle(":schedule/weather-fetched", (context, answer) => {
   const day = dayById(context.state, answer["day-id"]);
   if (!day) return;
   if ("error" in answer) return telling(":error", answer.error, 5000);
-  const writes = Object.entries(weatherOf(answer, context.now)).map(
+  const { date } = derivedOf(scheduleAnalysis(context.state), day.id);
+  const writes = Object.entries(weatherOf(answer, date, context.now)).map(
     ([name, value]) => [keyPath(":weather", keywordOf(name)), value] as const,
   );
   return editing(setPathsOps(day, writes), ...otherDateEvents(context, day.id, answer["forecast-date"]));

@@ -27,7 +27,7 @@ function StripsText({ id }: { readonly id: ParagraphId }) {
 
 function DaysAvailable({ resource }: OfResource) {
   const { text } = useApp();
-  const dates = useQuery(":schedule/calendar-dates");
+  const dates = useQuery(":schedule/calendar-dates").filter(({ day }) => day);
   if (!resource["available-dates"]?.length) return text("schedule/always", "Always");
   return `${dates.filter(({ date }) => isAvailableOn(resource, date)).length}/${dates.length}`;
 }

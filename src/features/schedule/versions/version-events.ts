@@ -9,7 +9,14 @@ import { type Dict, dict, entries, lookup, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { dateAt } from "@model/schedule/dates";
-import { boardById, latestScriptEntries, newestVersion, placeOfRow } from "@model/schedule/document";
+import {
+  boardById,
+  boardSettings,
+  latestScriptEntries,
+  mainBoard,
+  newestVersion,
+  placeOfRow,
+} from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import {
   addScriptOps,
@@ -74,9 +81,11 @@ handle(":schedule/undone", ({ state }, { ids }) => {
   return { "dispatch-after": [event(":schedule/open-board", { "board-id": first })] };
 });
 
-handle(":schedule/create-board", ({ state, now }) => ({
-  "dispatch-after": [event(":forms/set", { form, value: { ...wizardSettings(state, now), "open?": true } })],
-}));
+handle(":schedule/create-board", ({ state, now }) => {
+  const main = mainBoard(state);
+  const settings = { ...wizardSettings(state, now), ...(main && boardSettings(state, main.id)) };
+  return { "dispatch-after": [event(":forms/set", { form, value: { ...settings, "open?": true } })] };
+});
 
 handle(":schedule/new-board-cancel", () => ({ "dispatch-after": [event(":forms/reset", { form })] }));
 

@@ -29,7 +29,9 @@ export const useMayWrite = (): boolean => Boolean(useQuery(":write-access?"));
 export function useScene(item: Strip | Sheet): Scene & { readonly values: RowValues } {
   const strip = item.kind === ":schedule/strip" ? item : undefined;
   const sheet = useItem(strip ? strip["sheet-id"] : item.id, ":schedule/sheet");
-  const scene = { strip, sheet, sheetDerived: useDerived(sheet?.id), derived: useDerived(item.id) };
+  const scriptId = sheet?.["script-id"];
+  const episode = useQuery(":schedule/scripts").find(({ id }) => id === scriptId)?.episode;
+  const scene = { strip, sheet, episode, sheetDerived: useDerived(sheet?.id), derived: useDerived(item.id) };
   return { ...scene, values: rowValues(useBoardSettings(), scene) };
 }
 

@@ -193,6 +193,9 @@ class BoardWalk {
       { "board-id": boardId },
       needsFields(needs),
       this.timeOn(isShot ? day : undefined, item, needs),
+      isShot && day && commonAvailability(needs.resources)?.length === 0
+        ? { "unschedulable-resources?": true }
+        : {},
       isShot ? labelFields(item) : {},
     );
     this.paragraphs.set(strip.id, derived);
@@ -239,7 +242,7 @@ class BoardWalk {
     if (derived["too-large?"]) this.tooLarge.push(strip.id);
     for (const { id } of needs.resources) this.recordOf(id)["strip-ids"].push(strip.id);
     const dayId = derived["day-id"];
-    const isUnschedulable = dayId !== undefined && commonAvailability(needs.resources)?.length === 0;
+    const isUnschedulable = Boolean(derived["unschedulable-resources?"]);
     this.isUnschedulable ||= isUnschedulable;
     if (!known) return;
     const unavailable = derived["unavailable-resource-ids"] ?? [];

@@ -55,6 +55,8 @@ export type DerivedStrip = DerivedNeeds &
     readonly "estimated-duration": number;
     readonly "too-large?": boolean;
     readonly "wont-fit?"?: boolean;
+    /** There is no date on which all that it needs itself can come. */
+    readonly "unschedulable-resources?"?: boolean;
     readonly "start-time"?: number;
     readonly "end-time"?: number;
   };

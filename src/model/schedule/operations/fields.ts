@@ -1,13 +1,16 @@
 // Typed values become stored ones here, so that nothing of a wrong shape is ever sent.
-import { lookup, setOf } from "@model/data";
+import { equal, keywordOf, lookup, setOf } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { fieldOf } from "@model/operations/pairs/field-pairs";
 import { toIsoDate } from "../dates";
+import { scheduleAnalysis } from "../derivation/derive";
+import { derivedOf } from "../derivation/result";
 import { boardById, scheduleItem, settingsPath, sheetById, stripById } from "../document";
+import { dayWeather } from "../lookups";
 import { needsOf, travelMinutes } from "../resources";
-import type { IsoDate, ScheduleItem, SettingKey } from "../types";
+import type { Day, IsoDate, ScheduleItem, SettingKey } from "../types";
 import {
   DEFAULT_TRAVEL_MINUTES,
   parseClock,
@@ -107,6 +110,14 @@ function seedOps(state: HoldsDocument, item: ScheduleItem, field: Field, value: 
   return own === undefined || isGiven ? setPathsOps(sheet, [[field, value]]) : [];
 }
 
+/** What is typed takes the place of a forecast for another date. */
+function weatherOps(state: HoldsDocument, day: Day, field: Field, value: unknown): Ops {
+  const current = dayWeather(day, derivedOf(scheduleAnalysis(state), day.id).date);
+  const old = current === day.weather ? [] : Object.keys(day.weather ?? {});
+  const cleared = old.map((name) => [keyPath(":weather", keywordOf(name)), null] as const);
+  return setPathsOps(day, [...cleared.filter(([key]) => !equal(key, field)), [field, value]]);
+}
+
 /** Stores what was typed into a cell of any item. A column that holds no value of its own writes nothing. */
 export function editField(state: HoldsDocument, id: ParagraphId, column: Field, typed: unknown): Edit {
   const item = scheduleItem(state, id);
@@ -129,6 +140,8 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
       ops: sets ? movingTimeOps(sets.reached, sets.left.id, typeof value === "number" ? value : null) : [],
     };
   }
+  if (item.kind === ":schedule/day" && keys[0] === ":weather")
+    return { ops: weatherOps(state, item, field, value) };
   const ops = setPathsOps(item, [[field === ":pages" ? ":page-lines" : field, value]]);
   return { ops: ops.length > 0 ? [...ops, ...seedOps(state, item, field, value)] : [] };
 }

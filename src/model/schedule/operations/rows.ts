@@ -201,13 +201,16 @@ export const stripsOfSheet = (
 /** A scene that no script has, with its strip at the end of the inbox. */
 export function manualStripOps(state: HoldsDocument, boardId: ParagraphId, accountId: string | undefined) {
   if (!boardById(state, boardId)) return undefined;
-  const bases = itemsOf(state, allSheetIds(state), sheetById).map((sheet) => sheet["scene-number"]?.base);
+  // A scene without a number goes by its place.
+  const bases = itemsOf(state, allSheetIds(state), sheetById).map(
+    (sheet, place) => sheet["scene-number"]?.base ?? place + 1,
+  );
   const origin = { "manually-created?": true, "origin-board-id": boardId, "created-by": accountId };
   const sheet: Sheet = {
     ...origin,
     id: newId(),
     kind: ":schedule/sheet",
-    "scene-number": { base: Math.max(0, ...bases.filter((base) => typeof base === "number")) + 1 },
+    "scene-number": { base: Math.max(0, ...bases) + 1 },
     "scene-heading": "",
     synopsis: "",
     "scene-line-count": 0,
