@@ -148,6 +148,19 @@ test.each([
   expect(unprinted?.join(" ").trim().replace(/\s+/g, " ")).toBe(words);
 });
 
+test("a cut passage on lines of its own parts what stands around it, but no speech", () => {
+  const text =
+    "She runs.\n\nCUT TO:\n/*\nINT. BARN\n\nHay.\n*/\nEXT. MANSION - DAY\n\nANN\n/* (low) */\nHello.\n/* No. */\nYes.";
+  expect(shown(readFountain(text).paragraphs)).toEqual([
+    "action: She runs.",
+    "transition: CUT TO:",
+    "scene: EXT. MANSION - DAY",
+    "character: ANN",
+    "dialogue: Hello.",
+    "dialogue: Yes.",
+  ]);
+});
+
 test("a whole script keeps its kinds and words", () => {
   const paragraphs = orderParagraphs(makeScript({ pages: 20 }));
   const words = (all: typeof paragraphs | ReturnType<typeof readFountain>["paragraphs"]) =>

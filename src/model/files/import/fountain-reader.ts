@@ -13,26 +13,30 @@ import { withoutNumber } from "./scene-numbers";
 
 const ASIDES = /(?<!\\)\[\[(?!\[)([\s\S]*?)\]\]|\/\*([\s\S]*?)\*\//g;
 const CUT = "\0";
+/** The line of a cut passage: it parts what stands around it, but no speech. */
+const GAP = "\0\0";
 
-/** The text without notes and cut passages. A line that held nothing else goes, or it would end its speech. */
+/** The text without notes and cut passages. A line that held only notes goes, or it would end its speech. */
 function withoutAsides(text: string, unprinted: string[]): string[] {
   const rest = text.replace(ASIDES, (_, note: string | undefined, cut: string | undefined) => {
     unprinted.push(note ?? cut ?? "");
-    return CUT;
+    return cut === undefined ? CUT : GAP;
   });
   return rest.split("\n").flatMap((line) => {
     const kept = line.replace(/ \0+(?= )|\0/g, "");
+    if (line.trim() === GAP) return [GAP];
     return kept !== line && kept.trim() === "" ? [] : [kept];
   });
 }
 
 /** Takes the title page off the beginning of the lines. */
 function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fields" | "info"> {
-  while (lines[0]?.trim() === "") lines.shift();
+  while (lines[0]?.trim() === "" || lines[0] === GAP) lines.shift();
   if (!TITLE_KEY.test(lines[0] ?? "")) return {};
   const end = lines.findIndex((line) => line.trim() === "");
   let entries: { key: string; values: string[] }[] = [];
   for (const line of lines.splice(0, end < 0 ? lines.length : end)) {
+    if (line === GAP) continue;
     const [, key, value = line] = /^(\S[^:]*):(.*)$/.exec(line) ?? [];
     if (key) entries.push({ key, values: [] });
     if (value.trim()) entries.at(-1)?.values.push(value.trim());
@@ -94,10 +98,16 @@ function spokenParagraph(line: string): Paragraph {
   return paragraphOf(isAside ? ":parens" : ":dialogue", line);
 }
 
-type Surroundings = { readonly isFirst: boolean; readonly isLast: boolean; readonly startsPage: boolean };
+type Surroundings = {
+  readonly isFirst: boolean;
+  readonly isLast: boolean;
+  /** A cut passage follows, and then perhaps more. */
+  readonly isBeforeGap: boolean;
+  readonly startsPage: boolean;
+};
 
 /** A line outside a speech. `isFirst` and `isLast` tell its place in the lines that stand together. */
-function lineParagraph(raw: string, { isFirst, isLast, startsPage }: Surroundings): Paragraph {
+function lineParagraph(raw: string, { isFirst, isLast, isBeforeGap, startsPage }: Surroundings): Paragraph {
   const line = raw.trim();
   const close = isFirst ? {} : { top: 0 };
   const [, description = "", source] = /^!\[([^\]]*)\]\(([^\s)]+)\)$/.exec(line) ?? [];
@@ -112,7 +122,7 @@ function lineParagraph(raw: string, { isFirst, isLast, startsPage }: Surrounding
   if (/^>.*<$/.test(line)) return paragraphOf(":action", line, close);
   if (line.startsWith(">")) return paragraphOf(":transition", line.slice(1).trim());
   if (isFirst && hasScenePrefix(line.replace(/^[*_]+/, ""))) return sceneOf(line);
-  if (isFirst && isLast && isTransitionLine(line)) return paragraphOf(":transition", line);
+  if (isFirst && (isLast || isBeforeGap) && isTransitionLine(line)) return paragraphOf(":transition", line);
   if (isFirst && isPlainCapitals(line)) return paragraphOf(isLast ? ":shot" : ":character", line);
   return paragraphOf(":action", line, close);
 }
@@ -145,7 +155,8 @@ function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
   for (let index = 0; index <= lines.length; index++) {
     const raw = lines[index] ?? "";
     const line = raw.trim();
-    if (/^={3,}$/.test(line)) {
+    if (raw === GAP) isFirst ||= !speech;
+    else if (/^={3,}$/.test(line)) {
       startsPage = true;
       if (speech && lines[index + 1] === "") index++;
     } else if (line === "" && !(speech && raw === "  ")) {
@@ -154,8 +165,9 @@ function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
     } else if (speech) add(spokenParagraph(line));
     else if (/^[#=]/.test(line)) unprinted.push(line.replace(/^[#=]+\s*/, ""));
     else {
-      const next = lines[index + 1] ?? "";
-      const around = { isFirst, isLast: next.trim() === "" && next !== "  ", startsPage };
+      const isBeforeGap = lines[index + 1] === GAP;
+      const next = lines[index + (isBeforeGap ? 2 : 1)] ?? "";
+      const around = { isFirst, isLast: next.trim() === "" && next !== "  ", isBeforeGap, startsPage };
       const paragraph = lineParagraph(line, around);
       const isSecond = paragraph.kind === ":character" && /(?<!\\)\^$/.test(line);
       if (paragraph.kind === ":character") speech = isSecond ? "dual" : "single";
