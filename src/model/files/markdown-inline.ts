@@ -23,7 +23,8 @@ type Rule = readonly [pattern: RegExp, marks: (found: RegExpExecArray) => Marks]
 
 /** Of two that begin at one place the first holds. The first group is the text inside. */
 const inlineRules: readonly Rule[] = [
-  [/(?<!\\)\[([^[\]]+)\]\(([^\s)]+)\)/, (found) => ({ link: found[2] })],
+  // An address may hold brackets in pairs.
+  [/(?<!\\)\[([^[\]]+)\]\(((?:[^\s()]|\([^\s()]*\))+|[^\s)]+)\)/, (found) => ({ link: found[2] })],
   [
     /(?<!\\)\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
     ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),

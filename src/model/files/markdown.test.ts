@@ -19,7 +19,13 @@ test.each([
     "<file_name_here, 2 * 3 * 4, *star* and C:\\scripts>",
   ],
   ["a ==b== c", "<a ==b== c>"],
+  ["[a](https://b.c/d_(e)), (f)", "link<a><, (f)>"],
 ])("reading %s", (line, expected) => expect(runs(line)).toBe(expected));
+
+test("a link's address keeps the brackets in it", () => {
+  const link = "https://b.c/d_(e)_f";
+  expect(markdownToRichText(`([a](${link}))`).ms).toEqual([{ start: 1, end: 2, marks: { link } }]);
+});
 
 test("markers are written around words, not around their spaces", () => {
   const value = { t: "a bold * end", ms: [{ start: 1, end: 7, marks: { b: true as const } }] };
