@@ -102,6 +102,8 @@ test("an answer that breaks off or is stopped fails its action", async () => {
   await expect.poll(() => model.asked.length).toBe(4);
   ada.send(":ai.tasks/stop", { topic });
   await stopped;
+  // The command that got no answer is in the same turn.
+  expect(model.asked.at(-1)!.messages.map(({ role }) => role)).toEqual(["system", "user"]);
   const reasons = (await actions()).map((action) => action?.["failed?"] && action.info);
   expect(reasons.sort()).toEqual(["The AI model's answer was cut off.", "The request was cancelled."]);
 });

@@ -1,5 +1,6 @@
 // A model behind the common chat-completions protocol, on the operator's machine or hosted.
 import { setTimeout as pause } from "node:timers/promises";
+import type { Message } from "@model/ai/chat";
 import { createParser } from "eventsource-parser";
 import { type Model, ModelFailure, type ModelRequest, type ModelUse } from "./model";
 
@@ -31,6 +32,16 @@ const MOST_ANSWER_BYTES = 32_000_000;
 /** Some models think aloud first. While they do, there is no answer yet. */
 const withoutThoughts = (text: string): string => text.replace(/^\s*<think>[\s\S]*?(?:<\/think>\s*|$)/, "");
 
+/** Some models refuse two messages of one side in a row, as when a command had no answer in words. */
+function inTurns(messages: readonly Message[]): readonly Message[] {
+  const turns: Message[] = [];
+  for (const { role, content } of messages) {
+    const last = turns.at(-1)?.role === role ? turns.pop() : undefined;
+    turns.push({ role, content: last ? `${last.content}\n\n${content}` : content });
+  }
+  return turns;
+}
+
 function post(settings: ModelSettings, request: ModelRequest, signal: AbortSignal): Promise<Response> {
   const { use, system, messages, shape } = request;
   return fetch(`${settings.url}/chat/completions`, {
@@ -44,7 +55,7 @@ function post(settings: ModelSettings, request: ModelRequest, signal: AbortSigna
     body: JSON.stringify({
       model: settings.names[use],
       stream: true,
-      messages: [{ role: "system", content: system }, ...messages],
+      messages: [{ role: "system", content: system }, ...inTurns(messages)],
       ...(shape && {
         response_format: { type: "json_schema", json_schema: { name: "answer", schema: shape } },
       }),

@@ -107,7 +107,9 @@ handle(":ai.edits/finished", ({ text }, { "draft-id": id, message, ...how }) => 
     kind: how["failed?"] ? ":warn" : id ? ":success" : ":info",
     title: text("ai-edits", "AI Edits"),
     message,
-    ...(id && !opens ? { button: { label: text("ai-edits/review", "Review"), event: openReview(id) } } : {}),
+    ...(id && !opens
+      ? { button: { label: text("ai-edits/review", "Review"), event: openReview(id), "ok?": true } }
+      : {}),
     "disappear-after": how["failed?"] ? null : 10_000,
   });
   return { dispatch: opens ? [openReview(id), notice] : [notice] };

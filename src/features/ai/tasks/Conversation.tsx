@@ -32,7 +32,7 @@ function Line({ id }: OfId) {
   const line = useTask(id);
   return (
     <p className="ai-line" data-kind={line?.kind}>
-      <RichTextLine value={line?.content ?? emptyRichText} />
+      <RichTextLine value={line?.content ?? emptyRichText} hasLinks />
     </p>
   );
 }

@@ -123,9 +123,12 @@ handle(
     dispatch: error
       ? [
           event(":notifications/show", {
-            kind: ":error",
-            title: text("ai/error", "AI error"),
-            message: error,
+            // At the top: the command is still in its field, which a card in the corner would cover.
+            "flash?": true,
+            "notification-id": ":ai.tasks/error",
+            icon: ":warn",
+            message: `${text("ai/error", "AI error")}: ${error}`,
+            "disappear-after": 10_000,
           }),
         ]
       : [],

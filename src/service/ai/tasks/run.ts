@@ -110,7 +110,14 @@ async function takeCommand(asker: Asker, fields: Fields, tell: Tell): Promise<vo
     throw new Declined("The assistant is still working on this task.");
   const run = { asker, sessionId: given ?? newId(), stop: new AbortController() };
   running.add(run);
-  await runCommand(run, command, tell).finally(() => running.delete(run));
+  try {
+    await runCommand(run, command, tell);
+  } catch (error) {
+    // Whoever stops it needs no word about that.
+    if (!run.stop.signal.aborted) throw error;
+  } finally {
+    running.delete(run);
+  }
 }
 
 serveMessage(":ai.tasks/run", (service, connection, payload) => {
