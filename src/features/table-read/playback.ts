@@ -241,13 +241,18 @@ handle(":table-read.play/play", (context, asked) => {
       "dispatch-after": [...showing(paragraph.id), ...(effects["dispatch-after"] ?? [])],
     };
   }
-  return { "dispatch-after": [stop] };
+  return {
+    "apply-ops": changes({ "ended-at": step > 0 ? (currentId ?? null) : null }),
+    "dispatch-after": [stop],
+  };
 });
 
 handle(":table-read.play/next-scene", ({ state }, asked) => {
   const currentId = tableRead(state)["current-id"] ?? undefined;
   const from = (currentId && sceneOf(state, currentId)) ?? currentId;
-  return jumpTo(state, neighbour(state, sceneIds(state), from, Boolean(asked?.["previous?"])));
+  const isBack = Boolean(asked?.["previous?"]);
+  // Before the first scene there is still its own beginning.
+  return jumpTo(state, neighbour(state, sceneIds(state), from, isBack) ?? (isBack ? from : undefined));
 });
 
 handle(":table-read.play/audio-started", ({ state }, { url }) =>
@@ -284,7 +289,12 @@ handle(":table-read/stop", ({ state }, asked) => {
 
 // A new read, so that it takes in what was written and set meanwhile. Its clips are stored by now.
 handle(":table-read/resume", ({ state }) => {
-  const id = paragraphById(state, tableRead(state)["current-id"])?.id ?? orderIds(state)[0];
+  const { "current-id": currentId, "ended-at": end } = tableRead(state);
+  const current = paragraphById(state, currentId)?.id;
+  const start = orderIds(state)[0];
+  // One that has come to its end begins again, not with its last line.
+  const again = readSettings(state)["no-autoplay-next?"] && current ? sceneOf(state, current) : start;
+  const id = (current === end ? again : current) ?? start;
   return id && { "dispatch-after": [event(":table-read/play-from", { "paragraph-id": id })] };
 });
 

@@ -116,7 +116,7 @@ handle(":table-read/play-from", ({ state, newId, text }, asked) => {
     "audio-player": [[":pause"]],
     "apply-ops": [
       ...loading(text("table-read/initiating", "Initiating...")),
-      ...changes({ "preparing-id": start["read-id"], "once?": isOnce }),
+      ...changes({ "preparing-id": start["read-id"], "once?": isOnce, "ended-at": null }),
     ],
     "dispatch-after": [event(":table-read/prepare-audios", { "paragraph-ids": scope, start })],
   };

@@ -41,6 +41,8 @@ export type TableRead = {
   /** The service makes no more clips for this read. */
   readonly "stopped?"?: boolean;
   readonly "current-id"?: ParagraphId | null;
+  /** The last read went through to its end, which is this paragraph. */
+  readonly "ended-at"?: ParagraphId | null;
   readonly "current-marks"?: Dict<ParagraphId, boolean>;
   readonly "review-voices?"?: boolean;
   readonly "auto-assigned-ids"?: readonly ParagraphId[];
