@@ -41,8 +41,8 @@ function memberMenu(text: Text, member: Member, { team, account, isBusy }: MenuF
   const isOwn = member.email === account?.email;
   const of = { "team-id": team.id, email: member.email };
   const removal = isClassroom
-    ? text("teams/remove-student-confirmation", "Removing a student revokes their access to Kestrane.")
-    : text("teams/remove-member-confirmation", "Removing a member revokes their access to Kestrane.");
+    ? text("teams/remove-student", "The student leaves the classroom and loses its templates.")
+    : text("teams/remove-member", "The member leaves the team and loses its templates.");
   return [
     {
       label: roleActionLabel(text, isClassroom, Boolean(member.admin)),

@@ -23,7 +23,8 @@ export const blocks: SkillGroup = {
       time: 30,
       "search-terms": "outlining,mind-map,story building",
       prerequisites: howTo,
-      "completed-by": [":outline/show-board", ":outline/hide-board"],
+      // The way back proves nothing: whoever enters a document is led to its text.
+      "completed-by": [":outline/show-board"],
       steps: [
         {
           "card-items": [info("Click ", em("Outline"), " at the top to see the board.")],
