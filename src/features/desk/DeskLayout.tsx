@@ -8,7 +8,7 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import { DeskSidebar, HelpEntries, TeamsEntry } from "./DeskSidebar";
+import { DeskSidebar, HelpEntries, ReviewsEntry, TeamsEntry } from "./DeskSidebar";
 import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
 import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
@@ -136,6 +136,11 @@ function TabContent() {
   }
   return (
     <Page header={<h1>{text("dashboard", "Dashboard")}</h1>} below={<Placed at="desk/banners" />}>
+      {isNarrow && (
+        <ul className="desk-entries">
+          <ReviewsEntry />
+        </ul>
+      )}
       <Dashboard />
     </Page>
   );

@@ -120,11 +120,28 @@ function AccountMenu() {
   );
 }
 
+/** Only for somebody who is asked for reviews. */
+export function ReviewsEntry() {
+  const { text, transition } = useApp();
+  const isSelected = useQuery(":desk/tab") === ":reviews";
+  const count = useDeskReviews().length;
+  if (count === 0 && !isSelected) return null;
+  return (
+    <Entry
+      label={text("reviews", "Reviews")}
+      icon=":sidebar/reviews"
+      isSelected={isSelected}
+      onClick={() => transition(topic(":desk", ":reviews"))}
+    >
+      {count > 0 && <span className="desk-count">{count}</span>}
+    </Entry>
+  );
+}
+
 function TabEntries() {
   const { text, transition } = useApp();
   const current = useQuery(":desk/tab");
   const pinned = useQuery(":desk/pinned-scripts").length;
-  const reviews = useDeskReviews().length;
   const leadsTo = (tab: Keyword | null) => ({
     isSelected: tab === current,
     onClick: () => transition(tab ? topic(":desk", tab) : topic(":desk")),
@@ -151,11 +168,7 @@ function TabEntries() {
           <span className="desk-count">{pinned}</span>
         </Entry>
       )}
-      {(reviews > 0 || current === ":reviews") && (
-        <Entry label={text("reviews", "Reviews")} icon=":sidebar/reviews" {...leadsTo(":reviews")}>
-          {reviews > 0 && <span className="desk-count">{reviews}</span>}
-        </Entry>
-      )}
+      <ReviewsEntry />
     </ul>
   );
 }
