@@ -2,6 +2,7 @@ import type { CrashData } from "@client/core/errors/crash-events";
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { useState } from "react";
 import { MessageForm } from "./MessageForm";
 
 type CrashScreenProps = {
@@ -13,7 +14,7 @@ type CrashScreenProps = {
 /** Covers the window after a failure and leads back to the desk. */
 export function CrashScreen({ crash, retry }: CrashScreenProps) {
   const { dispatch, text } = useApp();
-  const areDetailsOpen = useQuery(":ui/toggled?", ":crash/details");
+  const [areDetailsOpen, setDetailsOpen] = useState(false);
   const isFormOpen = crash?.["support-form-open?"];
   const isOutdated = useQuery(":app-update")?.["forced?"];
   const toDesk = () => {
@@ -32,8 +33,8 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
           <button
             type="button"
             className="crash-title"
-            aria-expanded={Boolean(areDetailsOpen)}
-            onClick={() => dispatch(event(":ui/toggle", { flag: ":crash/details" }))}
+            aria-expanded={areDetailsOpen}
+            onClick={() => setDetailsOpen(!areDetailsOpen)}
           >
             {crash?.title ?? text("error", "Error")}
           </button>

@@ -7,7 +7,7 @@ import { SettingRow, SettingsHeading } from "@client/ui/displays/SettingRow";
 import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import { entries } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { supportEmail } from "@model/product/build";
+import { serviceFacts } from "@model/product/service-facts";
 
 function DraftRow({ id, count }: { readonly id: DraftId; readonly count: number }) {
   const { text } = useApp();
@@ -32,15 +32,18 @@ export function LocalBackupsPanel() {
   const { text } = useApp();
   const isDesktop = useQuery(":system/desktop?");
   const backups = useQuery(":desk/backups");
+  const address = serviceFacts(useQuery(":extra-data"))["support-email"];
   if (!isDesktop) return null;
   return (
     <>
       <SettingsHeading label={text("backup/local", "Local Backups Recovery")} />
-      <InfoBubble title={text("backup/how-to", "How to Recover")}>
-        {text("backup/reach-out", "Please reach out to ")}
-        <a href={`mailto:${supportEmail}`}>{supportEmail}</a>
-        {text("backup/before-upload", " before uploading your backups")}
-      </InfoBubble>
+      {address && (
+        <InfoBubble title={text("backup/how-to", "How to Recover")}>
+          {text("backup/reach-out", "Please reach out to ")}
+          <a href={`mailto:${address}`}>{address}</a>
+          {text("backup/before-upload", " before uploading your backups")}
+        </InfoBubble>
+      )}
       {[...entries(backups)].map(
         ([id, names]) => id !== ":path" && <DraftRow key={id} id={id} count={names.length} />,
       )}

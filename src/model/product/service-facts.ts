@@ -25,6 +25,8 @@ export interface ServiceFacts {
   /** The pages that somebody agrees to with an account. */
   readonly "terms-url"?: string;
   readonly "privacy-url"?: string;
+  /** Where writers can ask whoever runs the service. */
+  readonly "support-email"?: string;
   /** There is a board for ideas. */
   readonly "feature-requests?"?: boolean;
 }

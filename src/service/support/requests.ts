@@ -3,9 +3,12 @@ import { type Keyword, print } from "@model/data";
 import { appName } from "@model/product/build";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
+import { tellFacts } from "@service/requests/facts";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { type Fields, fieldsOf, refused } from "@service/requests/request-checks";
 import { keepReport, refuseFlood, withoutSecrets } from "./reports";
+
+tellFacts(({ settings: { supportEmail } }) => (supportEmail ? { "support-email": supportEmail } : {}));
 
 const MOST_CHARACTERS = 100_000;
 
