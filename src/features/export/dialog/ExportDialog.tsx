@@ -11,7 +11,7 @@ import { localLimits } from "../result-events";
 import { CommentsPanel } from "./CommentsPanel";
 import { OutlinePanel } from "./OutlinePanel";
 import { Emphasis, FlagCheck, useExportForm } from "./options";
-import { PdfPanel } from "./PdfPanel";
+import { PdfPanel, TextAreaChoice } from "./PdfPanel";
 import "./export-dialog.css";
 
 const HINTS = ":export-hints";
@@ -89,8 +89,10 @@ function CollaboratorHint() {
 
 function TextPanel() {
   const { text } = useApp();
+  const isDocument = useQuery(":plumetta?");
   return (
     <>
+      {!isDocument && <TextAreaChoice />}
       <FlagCheck flag="include-outline?">{text("export/include-outline", "Include the outline")}</FlagCheck>
       <FlagCheck flag="include-notes?">{text("export/include-notes", "Include the notes")}</FlagCheck>
     </>
@@ -178,11 +180,13 @@ function Buttons({ format }: { readonly format: ExportFormat }) {
   );
 }
 
-/** Enter starts the export, unless it presses a button; letters in an open list choose no tab. */
+/** These Enter doesn't press: it starts the export. Of a few choices that is the one which holds. */
+const CHOICES = "[role=tab], [role=checkbox], [role=switch], [aria-pressed=true]";
+
+/** Letters in an open list choose no tab. */
 function keepOwnKeys(pressed: KeyboardEvent): void {
   const target = pressed.target as Element; // only elements get keys
-  const pressesButton =
-    pressed.key === "Enter" && target.matches("button:not([role=tab], [role=checkbox], [role=switch])");
+  const pressesButton = pressed.key === "Enter" && target.matches(`button:not(${CHOICES})`);
   if (pressesButton || (pressed.key !== "Escape" && target.closest("[role=listbox]")))
     pressed.stopPropagation();
 }

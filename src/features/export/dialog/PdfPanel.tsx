@@ -88,12 +88,44 @@ function PageRangeInputs() {
 
 const Note = ({ children }: { readonly children: string }) => <p className="export-note">{children}</p>;
 
+function SelectionNote() {
+  const { text } = useApp();
+  const [form] = useExportForm();
+  if (useQuery(":selection/macro?") || form["export-area"] !== "selection") return null;
+  return (
+    <Note>
+      {text("export/explain-selection-only", "Make selection in script (full script exports otherwise)")}
+    </Note>
+  );
+}
+
+/** What a text file can hold of a script. */
+export function TextAreaChoice() {
+  const { text } = useApp();
+  const [form, set] = useExportForm();
+  const areas: readonly { value: ExportArea; label: string }[] = [
+    { value: "full", label: text("export/full", "Full script") },
+    { value: "selection", label: text("export/selection", "Selected text") },
+  ];
+  return (
+    <div className="export-area">
+      <Choice
+        isTitle
+        label={text("export/area", "Export area")}
+        entries={areas}
+        value={form["export-area"] === "selection" ? "selection" : "full"}
+        onChoose={(area: ExportArea) => set({ "export-area": area })}
+      />
+      <SelectionNote />
+    </div>
+  );
+}
+
 function AreaChoice() {
   const { text } = useApp();
   const [form, set] = useExportForm();
   const kind = useQuery(":topic")?.[0];
   const hasBase = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
-  const hasSelection = useQuery(":selection/macro?");
   const speakers = Array.from(entries(useQuery(":analysis/characters")))
     .sort(([, a], [, b]) => b.lines - a.lines)
     .map(([name]) => name);
@@ -134,11 +166,7 @@ function AreaChoice() {
         onChoose={choose}
       />
       {area === "pages" && <PageRangeInputs />}
-      {area === "selection" && !hasSelection && (
-        <Note>
-          {text("export/explain-selection-only", "Make selection in script (full script exports otherwise)")}
-        </Note>
-      )}
+      <SelectionNote />
       {area === "sides" && speakers.length === 0 && (
         <Note>
           {text("export/sides-no-characters", "Add characters with dialogue to your script to export sides")}
@@ -220,9 +248,16 @@ function BaseChoice({
     label: description,
     description: `${text("snapshots/taken", "Taken")} ${dateTimeText(takenAt)}`,
   }));
+  const label = text("export/compare-to", "Compare to");
+  if (named.length === 0)
+    return (
+      <Option label={label}>
+        <span className="muted">{text("export/no-named-snapshots", "No snapshot has a name yet")}</span>
+      </Option>
+    );
   return (
     <Choice
-      label={text("export/compare-to", "Compare to")}
+      label={label}
       entries={snapshots}
       value={chosen?.id}
       shown={text("export/current-base", "Current tracking base")}
