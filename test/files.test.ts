@@ -80,7 +80,7 @@ test("of three dropped files a broken one is named, and the others become script
   await expect.poll(() => page.locator(".desk-title").allTextContents()).toEqual(["Draft.three", "One"]);
 });
 
-test("a Word file goes in, and comes out as Word, ePub and Markdown", async () => {
+test("a Word file goes in, and comes out as Word, ePub, Markdown and on paper", async () => {
   const writer = await Writer.signUp(await startProduct({ flavour: "plumetta" }));
   const source = await imported(
     writer.client,
@@ -106,6 +106,16 @@ test("a Word file goes in, and comes out as Word, ePub and Markdown", async () =
   await page.getByRole("tab", { name: "Markdown & Text" }).click();
   const [, text] = await downloaded(page, () => button(page, "Markdown").click());
   expect(text).toBe("# Notes\n\n# Birds of prey\n\nA **gull**.[^1]\n\n[^1]: Young.\n");
+
+  await page.evaluate(() => {
+    window.print = () => document.body.classList.add("is-printing");
+  });
+  await press(page, "Control+p");
+  await page.locator(".is-printing").waitFor({ state: "attached" });
+  const sheets = await pagesOfPdf(new Uint8Array(await page.pdf()));
+  expect(sheets.join(" ").replace(/\s+/g, " ").trim()).toBe(
+    "Notes Birds of prey A gull.[1] Footnotes [1] Young.",
+  );
 });
 
 test("a printed view is alone on the paper, and is gone after the print", async () => {

@@ -61,6 +61,15 @@ export const fileEntries: readonly CommandEntry[] = [
     apps: ["kestranepro"],
   },
   {
+    ...keys("Mod+p"),
+    contexts: [":document"],
+    "excluded-contexts": [":review"],
+    "from-inputs": ":all",
+    event: event(":scripts/print"),
+    descs: ["Print..."],
+    apps: ["plumetta"],
+  },
+  {
     ...keysByCode("Mod+Alt", 69, "e"),
     contexts: [":document"],
     "excluded-contexts": [":review"],

@@ -1,0 +1,55 @@
+import { paragraphsToHtml } from "@client/clipboard/html-writer";
+import { event, handle } from "@client/core/loop/events";
+import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { orderParagraphs } from "@model/document/paragraph";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
+import { withEndnotes } from "@model/print/endnotes";
+import { printedDocument } from "@model/print/printed-document";
+import { useLayoutEffect, useRef } from "react";
+import { isExportTopic } from "../export-state";
+import { exportedDocument, imageFolder } from "../local-files";
+import { type PrintViewProps, placePrintView } from "./print-views";
+
+declare module "./print-views" {
+  interface PrintViews {
+    /** Its text as HTML. */
+    ":document": string;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Prints the open document. A screenplay has its own pages, which the export makes. */
+    ":scripts/print": null;
+  }
+}
+
+handle(":scripts/print", ({ state, text }) => {
+  const { topic } = state;
+  const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
+  if (!document) return;
+  const printed = withEndnotes(printedDocument(plainDocument(document), {}));
+  const html = paragraphsToHtml(orderParagraphs({ document: printed }), {
+    imageFolder: imageFolder(editedScriptId(state)),
+    footnoteText: () => "",
+    citationStyle: document.format?.citations?.style,
+  });
+  const title = editedScript(state)?.title?.trim() || text("untitled", "Untitled");
+  return { "dispatch-after": [event(":print-view/open", { kind: ":document", data: html, title })] };
+});
+
+function PrintedDocument({ data }: PrintViewProps<string>) {
+  const article = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    // The writer of the HTML escapes every word.
+    if (article.current) article.current.innerHTML = data;
+  }, [data]);
+  return (
+    <>
+      <style>{"@page { margin: 1in }"}</style>
+      <article ref={article} className="printed-document" />
+    </>
+  );
+}
+
+placePrintView(":document", PrintedDocument);
