@@ -110,11 +110,17 @@ function Marker({ entry: { id, isDuplicate }, hunk, review }: RowProps) {
         />
       </div>
     );
-  if (hunk?.["first-paragraph-id"] !== id) return null;
+  if (!hunk) return null;
+  const isFirst = hunk["first-paragraph-id"] === id;
+  // Text that went from one paragraph to another can't be decided in halves.
+  if (!isFirst && review.comparison.groups.has(id)) return null;
+  const own = isFirst
+    ? hunk
+    : { ...hunk, "first-paragraph-id": id, "last-paragraph-id": id, "paragraph-ids": [id] };
   return (
     // biome-ignore lint/a11y: the button inside is what the keyboard reaches
     <div
-      className="hunk-marker"
+      className={classes("hunk-marker", !isFirst && "is-further")}
       onClick={() => dispatch(event(":merge/mark-seen", hunk))}
       onPointerEnter={() => dispatch(event(":merge/highlight-hunk", hunk))}
       onPointerLeave={() => dispatch(event(":merge/unhighlight-hunk"))}
@@ -122,7 +128,7 @@ function Marker({ entry: { id, isDuplicate }, hunk, review }: RowProps) {
       {review.comparison.kinds.get(id) === ":move" && (
         <Icon icon=":format/clipboard" size={18} color={color} />
       )}
-      <DecisionButton hunk={hunk} place="sheet" />
+      <DecisionButton hunk={own} place="sheet" />
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { useEscape } from "@client/ui/overlays/escape";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
@@ -60,11 +61,15 @@ function ViewMenus() {
   );
 }
 
+const closeConfirmation = event(":merge/close-confirm");
+
 function Actions() {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
   const merge = useQuery(":merge");
   const review = useQuery(":merge/review");
   const button = useRef<HTMLButtonElement>(null);
+  const isConfirming = Boolean(merge?.["confirm?"]);
+  useEscape(isConfirming, () => dispatch(closeConfirmation));
   return (
     <div className="flex-c justify-end gap2 minw-0">
       {merge?.state === ":done" && !merge["may-merge?"] && (
@@ -75,18 +80,17 @@ function Actions() {
         ref={button}
         loading={merge?.state === ":exec"}
         disabled={merge?.state !== ":done" || !merge["may-merge?"]}
-        onClick={event(":merge/start-execute")}
+        onClick={isConfirming ? closeConfirmation : event(":merge/start-execute")}
       >
         {text("merge/into-main", "Merge into Main")}
       </PrimaryButton>
+      {/* Without a shadow, since the decisions that it asks for are made beside it. */}
       <Popover
-        open={Boolean(merge?.["confirm?"])}
+        open={isConfirming}
         anchor={button}
         anchorCorner="bottom right"
         popoverCorner="top right"
         offset={[0, -8]}
-        shadow
-        shadowEvent={event(":merge/close-confirm")}
       >
         {review && <Confirmation review={review} />}
       </Popover>

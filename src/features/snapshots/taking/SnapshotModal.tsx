@@ -222,6 +222,7 @@ function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
           {text("snapshots/what-changes", "What changes are currently being filed?")}
         </span>
         <input
+          key={config["revision-id"]}
           id={NAME_FIELD_ID}
           className="field ph2p5"
           autoComplete="off"

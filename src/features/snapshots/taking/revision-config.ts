@@ -175,6 +175,8 @@ handle(":snapshots/select-revision", ({ state }, { id }) =>
       "revision-id": id,
       "revision-color": color,
       "file-as-label": label,
+      // Only the proposed name follows, not one that was typed.
+      ...(config.description === config["file-as-label"] && { description: label }),
       ...followingRevision(state, config, color, id),
     };
   }),
