@@ -51,16 +51,34 @@ function follow(before: DecorationSet, transaction: Transaction): DecorationSet 
   });
   const commands: readonly DecorationCommand[] = transaction.getMeta(key) ?? [];
   for (const { remove, add = [] } of commands) {
-    if (remove) set = set.remove(set.find(undefined, undefined, remove));
-    set = set.add(transaction.doc, [...add]);
+    const staying = remove && set.find(undefined, undefined, (spec) => !remove(spec));
+    // Built anew: a set looks through all its marks for each one that it removes.
+    set = staying
+      ? DecorationSet.create(transaction.doc, [...staying, ...add])
+      : set.add(transaction.doc, [...add]);
   }
   return set;
+}
+
+/** More than a browser draws at each letter without a delay. */
+const MOST_WORDS = 300;
+/** A screen of text on either side of the caret. */
+const NEAR = 2500;
+
+/** Of thousands of marked words, as in a text whose language no dictionary knows, those near the caret show. */
+function shownDecorations(state: EditorState): DecorationSet | undefined {
+  const set = key.getState(state);
+  const { from, to } = state.selection;
+  if (!set || set.find(undefined, undefined, isAboutExactText).length <= MOST_WORDS) return set;
+  const near = set.find(Math.max(0, from - NEAR), to + NEAR, isAboutExactText);
+  const others = set.find(undefined, undefined, (spec) => !isAboutExactText(spec));
+  return DecorationSet.create(state.doc, [...others, ...near]);
 }
 
 export const decorationPlugin = new Plugin<DecorationSet>({
   key,
   state: { init: () => DecorationSet.empty, apply: (transaction, set) => follow(set, transaction) },
-  props: { decorations: (state) => key.getState(state) },
+  props: { decorations: shownDecorations },
 });
 
 const lineBreaksOf = (doc: Node): DecorationSet =>
