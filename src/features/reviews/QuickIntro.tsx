@@ -8,6 +8,7 @@ const close = event(":reviews/close-tutorial");
 export function QuickIntro() {
   const { dispatch, text } = useApp();
   const isShown = useQuery(":loading-state") === ":done";
+  const isOutline = useQuery(":reviews/shown")?.outline;
   const isOpen = useQuery(":review-tools")?.["tutorial?"] && isShown;
   const isApple = [useQuery(":system/ios?"), useQuery(":system/platform?", ":mac")].some(Boolean);
   return (
@@ -20,7 +21,11 @@ export function QuickIntro() {
         <ol>
           <li>
             <p>
-              <b>{text("reviews/intro-select", "Select text ")}</b>
+              <b>
+                {isOutline
+                  ? text("reviews/intro-card", "Open a card and click its comment icon ")
+                  : text("reviews/intro-select", "Select text ")}
+              </b>
               {text(
                 "reviews/intro-comment",
                 "to leave a comment – it won't be published to the owner of the script yet",

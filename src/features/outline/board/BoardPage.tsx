@@ -93,7 +93,8 @@ function Content() {
         </SecondaryButton>
       </div>
     );
-  if (!hasDocument || (isDraft && (isOpening || (isSeason && !hasEpisodes))))
+  // An outline under review has no text when none of its beats has a scene yet.
+  if ((!hasDocument && isOpening) || (isDraft && (isOpening || (isSeason && !hasEpisodes))))
     return (
       <div className="pt4 tc">
         <LoadingDots />
