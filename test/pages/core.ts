@@ -81,7 +81,7 @@ const core = {
   database,
   windowChannel,
   windowEvents,
-  locks: openDraftLocks(navigator.locks, 300),
+  locks: openDraftLocks(navigator.locks, async () => {}, 300),
   dict,
   entries,
 };

@@ -255,7 +255,6 @@ test("stored work that another window takes by force from one that still opens i
 
 test("stored work that another window takes by force from one that passes it on arrives once", async () => {
   const { draft, browser } = await writtenOffline();
-  browser.patience = 100;
   const sleeper = new TestWindow(browser, true);
   windows.push(sleeper);
   await sleeper.until(() => sleeper.state["env-info"]?.db?.["db-open?"]);
@@ -270,11 +269,33 @@ test("stored work that another window takes by force from one that passes it on 
   const next = new TestWindow(browser, false);
   windows.push(next);
   next.enter(draft);
+  sleeper.app.system[":draft-locks"].release(draft as DraftId);
+  sleeper.app.dispatch(event(":db.wip/lock-lost", { topic: topicOf(":drafts", draft as DraftId) }));
   await next.until(() => next.state.edit?.wip?.lock === ":held");
   browser.disk.state = "sound";
   await agree("one two", next);
   await sleeper.until(() => !isInHand());
   await next.settled();
+  expect(await saved(draft)).toBe("one two");
+});
+
+test("a window that only waits for the disk is given the time to store its last words", async () => {
+  const { draft } = await newScript(client);
+  const browser = await TestBrowser.of(client);
+  browser.delay = () => 10;
+  const window = await open(browser, draft);
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  browser.disk.state = "stuck";
+  type(window, " two");
+  Object.assign(browser, { delay: () => 0, patience: 100 });
+  const next = new TestWindow(browser, false);
+  windows.push(next);
+  next.enter(draft);
+  await new Promise((resolve) => setTimeout(resolve, 3 * browser.patience));
+  browser.disk.state = "sound";
+  await agree("one two", next);
   expect(await saved(draft)).toBe("one two");
 });
 

@@ -49,7 +49,12 @@ export async function writeTogether(client: TestClient, session: Session): Promi
   const source = { ...newSource(), newId: randomUUID };
   const { draft, script } = await newScript(client);
   const first = await TestBrowser.of(client);
-  if (inTabs) first.patience = 1500;
+  if (inTabs) {
+    const delays = randomOf(seed + 1);
+    // What loses words while windows wait for each other must not need a busy machine to show.
+    const delay = () => (delays.once(3) ? delays.below(10) : 0);
+    Object.assign(first, { patience: 300, delay });
+  }
   const browsers = await Promise.all([1, 2, 3].map(() => (inTabs ? first : TestBrowser.of(client))));
   const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
   const all: TestWindow[] = [...windows];

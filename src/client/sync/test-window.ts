@@ -14,7 +14,7 @@ import {
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { Platform } from "@client/core/start/platform";
-import { openDraftLocks } from "@client/core/storage/draft-lock";
+import { diskAnswerer, openDraftLocks } from "@client/core/storage/draft-lock";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { openPersistBuffer } from "@client/core/storage/persist-buffer";
 import "@client/core/records/remote-data";
@@ -125,6 +125,8 @@ export class TestBrowser {
   readonly disk = new TestDisk();
   /** How long a window waits for a draft's lock before it takes it by force. */
   patience = 60_000;
+  /** For how many milliseconds the disk, or a message between windows, is on its way. */
+  delay = (): number => 0;
 
   private constructor(
     readonly client: TestClient,
@@ -137,8 +139,8 @@ export class TestBrowser {
 
   /** The same browser, after somebody else has signed in. */
   async usedBy(client: TestClient): Promise<TestBrowser> {
-    const { indexedDB, store, locks, name, disk } = this;
-    return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name, disk });
+    const { indexedDB, store, locks, name, disk, delay } = this;
+    return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name, disk, delay });
   }
 
   /** A new window, once it shows the draft. `run` names further effects that really run. */
@@ -164,7 +166,7 @@ export class TestWindow {
   private releaseLocks = () => {};
 
   constructor(
-    { client, account, indexedDB, store, locks, name, disk, patience }: TestBrowser,
+    { client, account, indexedDB, store, locks, name, disk, patience, delay }: TestBrowser,
     isOffline: boolean,
     run: readonly string[] = [],
   ) {
@@ -172,6 +174,11 @@ export class TestWindow {
     const later = (then: () => void, delay = 0) => {
       const timer = setTimeout(() => this.timers.delete(timer) && then(), delay);
       this.timers.set(timer, then);
+    };
+    const slowly = (then: () => void) => {
+      const time = delay();
+      if (time > 0) later(then, time);
+      else then();
     };
     this.socket = openRealtimeChannel({
       address: client.url,
@@ -194,7 +201,12 @@ export class TestWindow {
     const database: RunDatabaseCommand = (command, then, failed) => {
       if (this.isClosed) return;
       disk.take(
-        () => this.isClosed || opened(command, (result) => this.isClosed || then?.(result), failed),
+        () =>
+          slowly(
+            () =>
+              this.isClosed ||
+              opened(command, (result) => slowly(() => this.isClosed || then?.(result)), failed),
+          ),
         /^:db\/((init|first|leave|add|update)-wip|leave-record)$/.test(command[0]) ? failed : undefined,
       );
     };
@@ -213,13 +225,14 @@ export class TestWindow {
         ":editor.system/storage": storage,
         ":draft-locks": openDraftLocks(
           locks(new Promise((resolve) => (this.releaseLocks = resolve))),
+          diskAnswerer(database),
           patience,
         ),
         ":broadcast-channel": openWindowChannel({
           tabId: randomUUID(),
           openChannel: (id) => this.channels[this.channels.push(new BroadcastChannel(name + id)) - 1]!,
-          dispatch: put,
-          goToDesk: () => mayStayInDraft(this.state) || this.leave(),
+          dispatch: (told) => slowly(() => put(told)),
+          goToDesk: () => slowly(() => this.isClosed || mayStayInDraft(this.state) || this.leave()),
         }),
       },
     });

@@ -57,7 +57,7 @@ declare module "@client/core/loop/events" {
 
 const OPEN_TIMEOUT = 30_000;
 const CACHE_TIMEOUT = 3000;
-const EXPLAIN_AFTER = 10_000;
+export const EXPLAIN_AFTER = 10_000;
 const LOOK_AGAIN = 500;
 
 const isAtStage = (state: State, topic: Topic, stage: ":cache" | ":document"): boolean =>
@@ -73,7 +73,6 @@ handle(":drafts/read-wip", ({ state, newId }, { topic }) => {
   return {
     "apply-ops": [setAt([":edit", ":wip", ":read-id"], id)],
     "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic, "read-id": id }) },
-    dispatch: [{ event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER }],
   };
 });
 

@@ -30,6 +30,7 @@ import { type Dict, dict, getIn, type Path, type ValueSet, values } from "@model
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
+import { EXPLAIN_AFTER } from "./loading";
 import type { EditedDraft } from "./queries";
 import { missingRecords } from "./set-up";
 
@@ -122,6 +123,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     "broadcast/connect-draft": { "draft-id": id },
     dispatch: [
       { event: event(":settings/remember-focus-auto", { "init?": true, "draft-id": id }), "delay-ms": 1500 },
+      { event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER },
       ...(left === ":desk" ? [] : [event(":desk/fetch")]),
       ...(isSchedule ? [event(":layout/recalculate-format")] : []),
       ...(isNarrowWindow(state)

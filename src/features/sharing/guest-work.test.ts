@@ -50,6 +50,6 @@ test("a draft that is opened while its guest's work is read hears that another w
   await window.until(() => window.app.events().some(([id]) => id === ":sharing/work-of-guest-locked"));
   window.enter(draft);
   await window.until(() => window.state.edit?.wip?.lock === ":held");
-  openDraftLocks(browser.locks(new Promise(() => {})), 0).take(draft, () => {});
+  openDraftLocks(browser.locks(new Promise(() => {})), async () => {}, 0).take(draft, () => {});
   await window.until(() => window.state.edit?.wip?.lock === ":waiting");
 });

@@ -3,6 +3,7 @@ import { withEntry } from "../channels/backend-request";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import type { AppEvent } from "../loop/events";
+import type { RunDatabaseCommand } from "./browser-database";
 
 /**
  * Of all windows that show a draft, only the one that holds its lock stores work in progress. A newcomer sends
@@ -41,14 +42,25 @@ declare module "../loop/effects" {
   }
 }
 
-/** A window that sleeps in the background can't answer; its work is on disk by then. */
+/**
+ * A window that sleeps in the background can't answer; its work is on disk by then. One that only waits for the disk
+ * lets go by itself, and taken by force its last edits would be missing in what the newcomer reads.
+ */
 const PATIENCE = 5000;
+const STEPS_OF_PATIENCE = 10;
 /** A window that only looks for stored work lets go before this. */
 const BRIEFLY = 400;
 
 const nameOf = (draftId: DraftId) => `draft/${draftId}`;
 
-export function openDraftLocks(locks: LockManager | undefined, patience = PATIENCE): DraftLocks {
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** `diskAnswers` comes once the disk has done what any window had asked of it. */
+export function openDraftLocks(
+  locks: LockManager | undefined,
+  diskAnswers: () => Promise<void>,
+  patience = PATIENCE,
+): DraftLocks {
   const releases = new Map<DraftId, () => void>();
   const holding = new Set<DraftId>();
 
@@ -87,7 +99,19 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
             held();
           });
         });
-      const timer = setTimeout(() => waiting.abort(), patience);
+      const loseThePatience = async () => {
+        const step = patience / STEPS_OF_PATIENCE;
+        // In steps, since a machine that was asleep or busy has held up the other window as well.
+        for (let steps = 0; steps < STEPS_OF_PATIENCE; steps++) {
+          await pause(step);
+          if (isHeld || isGivenUp) return;
+          const asked = Date.now();
+          await diskAnswers();
+          if (Date.now() - asked > step) steps = 0;
+        }
+        waiting.abort();
+      };
+      void loseThePatience();
       // On a busy machine a lock that nobody holds may take longer as well.
       const watch = async (tries: number): Promise<void> => {
         const { held: all = [] } = isHeld || isGivenUp ? {} : await locks.query();
@@ -107,14 +131,18 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
           releases.delete(draftId);
           holding.delete(draftId);
           lost?.();
-        })
-        .finally(() => clearTimeout(timer));
+        });
     },
   };
 }
 
+/** A reading command waits for every write before it, also for those of other windows. */
+export const diskAnswerer = (database: RunDatabaseCommand) => () =>
+  new Promise<void>((resolve) => database([":db/work-topics"], () => resolve(), resolve));
+
 component(":draft-locks", {
-  start: (_, { window }) => openDraftLocks(window.navigator.locks),
+  uses: [":indexed-db"],
+  start: (parts, { window }) => openDraftLocks(window.navigator.locks, diskAnswerer(parts[":indexed-db"])),
   resume: kept,
 });
 
