@@ -195,14 +195,35 @@ function removePlaceholderOps(placeholder: Paragraph): Operations {
   return changeFields(placeholder, Object.fromEntries(links.map((key) => [key, null])));
 }
 
+const stashedIds = (state: HoldsDocument, placeholder: Paragraph): readonly ParagraphId[] =>
+  orderIds(state, childOrder(placeholder["placeholder-for-stash"] ?? ""));
+
+/** Two writers who omit a scene at once leave a heading each. The one whose item has the scene comes first. */
+function placeholdersOf(state: HoldsDocument, stashId: ParagraphId): readonly Paragraph[] {
+  const all = orderParagraphs(state).filter((paragraph) => paragraph["placeholder-for-stash"]);
+  const asked = all.find((paragraph) => paragraph["placeholder-for-stash"] === stashId);
+  const sceneId = asked?.["omitted-scene-id"];
+  return all
+    .filter((each) => each === asked || (sceneId && each["omitted-scene-id"] === sceneId))
+    .sort((a, b) => stashedIds(state, b).length - stashedIds(state, a).length);
+}
+
+const removeTwinOps = (state: HoldsDocument, twin: Paragraph): Operations =>
+  stashedIds(state, twin).length > 0
+    ? []
+    : [
+        ...removePlaceholderOps(twin),
+        ...(unstashOps(state, { "order-path": mainOrder, "stash-item-id": twin["placeholder-for-stash"]! }) ??
+          []),
+      ];
+
 /** Brings an omitted scene back in place of its placeholder; nothing when its stash item is gone. */
-export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
+export function unOmitScene(state: HoldsDocument, askedId: ParagraphId) {
+  const [placeholder, ...twins] = placeholdersOf(state, askedId);
+  const stashId = placeholder?.["placeholder-for-stash"] ?? askedId;
   const item = paragraphById(state, stashId);
   if (item?.kind !== ":stash-item") return undefined;
   const order = orderIds(state);
-  const placeholder = orderParagraphs(state).find(
-    (paragraph) => paragraph["placeholder-for-stash"] === stashId,
-  );
   const oldPlace = item["after-id"] && order.includes(item["after-id"]) ? item["after-id"] : order.at(-1);
   const returning = unstashOps(state, {
     "after-id": placeholder?.id ?? oldPlace,
@@ -214,6 +235,11 @@ export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
   return {
     placeholder,
     heading: scene[0],
-    operations: [...returning, ...takeOverOps(scene, placeholder), ...removal],
+    operations: [
+      ...returning,
+      ...takeOverOps(scene, placeholder),
+      ...removal,
+      ...(scene.length > 0 ? twins.flatMap((twin) => removeTwinOps(state, twin)) : []),
+    ],
   };
 }

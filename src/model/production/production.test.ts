@@ -13,6 +13,7 @@ import {
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { expect, test } from "vitest";
@@ -23,6 +24,7 @@ import { assignSceneNumbersOps, omitScene, unOmitScene } from "./numbers";
 import { lockPages, unlockPagesOps } from "./page-locks";
 import { printAnalysis } from "./print-analysis";
 import { scriptReport } from "./reports";
+import { nextRevision, revisionColourDefaults } from "./revisions";
 import { changeFields } from "./set-fields";
 import { sceneTargets } from "./shot-targets";
 import { createShotOps } from "./shots";
@@ -200,6 +202,32 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
     { content: { t: "OMITTED for now" }, "omitted?": null },
     { content: { t: "EXT. PIER" }, "scene-number": { base: 2 } },
   ]);
+});
+
+test("a new revision takes the next free name", () => {
+  const revisions = revisionColourDefaults().order.filter(({ label }) => label !== "Yellow");
+  const labels = revisions.map(({ label }) => label);
+  const next = [
+    nextRevision(revisions, "a"),
+    nextRevision([...revisions, nextRevision(revisions, "a")], "b"),
+  ];
+  expect(next.map(({ label }) => label)).toEqual(["Blue 4", "Pink 4"]);
+  expect(labels).not.toContain(next[0]!.label);
+});
+
+test("a scene that two writers omitted at once comes back as one, from either heading", () => {
+  const scene = heading("EXT. PIER");
+  const state = numbered(scriptOf(heading("INT. SHED"), scene, action("Fog."), heading("INT. HALL")));
+  const omit = () => exactOperations(state, omitScene(state, scene.id, mainOrder, new Date(0))!.operations);
+  const first = omit();
+  const omitted = applyDocumentOperations(state, [...first, ...rebaseEnvelope(first, [omit()]).lists.flat()]);
+  const headings = orderParagraphs(omitted).filter((each) => each["placeholder-for-stash"]);
+  expect(headings).toHaveLength(2);
+  for (const { "placeholder-for-stash": id } of headings) {
+    const back = after(omitted, unOmitScene(omitted, id!)!.operations);
+    expect(orderParagraphs(back)).toMatchObject(orderParagraphs(state));
+    expect(back.document.stash).toEqual([]);
+  }
 });
 
 function locked<State extends Held>(state: State): State {

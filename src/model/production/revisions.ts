@@ -28,6 +28,15 @@ export function revisionAt(index: number, id: string): Revision {
   return { id, color, label: capitalised(color) + (cycle > 1 ? ` ${cycle}` : "") };
 }
 
+/** The next one of the sequence whose name is free, since some may have been removed. */
+export function nextRevision(revisions: readonly (Revision | null | undefined)[], id: string): Revision {
+  const labels = new Set(revisions.map((revision) => revision?.label));
+  for (let index = revisions.length; ; index++) {
+    const revision = revisionAt(index, id);
+    if (!labels.has(revision.label)) return revision;
+  }
+}
+
 export const revisionColourDefaults = (): {
   readonly white: Revision;
   readonly order: readonly Revision[];

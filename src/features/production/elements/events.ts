@@ -43,8 +43,9 @@ declare module "@client/core/loop/events" {
 }
 
 const choiceOps = changesOf<ElementChoices>("breakdown-taggings");
+/** A selected element that is out of sight is selected no more. */
 const choose = (state: State, choices: ElementChoices): Effects => ({
-  "apply-ops": choiceOps(state, choices),
+  "apply-ops": choiceOps(state, { "selected-taggings": elementsViewOf(state).selected, ...choices }),
 });
 
 const noParagraphs = { "selected-paragraph-ids": null, "last-paragraph-id": null };

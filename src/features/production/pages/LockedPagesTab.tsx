@@ -27,7 +27,7 @@ function CountCard({ title, count, label, onClick }: CardProps) {
 
 function Locked({ level }: { readonly level: number }) {
   const { text } = useApp();
-  const { locked = 0, unlocked = 0 } = useQuery(":analysis")?.["page-lock"] ?? {};
+  const { locked = 0, unlocked = 0 } = useQuery(":production/page-locks") ?? {};
   return (
     <>
       <p>{text("production/locked-times", "Locked %1 times", [level])}</p>

@@ -3,11 +3,22 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { mayAct } from "@client/core/records/rights";
 import { editedScript } from "@client/core/records/script-records";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { Notice } from "@client/ui/overlays/notice-events";
 import { dict } from "@model/data";
-import { mainOrder } from "@model/document/paragraph";
+import type { Analysis } from "@model/document/analysis/analysis";
+import { type Document, mainOrder } from "@model/document/paragraph";
 import { lockPages, unlockPagesOps } from "@model/production/page-locks";
+import { printAnalysis } from "@model/production/print-analysis";
 import { isMainDraft, warning } from "../modes/refusals";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":production/document": () => Document | undefined;
+    ":production/page-locks": () => Analysis["page-lock"];
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -16,6 +27,15 @@ declare module "@client/core/loop/events" {
     ":production/unlock-pages": null;
   }
 }
+
+/** The page locks as they print: a narrow window has other pages. */
+query(":production/page-locks", () => ({
+  inputs: [question(":production/document"), question(":app")],
+  derive: (document: Document | undefined, app: string | undefined) =>
+    printAnalysis({ document, "env-info": { app } })["page-lock"],
+  "check-equals?": true,
+}));
+pathQueries({ ":production/document": [":document"] });
 
 const tell = (notice: Notice) => event(":notifications/show", { ...notice, "contact-support?": true });
 

@@ -6,7 +6,7 @@ import { editedScript, type ScriptId } from "@client/core/records/script-records
 import type { State } from "@client/core/state/state";
 import { productionOf } from "@features/snapshots/records";
 import { dict, lookup, type Path } from "@model/data";
-import { type Revision, revisionAt } from "@model/production/revisions";
+import { nextRevision, type Revision } from "@model/production/revisions";
 import { mayWrite, offlineRefusal } from "../modes/refusals";
 
 type OfRevision = { readonly "revision-id": string };
@@ -72,7 +72,11 @@ handle(":production/revision-order-made", ({ state }) => {
 
 handle(":production/add-revision", ({ state, newId }) => {
   const order = orderOf(state);
-  const revision = revisionAt(order.length, newId());
+  const revisions = productionOf(state)?.revisions;
+  const revision = nextRevision(
+    order.map((id) => lookup(revisions, id)),
+    newId(),
+  );
   return saving(state, [
     [[":revisions", revision.id], revision],
     [[":revision-order"], [...order, revision.id]],

@@ -72,6 +72,7 @@ export function TagColorPicker({ tag }: { readonly tag: ProductionTag }) {
   return (
     <ColorPicker
       horizontal
+      noneButton={false}
       color={tag.color && themeColor(tag.color)}
       disabled={!mayEdit}
       onChange={(color) => color && dispatch(change(color))}

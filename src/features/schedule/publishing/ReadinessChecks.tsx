@@ -55,7 +55,7 @@ export function SceneNumbersCheck() {
 export function PageLockCheck() {
   const { text } = useApp();
   const isLocked = (useQuery(":document/page-lock-level") ?? 0) > 0;
-  const { locked = 0, unlocked = 0 } = useQuery(":analysis")?.["page-lock"] ?? {};
+  const { locked = 0, unlocked = 0 } = useQuery(":production/page-locks") ?? {};
   const lock = event(":production/lock-pages");
   if (!isLocked)
     return (
