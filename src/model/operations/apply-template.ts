@@ -92,7 +92,7 @@ export function outlineFromTemplate(
   const paragraphs = added.map(({ beat, sceneKind }) =>
     render(
       newParagraph(sceneKind ?? (isPlumetta ? ":heading-1" : ":scene"), {
-        ...(isPlumetta && beat.title && { content: beat.title }),
+        ...(isPlumetta && beat.title && { content: { t: beat.title.t } }),
         "beat-id": beat.id,
         "auto-added?": true,
       }),

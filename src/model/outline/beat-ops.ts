@@ -97,7 +97,7 @@ export const newHeading = (
   kind?: Keyword | null,
 ): Paragraph =>
   newParagraph(kind ?? (hasBlockColumns(state) ? ":heading-1" : ":scene"), {
-    ...(hasBlockColumns(state) && beat.title && { content: beat.title }),
+    ...(hasBlockColumns(state) && beat.title && { content: { t: beat.title.t } }),
     "beat-id": beat.id,
     "auto-added?": true,
   });

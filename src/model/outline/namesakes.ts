@@ -2,7 +2,9 @@
 
 import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import type { DocumentOperation } from "@model/operations/types";
+import { opsParagraphIds } from "@model/operations/document-operations";
+import { isDelete, isInsert } from "@model/operations/text/text-change";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
 import { isBeat, nameOfBeat } from "./cards";
 import { beatHeadedBy, linkedParagraph } from "./outline";
@@ -41,15 +43,20 @@ function changedText([kind, params]: DocumentOperation) {
   }
 }
 
-/** What an edit of a heading changes in its block, and the other way round. */
+/** What an edit of a heading changes in its block, and the other way round: the words, not their look. */
 export function namesakeOps(state: HoldsOutline, operations: Operations): Operations {
   if (!hasBlockColumns(state)) return [];
+  const changed = opsParagraphIds(operations);
   return operations.flatMap((operation): Operations => {
-    const { id, field, change = [] } = changedText(operation) ?? {};
+    const { id, field, change: edits = [] } = changedText(operation) ?? {};
     const other = id && namesakeOf(state, id, field);
-    // A footnote belongs to one place of the text.
-    const isShared = other && change.length > 0 && !change.some(({ m }) => m?.footnote);
-    return isShared ? [[":change-content", { ...other, change }]] : [];
+    // Whoever replaces a word everywhere changes both. And a footnote belongs to one place of the text.
+    if (!other || changed.has(other["paragraph-id"]) || edits.some(({ m }) => m?.footnote)) return [];
+    const change = edits.flatMap(
+      (edit): TextChange =>
+        isInsert(edit) ? [{ p: edit.p, i: edit.i }] : isDelete(edit) ? [{ p: edit.p, d: edit.d }] : [],
+    );
+    return change.length > 0 ? [[":change-content", { ...other, change }]] : [];
   });
 }
 

@@ -215,6 +215,11 @@ test("a block and its heading are renamed together until they have two names", (
     ]),
   ).toEqual(["Beans", "Beans"]);
   expect(type(heading, ":content", [{ p: 5, i: "!" }])).toEqual(["Beans!", "Beans!"]);
+  const both = [beat.id, heading].map((each, k): Operations[number] => [
+    ":change-content",
+    { "paragraph-id": each, field: k ? ":content" : ":title", change: [{ p: 0, i: "x" }] },
+  ]);
+  expect(namesakeOps(state, both)).toEqual([]);
   state = set(state, heading, ":content", { t: "Beans and peas" });
   expect(type(beat.id, ":title", [{ p: 5, d: "!" }])).toEqual(["Beans", "Beans and peas"]);
   state = set(state, heading, ":content", { t: "" });
