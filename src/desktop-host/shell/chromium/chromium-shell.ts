@@ -49,6 +49,7 @@ const windowEvents = [
   "Page.frameNavigated",
   "Page.loadEventFired",
   "Page.javascriptDialogOpening",
+  "Page.javascriptDialogClosed",
   "Page.windowOpen",
   "Inspector.targetCrashed",
 ];

@@ -93,6 +93,8 @@ export function chromiumWindow(
   let isPlaced = false;
   let isGone = false;
   let isClosing = false;
+  /** A dialog of the page's own holds it up until it is answered. */
+  let isInDialog = false;
 
   const ask = async <Answer>(method: string, params?: object): Promise<Answer | undefined> => {
     if (!attached || isGone) return undefined;
@@ -155,8 +157,8 @@ export function chromiumWindow(
     while (!isGone) {
       const answer = ask("Runtime.evaluate", { expression: "0" }).then(() => true);
       const hangs = !(await Promise.race([answer, setTimeout(HANGS_AFTER_MS, false, { ref: false })]));
-      if (hangs) listeners.hangs();
-      else await setTimeout(LOOK_AGAIN_MS, undefined, { ref: false });
+      if (hangs && !isInDialog) listeners.hangs();
+      if (!hangs) await setTimeout(LOOK_AGAIN_MS, undefined, { ref: false });
     }
   }
 
@@ -208,7 +210,8 @@ export function chromiumWindow(
     },
     "Page.javascriptDialogOpening": async ({ type, url }: { type: string; url: string }) => {
       const answer = (accept: boolean) => ask("Page.handleJavaScriptDialog", { accept });
-      if (type !== "beforeunload") return;
+      isInDialog = type !== "beforeunload";
+      if (isInDialog) return;
       const target = goingTo;
       goingTo = undefined;
       if (target === undefined) {
@@ -220,6 +223,9 @@ export function chromiumWindow(
         await answer(isOurs);
         if (!isOurs) settings?.leave(target);
       }
+    },
+    "Page.javascriptDialogClosed": () => {
+      isInDialog = false;
     },
     "Page.windowOpen": ({ url }: { url: string }) => settings?.leave(url),
     "Inspector.targetCrashed": () => listeners.crashed(),
