@@ -135,6 +135,11 @@ test("a read goes on past a co-writer's edits and a lost clip, and on a phone on
   expect(heard).toEqual([0, 1, 2, 3, 5, 6]);
   expect(JSON.stringify(paragraphsOf(await ada.document(draft))[4]?.tts)).toContain("Now Six.");
 
+  // Having come to its end, it begins again.
+  await button(page, "Play").click();
+  await sees(page, "P.1 - She walks");
+  await button(page, "Pause").click();
+
   await page.setViewportSize({ width: 390, height: 844 });
   await page.locator(".page .paragraph-text", { hasText: "She walks" }).click({ position: { x: 4, y: 6 } });
   await button(page, "Read from here").first().click();
