@@ -48,6 +48,13 @@ export type PathOperation = { readonly p: Path } & (
 /** A removed paragraph as it was, and what had been done to it, up to splits, by a writer who didn't know yet. */
 export type Origin = { readonly paragraph: Paragraph; readonly steps: readonly DocumentOperation[] };
 
+/** Where a writer who didn't know of the removal yet had taken paragraphs that were cut from removed ones. */
+export type Moved = {
+  readonly ids: readonly ParagraphId[];
+  readonly path: OrderPath;
+  readonly after: ParagraphId | null;
+};
+
 /** Where the ids of inserted or removed paragraphs stand: an order path, or a container's own order. */
 type InOrder = {
   readonly path?: OrderPath;
@@ -95,6 +102,7 @@ export type OperationParams = {
     readonly "nil-pid-fix?"?: boolean;
     /** For the writer who learns of the removal late: how some of the paragraphs came to be as they are. */
     readonly origins?: readonly Origin[];
+    readonly moved?: readonly Moved[];
   };
   readonly ":paragraphs/move": {
     readonly "paragraph-ids": readonly ParagraphId[];

@@ -3,7 +3,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation } from "../types";
 import { KnownOrders, type Place, type Rearrangement, runsOf, samePath } from "./known-orders";
-import { withoutOrigin } from "./origins";
+import { keptTogether, withoutOrigin } from "./origins";
 
 type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
 export type ArrangingOperation = Extract<DocumentOperation, readonly [Kind, unknown]>;
@@ -226,8 +226,11 @@ export function transformArrangements(
         : params.paragraphs.map((paragraph) => [paragraph.id, paragraph] as const),
     ),
   );
+  const stepsOfA = operationsFor(before.after(changeB).stepsTo(goal, new Set(changeA.ids)), a, paragraphs);
+  // Where a merge needs the parts apart, they would go back and forth for ever.
+  const mayGather = !undoes && !(b[0] === ":paragraphs/move" && b[1]["restoring?"]);
   return [
-    operationsFor(before.after(changeB).stepsTo(goal, new Set(changeA.ids)), a, paragraphs),
+    a[0] === ":remove-paragraphs-after" && mayGather ? keptTogether(a, stepsOfA) : stepsOfA,
     operationsFor(before.after(changeA).stepsTo(goal, new Set(changeB.ids)), b, paragraphs),
   ];
 }

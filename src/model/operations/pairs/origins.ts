@@ -1,7 +1,9 @@
 import { equal } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { DocumentOperation, Origin } from "../types";
+import { opOrderPath } from "../document-operations";
+import type { DocumentOperation, Moved, Origin } from "../types";
+import type { Place } from "./known-orders";
 import { changedBy, isKind, type Of } from "./pair-basics";
 
 /*
@@ -24,22 +26,40 @@ const withOrigins = ([kind, params]: Removal, origins: readonly Origin[]): Remov
 
 /** The operations as their writer would have made them now. An insertion may be the inverse of such a removal. */
 export const withoutOrigins = (operations: readonly DocumentOperation[]): readonly DocumentOperation[] =>
-  operations.some(([, params]) => "origins" in params)
+  operations.some(([, params]) => "origins" in params || "moved" in params)
     ? operations.map(([kind, params]) => {
-        const { origins: _, ...rest } = params as Removal[1];
-        return [kind, rest] as DocumentOperation; // safe: no other kind has the key
+        const { origins: _, moved: __, ...rest } = params as Removal[1];
+        return [kind, rest] as DocumentOperation; // safe: no other kind has the keys
       })
     : operations;
 
 export const originOf = ([, { origins = [] }]: Removal, id: ParagraphId): Origin | undefined =>
   origins.find((origin) => membersOf(origin).includes(id));
 
+const withMoved = ([kind, params]: Removal, moved: readonly Moved[]): Removal => {
+  const { moved: _, ...rest } = params;
+  const left = moved.filter(({ ids }) => ids.length > 0);
+  return [kind, left.length > 0 ? { ...rest, moved: left } : rest];
+};
+
+/** What is cut from a paragraph that has moved stands behind it. */
+function withTail(removal: Removal, step: DocumentOperation): Removal {
+  const { moved = [] } = removal[1];
+  if (!isKind(step, ":split") || moved.length === 0) return removal;
+  const { "paragraph-id": id, paragraph } = step[1];
+  const ids = (each: Moved) => each.ids.flatMap((other) => (other === id ? [id, paragraph.id] : [other]));
+  return withMoved(
+    removal,
+    moved.map((each) => ({ ...each, ids: ids(each) })),
+  );
+}
+
 /** The removal, which doesn't take the paragraph as it was any more, but as the step has left it. */
 export function withStep(removal: Removal, paragraph: Paragraph, step: DocumentOperation): Removal {
   const known = originOf(removal, paragraph.id);
   const { origins = [] } = removal[1];
   const origin: Origin = known ?? { paragraph, steps: [] };
-  return withOrigins(removal, [
+  return withOrigins(withTail(removal, step), [
     ...origins.filter((each) => each !== known),
     { ...origin, steps: [...origin.steps, step] },
   ]);
@@ -55,7 +75,102 @@ export function withoutOrigin(removal: Removal, ids: readonly ParagraphId[]): Re
   return left.length < origins.length ? withOrigins(removal, left) : removal;
 }
 
-export const originIds = ({ origins = [] }: Removal[1]): readonly ParagraphId[] => origins.flatMap(membersOf);
+const placeOf = ([, params]: Removal): Place => ({
+  path: opOrderPath(params),
+  after: params["after-paragraph-id"] ?? null,
+});
+
+const moveOf = (ids: readonly ParagraphId[], from: Place, to: Place): DocumentOperation => [
+  ":paragraphs/move",
+  {
+    "paragraph-ids": ids,
+    "from-path": from.path,
+    "from-id": from.after,
+    "to-path": to.path,
+    "to-id": to.after,
+  },
+];
+
+/**
+ * What a removal has become for a writer who has taken the parts of a cut paragraph away from each other. They return
+ * first, and go together: apart, none could come back without the words that others bring back as well.
+ */
+export function keptTogether(
+  [kind, params]: Removal,
+  parts: readonly DocumentOperation[],
+): readonly DocumentOperation[] {
+  const { origins = [], moved = [] } = params;
+  // Safe: taking paragraphs out of different places takes several removals, and nothing else.
+  const removals = parts as readonly Removal[];
+  const takes = ([, { paragraphs }]: Removal, ids: readonly (ParagraphId | null)[]) =>
+    paragraphs.some(({ id }) => ids.includes(id));
+  const parted = origins.find(
+    (origin) => removals.filter((removal) => takes(removal, membersOf(origin))).length > 1,
+  );
+  if (!parted) return parts;
+  const home = removals.find((removal) => takes(removal, [parted.paragraph.id])) ?? removals[0]!;
+  const away = removals.filter((removal) => removal !== home);
+  const { path, after } = placeOf(home);
+  const blocks = [home, ...away].map(([, { paragraphs }]) => paragraphs.map(({ id }) => id));
+  const places = away.map((removal, k): Moved => ({ ids: blocks[k + 1]!, ...placeOf(removal) }));
+  const earlier = moved.map((each) => ({
+    ...each,
+    ids: each.ids.filter((id) => !away.some((removal) => takes(removal, [id]))),
+  }));
+  const whole: Removal = [
+    kind,
+    {
+      ...params,
+      path,
+      "after-paragraph-id": after,
+      paragraphs: [home, ...away].flatMap(([, { paragraphs }]) => paragraphs),
+    },
+  ];
+  return [
+    ...places.map((place, k) => moveOf(place.ids, place, { path, after: blocks[k]!.at(-1)! })),
+    withMoved(whole, [
+      ...earlier,
+      ...places.filter((place) => !removals.some((removal) => takes(removal, [place.after]))),
+    ]),
+  ];
+}
+
+/** What takes a paragraph that is back from there to where its writer had moved it. */
+export function returnToPlace(
+  { moved = [] }: Removal[1],
+  id: ParagraphId,
+  from: Place,
+): readonly DocumentOperation[] {
+  const place = moved.find(({ ids }) => ids.includes(id));
+  return place ? [moveOf([id], from, place)] : [];
+}
+
+/** The removal after the paragraph has come back to where it was moved: what stood behind it still does. */
+export const withoutMoved = (removal: Removal, id: ParagraphId): Removal =>
+  withMoved(
+    removal,
+    (removal[1].moved ?? []).flatMap((each) => {
+      const at = each.ids.indexOf(id);
+      if (at < 0) return [each];
+      return [
+        { ...each, ids: each.ids.slice(0, at) },
+        { ...each, ids: each.ids.slice(at + 1), after: id },
+      ];
+    }),
+  );
+
+/** The removal without the places that are gone by now. */
+export const withoutPlaces = (removal: Removal, gone: readonly ParagraphId[]): Removal => {
+  const { moved = [] } = removal[1];
+  const left = moved.filter(({ path, after }) => ![after, path[2]].some((id) => gone.includes(id as string)));
+  return left.length < moved.length ? withMoved(removal, left) : removal;
+};
+
+/** Beside those that the removal takes, the paragraphs that it can't do without as long as they are there. */
+export const originIds = ({ origins = [], moved = [] }: Removal[1]): readonly ParagraphId[] => [
+  ...origins.flatMap(membersOf),
+  ...moved.flatMap(({ path, after }) => [after, path[2]].filter((id) => typeof id === "string")),
+];
 
 /** The paragraphs that the steps have made of the first one, in their order. */
 function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {

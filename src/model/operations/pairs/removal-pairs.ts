@@ -8,7 +8,15 @@ import { applyPathOperation } from "../path-operations";
 import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { originOf, revival, withoutOrigin, withStep } from "./origins";
+import {
+  originOf,
+  returnToPlace,
+  revival,
+  withoutMoved,
+  withoutOrigin,
+  withoutPlaces,
+  withStep,
+} from "./origins";
 import {
   addedParagraphs,
   changedBy,
@@ -55,12 +63,17 @@ export function sparing(
     { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
     { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
   ].filter(({ paragraphs }) => paragraphs.length > 0);
+  const returning = returnToPlace(removal[1], paragraph.id, { path, after });
   return [
-    revival(path, after, paragraph, originOf(removal, paragraph.id)),
-    others.map((part) => {
-      const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
-      return withoutOrigin([removal[0], { ...removal[1], ...part }], idsOf(elsewhere));
-    }),
+    [...revival(path, after, paragraph, originOf(removal, paragraph.id)), ...returning],
+    [
+      ...others.map((part) => {
+        const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
+        const left = withoutMoved([removal[0], { ...removal[1], ...part }], paragraph.id);
+        return withoutOrigin(left, idsOf(elsewhere));
+      }),
+      ...returning,
+    ],
   ];
 }
 
@@ -195,8 +208,12 @@ export function insertionAndOther(
 
 /** The operation with what the other one does to the paragraphs that it may have to bring back. */
 export function withHolder(operation: DocumentOperation, other: DocumentOperation): DocumentOperation {
-  if (isKind(operation, ":remove-paragraphs-after") && operation[1].origins)
-    return withoutOrigin(operation, idsOf(addedParagraphs(other)));
+  if (isKind(operation, ":remove-paragraphs-after") && (operation[1].origins || operation[1].moved)) {
+    const taken = isKind(other, ":paragraphs/move")
+      ? other[1]["paragraph-ids"]
+      : idsOf(removedParagraphs(other));
+    return withoutPlaces(withoutOrigin(operation, idsOf(addedParagraphs(other))), taken);
+  }
   if (!isKind(operation, ":paragraphs/move") || !operation[1].holder) return operation;
   const { holder } = operation[1];
   const containers = ordersOf(other).map((path) => containerOf(path, holder.paragraphs));

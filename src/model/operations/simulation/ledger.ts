@@ -196,25 +196,7 @@ export class Ledger {
       ),
     );
     const restored = new Set(restorings.map(({ writer }) => writer)).size + Math.max(0, ...strays);
-    return Math.max(restored, this.partsOf(letter));
-  }
-
-  /**
-   * Where one removes a paragraph that another cuts, to take a part of it elsewhere, its parts may be kept by those who
-   * write in them, each as its writer had it.
-   */
-  private partsOf(letter: string): number {
-    // Only in a dual dialogue have texts more than one word here, and then whoever shortens one has another wording.
-    const hasWords = this.entries.some(({ exchanged }) => exchanged.length > 0);
-    const parts = this.entries
-      .filter(({ deleted }) => deleted.includes(letter))
-      .map((entry) =>
-        this.crossing(entry).filter(
-          ({ links, shortened }) => links.length > 0 || (hasWords && shortened.length > 0),
-        ),
-      )
-      .map((cuts) => 1 + new Set(cuts.map(({ writer }) => writer)).size);
-    return Math.max(1, ...parts);
+    return Math.max(1, restored);
   }
 
   /** Undoing takes out nobody else's text. */

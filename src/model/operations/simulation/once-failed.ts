@@ -1,5 +1,5 @@
 import { dualWorld } from "./random-duals";
-import type { World } from "./random-edits";
+import { compoundWorld, type World } from "./random-edits";
 
 /**
  * Sessions that once lost or doubled words, or left writers with different texts, and what each of them showed. A world
@@ -33,4 +33,8 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [31603, "the same when the two steps are sent apart"],
   [57054, "joined lines are there twice when two write in both and a third has deleted them"],
   [2058905, "the same in speeches", dualWorld],
+  [7000983, "a part of a deleted paragraph is there twice when one has moved it away and others write in it"],
+  [700118, "the same with paragraphs put between the parts", compoundWorld],
+  [707146, "the same", compoundWorld],
+  [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
