@@ -207,7 +207,7 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
       return window;
     },
     openPage: ({ address, ...bounds }) => newWindow((attached) => quiet(showPage(address, bounds, attached))),
-    dialogs: options.dialogs ?? pageDialogs(dialogWindows(browser, newWindow)),
+    dialogs: options.dialogs ?? pageDialogs(dialogWindows(browser, newWindow, isDark)),
     print: (document) =>
       new Promise((resolve, reject) => {
         newWindow((attached) => {

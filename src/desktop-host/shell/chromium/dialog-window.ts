@@ -14,6 +14,7 @@ const sizeFor = (content: DialogContent | undefined) => ({
 export function dialogWindows(
   browser: Connection,
   newWindow: (take: (attached: Attached) => void) => void,
+  isDark: () => boolean,
 ): OpenDialog {
   /** By session; they hear what is pressed, and nothing when the window is closed. */
   const open = new Map<string, (text?: string) => void>();
@@ -33,7 +34,9 @@ export function dialogWindows(
     const ask = (method: string, params?: object) => browser.ask(method, params, attached!.sessionId);
     const draw = () => {
       if (!content || !attached) return;
-      ask("Runtime.evaluate", { expression: calling(drawDialog, content, BINDING) }).catch(() => {});
+      ask("Runtime.evaluate", { expression: calling(drawDialog, content, BINDING, isDark()) }).catch(
+        () => {},
+      );
     };
     const close = () => {
       isClosed = true;

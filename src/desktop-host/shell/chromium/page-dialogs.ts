@@ -25,14 +25,14 @@ interface DialogWindow {
 export type OpenDialog = (pressed: (what: Pressed | undefined) => void) => DialogWindow;
 
 /** Runs in the dialog's page, so it has to stand alone. */
-export function drawDialog(content: DialogContent, binding: string): void {
+export function drawDialog(content: DialogContent, binding: string, isDark: boolean): void {
   const tell = (what: Pressed) =>
     (window as unknown as Record<string, (text: string) => void>)[binding]!(JSON.stringify(what));
   const make = (name: string, text = "") =>
     Object.assign(document.createElement(name), { textContent: text }) as HTMLElement;
   const style = make(
     "style",
-    `:root { color-scheme: light dark; font: 14px/1.5 system-ui, sans-serif; }
+    `:root { color-scheme: ${isDark ? "dark" : "light"}; font: 14px/1.5 system-ui, sans-serif; }
     body { color: CanvasText; background: Canvas; display: flex; flex-direction: column; gap: 12px; height: 100vh; margin: 0; padding: 16px; box-sizing: border-box; }
     p { margin: 0; white-space: pre-wrap; } input { font: inherit; padding: 6px; }
     ul { flex: 1; overflow: auto; margin: 0; padding: 0; list-style: none; border: 1px solid #8886; }
