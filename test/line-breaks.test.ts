@@ -101,3 +101,38 @@ test("a column of an advert has the lines that the model counts", async () => {
   const [left] = await drawnLines(page);
   expect(left).toEqual(paragraphLines(newParagraph(":advert", { content: { t: text } }), defaultFormat));
 });
+
+test("the caret passes a page break line by line, and keeps its column", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const full = (letter: string) => `${letter.repeat(58)}.`;
+  const text = [full("a"), full("b"), "Short.", full("c"), full("d"), full("e")].join(" ");
+  const above = Array.from({ length: 25 }, () => [":action", "Rain."] as const);
+  const page = await writer.open(`/drafts/${await writer.newDraft([...above, [":action", text]])}`);
+  await page.locator(".is-settled [contenteditable=true]:focus").waitFor();
+  const field = page.locator("[contenteditable=true]:focus", { hasText: "Short." });
+  const before = () =>
+    field.evaluate((box) => {
+      const { focusNode, focusOffset } = getSelection()!;
+      const range = new Range();
+      range.setStart(box, 0);
+      range.setEnd(focusNode!, focusOffset);
+      const text = range.cloneContents();
+      for (const inset of text.querySelectorAll(".no-sel")) inset.remove();
+      return text.textContent!.slice(-3);
+    });
+  const press = async (key: string, times: number) => {
+    const places: string[] = [];
+    for (let step = 0; step < times; step++) {
+      await page.keyboard.press(key);
+      places.push(await before());
+    }
+    return places;
+  };
+  await page.locator(".paragraph-text", { hasText: "Short." }).click({ position: { x: 5, y: 5 } });
+  expect(await field.locator(".inset-page-break").count()).toBe(1);
+  await press("End", 1);
+  expect(await press("ArrowDown", 4)).toEqual(["bb.", "rt.", "cc.", "dd."]);
+  expect(await press("ArrowUp", 3)).toEqual(["cc.", "rt.", "bb."]);
+  await press("Home", 1);
+  expect(await press("ArrowDown", 3)).toEqual(["b. ", "t. ", "c. "]);
+});

@@ -6,6 +6,7 @@ import { NodeSelection } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { FieldProps } from "../field-props";
 import { type KeyDescriptor, keyChord, keyDescriptor } from "../keys/key-descriptor";
+import { moveByLine } from "./move-by-line";
 
 const drunkKeys = new Set([
   "Enter",
@@ -59,6 +60,7 @@ export function handleFieldKey(
   if ((chord === "Backspace" || chord === "Mod-Z") && undoInputRule(state, view.dispatch)) return consumed();
   // Its events have run by now, and a shortcut would act on what they left.
   if (isTakenByHost()) return consumed();
+  if (moveByLine(view, props, chord)) return consumed();
   if (props.onTextChange && Object.hasOwn(historyKeys, chord)) {
     historyKeys[chord]?.(state, view.dispatch);
     return consumed();
