@@ -95,6 +95,13 @@ describe("notes beside a document", () => {
     await expect
       .poll(() => page.locator("#page-container").innerText(), patient)
       .toMatch(/See also\s*\(Harrow, 2020\)/);
+
+    // The first click on a marker offers its footnote, and what is typed next replaces nothing.
+    const marker = page.locator("#page-container [data-reference=footnote]").last();
+    await marker.click();
+    await button(page.locator(".format-bar.is-floating"), "Footnote").waitFor(patient);
+    await page.keyboard.type("!");
+    await expect.poll(() => marker.count()).toBe(1);
   });
 
   test("a Zotero library is connected, cited and imported from", async () => {

@@ -178,6 +178,8 @@ export function pressOnParagraph(
   if (isExtension) dispatch(event(":selection/click", { ...place, "focus-id": id }));
   else dispatch(event(":selection/start", { ...place, "anchor-id": id, unit, "in-editor?": isInEditor }));
 
+  const marker = target.closest<HTMLElement>('[data-reference="footnote"]');
+  const { top, bottom, left, right } = (marker ?? target).getBoundingClientRect();
   const click = (release: MouseEvent) => {
     const hasModifier = isApple(navigator) ? release.metaKey : release.ctrlKey;
     dispatch(
@@ -188,6 +190,16 @@ export function pressOnParagraph(
         "mod?": hasModifier,
       }),
     );
+    // In an editor the click would select the marker, and the next letter replace it.
+    if (marker && !hasModifier)
+      dispatch(
+        event(":text-format-menu/show", {
+          ...place,
+          "paragraph-id": id,
+          footnote: marker.dataset["target"],
+          "selection-pos": { top, bottom, left, right },
+        }),
+      );
   };
   const onClick = isInEditor || isExtension || unit ? undefined : click;
   followDrag(dispatch, press, { at, path, scroller, isInEditor, onClick });

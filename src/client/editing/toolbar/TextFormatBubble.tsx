@@ -131,7 +131,8 @@ function OpenBubble() {
     }
     if (!editsLink && tfm?.["paragraph-link"]) return <ParagraphLinkMenu id={tfm["paragraph-link"]} />;
     if (!editsLink && tfm?.link) return <LinkPreview link={tfm.link} />;
-    if (tfm?.footnote) return <FootnoteMenu id={tfm.footnote} />;
+    // A reviewer reads it at its marker.
+    if (tfm?.footnote && !isReview) return <FootnoteMenu id={tfm.footnote} />;
     return hasTools && (showsMarks ? <MarksMenu /> : <MainRow />);
   };
   const shown = content();
