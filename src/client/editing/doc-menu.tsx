@@ -10,7 +10,7 @@ handle(":doc-menu/apply-template-prompt", ({ state, text }) => {
       <div>
         <p>🚨 {text("templates/sure", "Are you sure you want to apply a template?")}</p>
         <p>{text("templates/this-will", "This will:")}</p>
-        <ul>
+        <ul className="bullets">
           <li>{text("templates/overwrites", "Overwrite existing formatting")}</li>
           <li>
             {text("templates/only-format", "Only import formatting of that template (no beats/outline)")}

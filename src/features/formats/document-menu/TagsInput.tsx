@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import type { ScriptId } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { ColorPill } from "@client/ui/displays/Pill";
-import { type KeyboardEvent, useState } from "react";
+import { type FocusEvent, type KeyboardEvent, useState } from "react";
 
 type Props = { readonly id: string; readonly scriptId: ScriptId; readonly tags: readonly string[] };
 
@@ -31,8 +31,11 @@ export function TagsInput({ id, scriptId, tags }: Props) {
     if (tag === marked) dispatch(event(":scripts/remove-tag", { "script-id": scriptId, tag }));
     setMarked(tag === marked ? undefined : tag);
   }
+  const leave = ({ currentTarget, relatedTarget }: FocusEvent) =>
+    currentTarget.contains(relatedTarget as Node | null) || setActive(false);
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears that the focus has left the field
+    <div onBlur={leave}>
       <input
         id={id}
         className="field"
@@ -46,7 +49,13 @@ export function TagsInput({ id, scriptId, tags }: Props) {
       {isActive && suggestions.length > 0 && (
         <div className="tag-suggestions">
           {suggestions.map((tag) => (
-            <button key={tag} type="button" onClick={() => add(tag)}>
+            // The field keeps the focus, and so the suggestions stay until the click.
+            <button
+              key={tag}
+              type="button"
+              onMouseDown={(press) => press.preventDefault()}
+              onClick={() => add(tag)}
+            >
               {tag}
             </button>
           ))}
@@ -66,6 +75,6 @@ export function TagsInput({ id, scriptId, tags }: Props) {
           </ColorPill>
         ))}
       </div>
-    </>
+    </div>
   );
 }

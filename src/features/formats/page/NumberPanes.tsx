@@ -93,6 +93,7 @@ const MOST_DIGITS = 5;
 function SceneNumberSettings() {
   const { text } = useApp();
   const { format, disabled, change } = useFormat();
+  const hasNumbers = useQuery(":formats/number-counts", "scene-number").assigned > 0;
   const scene = lookup(format.elements, ":scene") ?? {};
   const write = (path: readonly Keyword[], value: unknown) =>
     change([[":elements", ":scene", ...path], value]);
@@ -151,6 +152,14 @@ function SceneNumberSettings() {
           onCommit={pad}
         />
       </SettingRow>
+      {hasNumbers && (
+        <p className="f7 muted lh-copy">
+          {text(
+            "format/numbers-keep-form",
+            "Prefix and zero-padding apply to numbers assigned from now on. Clear and assign the scene numbers again to change the others.",
+          )}
+        </p>
+      )}
     </>
   );
 }
