@@ -41,9 +41,6 @@ function NoBoard() {
 function Workspace({ boardId }: { readonly boardId: ParagraphId | undefined }) {
   const mode = useQuery(":schedule/mode");
   const mayWrite = useMayWrite();
-  // Sheets and resources are there as soon as a script is published.
-  const isOfScripts = mode === ":sheet" || mode === ":resource";
-  if (!boardId && !isOfScripts) return <NoBoard />;
   if (boardId && mode === ":unscheduled") return <Inbox boardId={boardId} isAlone />;
   return (
     <>
@@ -66,15 +63,18 @@ function DragHelpers() {
 
 export function ScheduleView() {
   const boardId = useQuery(":schedule/board-id");
+  const mode = useQuery(":schedule/mode");
   if (!useQuery(":schedule/rendered?"))
     return (
       <div className="schedule-empty">
         <LoadingDots center />
       </div>
     );
+  // Sheets and resources are there as soon as a script is published.
+  if (!boardId && mode !== ":sheet" && mode !== ":resource") return <NoBoard />;
   return (
     <div className="schedule-view">
-      {boardId && <ScheduleToolbar boardId={boardId} />}
+      <ScheduleToolbar boardId={boardId} />
       <div className="schedule-workspace">
         <Workspace boardId={boardId} />
       </div>

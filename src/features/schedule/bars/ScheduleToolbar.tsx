@@ -259,7 +259,7 @@ function Controls({ boardId }: OfBoard) {
   );
 }
 
-export function ScheduleToolbar({ boardId }: OfBoard) {
+export function ScheduleToolbar({ boardId }: { readonly boardId: ParagraphId | undefined }) {
   const { text } = useApp();
   const { mode, "script-id": scriptId, "entry-id": entryId } = useQuery(":schedule/active-view");
   const naming = useQuery(":schedule/naming");
@@ -281,10 +281,10 @@ export function ScheduleToolbar({ boardId }: OfBoard) {
           hasRightPin && "has-right-pin",
         )}
       >
-        {isNarrow ? <NarrowPanels /> : <Step>{boardName(text, board)}</Step>}
+        {isNarrow ? <NarrowPanels /> : board && <Step>{boardName(text, board)}</Step>}
         {naming ? <NameInput name={naming["edit-name"]} /> : <TitleArea />}
         <span className="ml-auto" />
-        {!naming && <Controls boardId={boardId} />}
+        {!naming && boardId && <Controls boardId={boardId} />}
       </div>
       {scriptId && entryId && <VersionRow scriptId={scriptId} entryId={entryId} />}
       {mode !== ":unscheduled" && <FilterBar kind={mode} />}
