@@ -227,10 +227,8 @@ export function transformArrangements(
     ),
   );
   const stepsOfA = operationsFor(before.after(changeB).stepsTo(goal, new Set(changeA.ids)), a, paragraphs);
-  // Where a merge needs the parts apart, they would go back and forth for ever.
-  const mayGather = !undoes && !(b[0] === ":paragraphs/move" && b[1]["restoring?"]);
   return [
-    a[0] === ":remove-paragraphs-after" && mayGather ? keptTogether(a, stepsOfA) : stepsOfA,
+    a[0] === ":remove-paragraphs-after" && !undoes ? keptTogether(a, stepsOfA) : stepsOfA,
     operationsFor(before.after(changeA).stepsTo(goal, new Set(changeB.ids)), b, paragraphs),
   ];
 }

@@ -80,9 +80,15 @@ const placeOf = ([, params]: Removal): Place => ({
   after: params["after-paragraph-id"] ?? null,
 });
 
-const moveOf = (ids: readonly ParagraphId[], from: Place, to: Place): DocumentOperation => [
+const moveOf = (
+  ids: readonly ParagraphId[],
+  from: Place,
+  to: Place,
+  flags?: { readonly "restoring?": true },
+): DocumentOperation => [
   ":paragraphs/move",
   {
+    ...flags,
     "paragraph-ids": ids,
     "from-path": from.path,
     "from-id": from.after,
@@ -127,7 +133,9 @@ export function keptTogether(
     },
   ];
   return [
-    ...places.map((place, k) => moveOf(place.ids, place, { path, after: blocks[k]!.at(-1)! })),
+    ...places.map((place, k) =>
+      moveOf(place.ids, place, { path, after: blocks[k]!.at(-1)! }, { "restoring?": true }),
+    ),
     withMoved(whole, [
       ...earlier,
       ...places.filter((place) => !removals.some((removal) => takes(removal, [place.after]))),

@@ -36,5 +36,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [7000983, "a part of a deleted paragraph is there twice when one has moved it away and others write in it"],
   [700118, "the same with paragraphs put between the parts", compoundWorld],
   [707146, "the same", compoundWorld],
+  [40007863, "the same when the part is joined to another paragraph", dualWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
