@@ -81,6 +81,7 @@ import "./statuses/script-status";
 import "./statuses/table-actions";
 import "./help/pages";
 import "./help/videos";
+import "./storage/packing";
 import "./support/reports";
 import "./support/requests";
 import "./support/usage";

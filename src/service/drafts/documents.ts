@@ -7,7 +7,8 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { encodeInTurns, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
-import type { Change, Store } from "@service/storage/store";
+import type { Change } from "@service/storage/change-log";
+import type { Store } from "@service/storage/store";
 
 const compress = promisify(gzip);
 

@@ -1,7 +1,9 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { decode, encode, equal, InvariantError, type Keyword, lookup } from "@model/data";
+import { log } from "@service/log";
 import Database from "libsql";
+import { CHANGES_SCHEMA, openChangeLog } from "./change-log";
 
 /**
  * Every kind of record that the service keeps, by its id. The folder that owns a kind declares it and
@@ -36,16 +38,6 @@ export function recordKind<Kind extends RecordKind>(
 /** Hears of a record before it is written; what is missing is new, or is being removed. */
 type AccessListener = (kind: RecordKind, before: unknown, after: unknown) => void;
 
-/** One accepted step in the life of a draft. */
-export type Change = {
-  readonly "change-id": number;
-  readonly "envelope-id": string | null;
-  readonly account: string | null;
-  readonly "inserted-at": Date;
-  /** Transit text of the operations as they were applied. */
-  readonly ops: string;
-};
-
 type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
 
 export class DataFolderInUseError extends Error {}
@@ -59,37 +51,20 @@ CREATE TABLE IF NOT EXISTS record_fields (
   kind TEXT NOT NULL, field TEXT NOT NULL, value TEXT NOT NULL, id TEXT NOT NULL,
   PRIMARY KEY (kind, field, value, id)
 ) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS changes (
-  draft_id TEXT NOT NULL, change_id INTEGER NOT NULL, envelope_id TEXT, account_id TEXT,
-  inserted_at INTEGER NOT NULL, ops TEXT NOT NULL, PRIMARY KEY (draft_id, change_id)
-) WITHOUT ROWID;
-CREATE UNIQUE INDEX IF NOT EXISTS changes_by_envelope ON changes (draft_id, envelope_id);
-CREATE TABLE IF NOT EXISTS documents (
+${CHANGES_SCHEMA}CREATE TABLE IF NOT EXISTS documents (
   draft_id TEXT NOT NULL, change_id INTEGER NOT NULL, document BLOB NOT NULL, PRIMARY KEY (draft_id, change_id)
 );
 `;
-
-type ChangeRow = {
-  change_id: number;
-  envelope_id: string | null;
-  account_id: string | null;
-  inserted_at: number;
-  ops: string;
-};
-
-const changeOf = (row: ChangeRow): Change => ({
-  "change-id": row.change_id,
-  "envelope-id": row.envelope_id,
-  account: row.account_id,
-  "inserted-at": new Date(row.inserted_at),
-  ops: row.ops,
-});
 
 type FieldRow = readonly [kind: RecordKind | Keyword, id: string, field: string, text: string];
 
 /** Records that stay in memory as values, and the length of their texts, which take several times as much. */
 const MOST_DECODED = 20_000;
 const MOST_DECODED_LENGTH = 50_000_000;
+
+/** Of 4 KB each. To give them back takes some 3 ms. */
+const PAGES_AT_ONCE = 64;
+const MOST_PAGES_TO_REWRITE = 50_000;
 
 /** Gets the record as it was; nothing where there was none. */
 type WriteHandler = (kind: RecordKind, id: string, before: unknown) => void;
@@ -106,6 +81,8 @@ export function openStore(dataDir: string) {
   try {
     // The orders of changes are kept in this process, so no other one may write.
     db.exec("PRAGMA locking_mode=EXCLUSIVE");
+    // Only a new database takes this; see `giveRoomBack`.
+    db.exec("PRAGMA auto_vacuum=INCREMENTAL");
     db.exec("PRAGMA journal_mode=WAL");
     db.exec("PRAGMA synchronous=FULL");
     // People copy the folder while the service runs. The copy is sound as long as this file isn't written meanwhile
@@ -331,8 +308,19 @@ export function openStore(dataDir: string) {
     });
   }
 
+  const pragma = (name: string): number => one<Record<string, number>>(`PRAGMA ${name}`)![name]!;
+
+  // An older database can give room back only after it was written anew, which takes 6 ms for each MB that stays.
+  const pagesInUse = pragma("page_count") - pragma("freelist_count");
+  if (pragma("auto_vacuum") === 0 && pagesInUse < Math.min(pragma("freelist_count"), MOST_PAGES_TO_REWRITE))
+    try {
+      db.exec("PRAGMA auto_vacuum=INCREMENTAL; VACUUM");
+    } catch (error) {
+      log.error("The database could not be made smaller; the next start tries again", error);
+    }
+
   let isClosed = false;
-  const columns = "change_id, envelope_id, account_id, inserted_at, ops";
+  const changes = openChangeLog({ one, all, run, transaction });
   return {
     transaction,
     changingAccess,
@@ -350,82 +338,7 @@ export function openStore(dataDir: string) {
     removeAll,
     /** Short notes of the service about its own folder. */
     meta,
-    changes: {
-      append(draftId: string, change: Change): void {
-        run(
-          `INSERT INTO changes (draft_id, ${columns}) VALUES (?, ?, ?, ?, ?, ?)`,
-          draftId,
-          change["change-id"],
-          change["envelope-id"],
-          change.account,
-          change["inserted-at"].getTime(),
-          change.ops,
-        );
-      },
-      /** The last change of a draft, without what it did. */
-      last(draftId: string): Pick<Change, "change-id" | "inserted-at"> | undefined {
-        const row = one<Pick<ChangeRow, "change_id" | "inserted_at">>(
-          "SELECT change_id, inserted_at FROM changes WHERE draft_id = ? ORDER BY change_id DESC LIMIT 1",
-          draftId,
-        );
-        return row && { "change-id": row.change_id, "inserted-at": new Date(row.inserted_at) };
-      },
-      /** When somebody other than this account last changed the draft. */
-      lastTimeWithout(draftId: string, accountId: string): Date | undefined {
-        const row = one<Pick<ChangeRow, "inserted_at">>(
-          "SELECT inserted_at FROM changes WHERE draft_id = ? AND account_id IS NOT ? ORDER BY change_id DESC LIMIT 1",
-          draftId,
-          accountId,
-        );
-        return row && new Date(row.inserted_at);
-      },
-      firstId: (draftId: string): number | undefined =>
-        one<{ change_id: number }>(
-          "SELECT change_id FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT 1",
-          draftId,
-        )?.change_id,
-      /** The last one before a moment. It looks back from the newest, so it is quick for recent days. */
-      lastIdBefore: (draftId: string, time: Date): number | undefined =>
-        one<{ change_id: number }>(
-          "SELECT change_id FROM changes WHERE draft_id = ? AND inserted_at < ? ORDER BY change_id DESC LIMIT 1",
-          draftId,
-          time.getTime(),
-        )?.change_id,
-      /** Those after the first id, up to and with the last. */
-      between: (draftId: string, after: number, last: number): Change[] =>
-        all<ChangeRow>(
-          `SELECT ${columns} FROM changes WHERE draft_id = ? AND change_id > ? AND change_id <= ? ORDER BY change_id`,
-          draftId,
-          after,
-          last,
-        ).map(changeOf),
-      /** Those among them whose operations hold the id somewhere. */
-      mentioning: (draftId: string, id: string, after: number, last: number): Change[] =>
-        all<ChangeRow>(
-          `SELECT ${columns} FROM changes WHERE draft_id = ? AND change_id > ? AND change_id <= ? AND instr(ops, ?) > 0 ORDER BY change_id`,
-          draftId,
-          after,
-          last,
-          id,
-        ).map(changeOf),
-      /** Gives the operations of the removed ones. */
-      removeOldest(draftId: string, most: number): string[] {
-        const rows = all<Pick<ChangeRow, "change_id" | "ops">>(
-          "SELECT change_id, ops FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT ?",
-          draftId,
-          most,
-        );
-        const last = rows.at(-1);
-        if (last) run("DELETE FROM changes WHERE draft_id = ? AND change_id <= ?", draftId, last.change_id);
-        return rows.map(({ ops }) => ops);
-      },
-      idOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>
-        one<{ change_id: number }>(
-          "SELECT change_id FROM changes WHERE draft_id = ? AND envelope_id = ?",
-          draftId,
-          envelopeId,
-        )?.change_id,
-    },
+    changes,
     documents: {
       /** Gives the first of them, if there is any: whatever a later one has more has come by a change. */
       removeAll(draftId: string): Buffer[] {
@@ -461,17 +374,20 @@ export function openStore(dataDir: string) {
           "SELECT kind, id, value FROM records WHERE (kind, id) > (?, ?) ORDER BY kind, id LIMIT 200",
           ...last,
         ),
-      changes: (last: readonly [draftId: string, changeId: number]) =>
-        all<{ draft_id: string; change_id: number; ops: string }>(
-          "SELECT draft_id, change_id, ops FROM changes WHERE (draft_id, change_id) > (?, ?) ORDER BY draft_id, change_id LIMIT 1000",
-          ...last,
-        ),
+      changes: changes.everything,
       /** That of the next draft. */
       firstDocument: (draftId: string) =>
         one<{ draft_id: string; document: Buffer }>(
           "SELECT draft_id, document FROM documents WHERE draft_id > ? ORDER BY draft_id, change_id LIMIT 1",
           draftId,
         ),
+    },
+    /** Makes the file smaller by a part of what was deleted. False once that is little: new rows take its place. */
+    giveRoomBack(): boolean {
+      const free = pragma("freelist_count");
+      if (free < pragma("page_count") / 20) return false;
+      db.exec(`PRAGMA incremental_vacuum(${PAGES_AT_ONCE})`);
+      return pragma("freelist_count") < free;
     },
     /** For work that goes on in steps. */
     isClosed: (): boolean => isClosed,

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
+import { inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { removeFile } from "./files";
@@ -58,11 +59,11 @@ async function* allTexts({ store: { everything }, settings }: Service): AsyncGen
     await othersTurn();
   }
   for (let last: ChangeKey = ["", 0]; ; ) {
-    const changes = everything.changes(last);
-    for (const { ops } of changes) yield ops;
-    const end = changes.at(-1);
+    const rows = everything.changes(last);
+    for await (const { texts } of inTurns(rows)) yield* texts();
+    const end = rows.at(-1);
     if (!end) break;
-    last = [end.draft_id, end.change_id];
+    last = end.key;
     await othersTurn();
   }
   // Whatever a later document has more has come by a change.

@@ -1,0 +1,257 @@
+import { createHash } from "node:crypto";
+import { openBlock } from "./change-block";
+
+/** One accepted step in the life of a draft. */
+export type Change = {
+  readonly "change-id": number;
+  readonly "envelope-id": string | null;
+  readonly account: string | null;
+  readonly "inserted-at": Date;
+  /** Transit text of the operations as they were applied. */
+  readonly ops: string;
+};
+
+/**
+ * A row is a change, or a block of old ones, whose `ops` are no text (`change-block.ts`). A block stands at the id of
+ * its last change, with the time of its earliest and the account that made all of them, if it was one. Those after a
+ * block are younger than all in it, and the newest change of a draft is never in one.
+ */
+export const CHANGES_SCHEMA = `
+CREATE TABLE IF NOT EXISTS changes (
+  draft_id TEXT NOT NULL, change_id INTEGER NOT NULL, envelope_id TEXT, account_id TEXT,
+  inserted_at INTEGER NOT NULL, ops TEXT NOT NULL, PRIMARY KEY (draft_id, change_id)
+) WITHOUT ROWID;
+CREATE UNIQUE INDEX IF NOT EXISTS changes_by_envelope ON changes (draft_id, envelope_id);
+CREATE TABLE IF NOT EXISTS packed_envelopes (
+  mark INTEGER NOT NULL, change_id INTEGER NOT NULL, PRIMARY KEY (mark, change_id)
+) WITHOUT ROWID;
+`;
+
+type ChangeRow = {
+  readonly change_id: number;
+  readonly envelope_id: string | null;
+  readonly account_id: string | null;
+  readonly inserted_at: number;
+  readonly ops: string | Buffer;
+};
+
+const columns = "change_id, envelope_id, account_id, inserted_at, ops";
+/** Leaves out what a single change did, which may be long. */
+const withoutOps = columns.replace("ops", "iif(typeof(ops) = 'blob', ops, '') AS ops");
+
+const changeOf = (row: ChangeRow, ops: string): Change => ({
+  "change-id": row.change_id,
+  "envelope-id": row.envelope_id,
+  account: row.account_id,
+  "inserted-at": new Date(row.inserted_at),
+  ops,
+});
+
+/**
+ * Tells in 47 bits where a packed envelope may be; its block tells whether it is. The marks of one draft lie together,
+ * so that few pages change at once.
+ */
+function marksOf(draftId: string): (envelopeId: string) => number {
+  const hash = (text: string) => createHash("sha256").update(text).digest();
+  const start = (hash(draftId).readUInt16LE() >>> 1) * 2 ** 32;
+  return (envelopeId) => start + hash(envelopeId).readUInt32LE();
+}
+
+type Database = {
+  one<Row>(text: string, ...values: unknown[]): Row | undefined;
+  all<Row>(text: string, ...values: unknown[]): Row[];
+  run(text: string, ...values: unknown[]): unknown;
+  transaction<Result>(work: () => Result): Result;
+};
+
+export function openChangeLog({ one, all, run, transaction }: Database) {
+  let lastRead: { readonly stored: Buffer; readonly block: ReturnType<typeof openBlock> } | undefined;
+
+  /** Whoever reads a log in steps meets the same block several times. */
+  function blockOf(given: Buffer) {
+    const stored = Buffer.from(given);
+    if (!lastRead?.stored.equals(stored)) lastRead = { stored, block: openBlock(stored) };
+    return lastRead.block;
+  }
+
+  const changesIn = (row: ChangeRow): readonly Change[] =>
+    typeof row.ops === "string" ? [changeOf(row, row.ops)] : blockOf(row.ops).changes();
+
+  /** Those after the first id, up to and with the last, whose operations hold the text. */
+  function mentioning(draftId: string, text: string, after: number, last: number): Change[] {
+    const rows = all<ChangeRow>(
+      `SELECT ${columns} FROM changes WHERE draft_id = ? AND change_id > ? AND change_id <= ifnull(
+        (SELECT change_id FROM changes WHERE draft_id = ? AND change_id >= ? ORDER BY change_id LIMIT 1), ?
+      ) AND (typeof(ops) = 'blob' OR instr(ops, ?) > 0) ORDER BY change_id`,
+      draftId,
+      after,
+      draftId,
+      last,
+      last,
+      text,
+    );
+    return rows.flatMap((row) => {
+      if (typeof row.ops !== "string" && !blockOf(row.ops).mayHold(text)) return [];
+      return changesIn(row).filter(
+        ({ "change-id": id, ops }) => id > after && id <= last && ops.includes(text),
+      );
+    });
+  }
+
+  function marked(
+    draftId: string,
+    changes: readonly Change[],
+  ): (readonly [mark: number, changeId: number])[] {
+    const markOf = marksOf(draftId);
+    return changes
+      .flatMap(({ "envelope-id": envelopeId, "change-id": id }) =>
+        envelopeId === null ? [] : [[markOf(envelopeId), id] as const],
+      )
+      .sort(([a], [b]) => a - b);
+  }
+
+  return {
+    append(draftId: string, change: Change): void {
+      run(
+        `INSERT INTO changes (draft_id, ${columns}) VALUES (?, ?, ?, ?, ?, ?)`,
+        draftId,
+        change["change-id"],
+        change["envelope-id"],
+        change.account,
+        change["inserted-at"].getTime(),
+        change.ops,
+      );
+    },
+    /** The last change of a draft, without what it did. */
+    last(draftId: string): Pick<Change, "change-id" | "inserted-at"> | undefined {
+      const row = one<Pick<ChangeRow, "change_id" | "inserted_at">>(
+        "SELECT change_id, inserted_at FROM changes WHERE draft_id = ? ORDER BY change_id DESC LIMIT 1",
+        draftId,
+      );
+      return row && { "change-id": row.change_id, "inserted-at": new Date(row.inserted_at) };
+    },
+    /** When somebody other than this account last changed the draft. */
+    lastTimeWithout(draftId: string, accountId: string): Date | undefined {
+      const row = one<ChangeRow>(
+        `SELECT ${withoutOps} FROM changes WHERE draft_id = ? AND account_id IS NOT ? ORDER BY change_id DESC LIMIT 1`,
+        draftId,
+        accountId,
+      );
+      return row && changesIn(row).findLast(({ account }) => account !== accountId)?.["inserted-at"];
+    },
+    firstId(draftId: string): number | undefined {
+      const row = one<ChangeRow>(
+        `SELECT ${withoutOps} FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT 1`,
+        draftId,
+      );
+      return row && changesIn(row)[0]!["change-id"];
+    },
+    /** The last one before a moment. It looks back from the newest, so it is quick for recent days. */
+    lastIdBefore(draftId: string, time: Date): number | undefined {
+      const row = one<ChangeRow>(
+        `SELECT ${withoutOps} FROM changes WHERE draft_id = ? AND inserted_at < ? ORDER BY change_id DESC LIMIT 1`,
+        draftId,
+        time.getTime(),
+      );
+      return row && changesIn(row).findLast((change) => change["inserted-at"] < time)?.["change-id"];
+    },
+    /** Those after the first id, up to and with the last. */
+    between: (draftId: string, after: number, last: number): Change[] => mentioning(draftId, "", after, last),
+    mentioning,
+    /** Gives the operations of the removed ones: so many at most, or those of one block. */
+    removeOldest(draftId: string, most: number): string[] {
+      const rows = all<Pick<ChangeRow, "change_id"> & { readonly type: string }>(
+        "SELECT change_id, typeof(ops) AS type FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT ?",
+        draftId,
+        most,
+      );
+      const block = rows.findIndex(({ type }) => type === "blob");
+      const last = rows.at(block < 0 ? -1 : Math.max(0, block - 1))?.change_id;
+      if (last === undefined) return [];
+      return transaction(() => {
+        const removed = mentioning(draftId, "", -1, last);
+        if (block === 0)
+          for (const mark of marked(draftId, removed))
+            run("DELETE FROM packed_envelopes WHERE mark = ? AND change_id = ?", ...mark);
+        run("DELETE FROM changes WHERE draft_id = ? AND change_id <= ?", draftId, last);
+        return removed.map(({ ops }) => ops);
+      });
+    },
+    idOfEnvelope(draftId: string, envelopeId: string): number | undefined {
+      const row = one<{ change_id: number }>(
+        "SELECT change_id FROM changes WHERE draft_id = ? AND envelope_id = ?",
+        draftId,
+        envelopeId,
+      );
+      if (row) return row.change_id;
+      const places = all<{ change_id: number }>(
+        "SELECT change_id FROM packed_envelopes WHERE mark = ?",
+        marksOf(draftId)(envelopeId),
+      );
+      return places
+        .flatMap(({ change_id: id }) => mentioning(draftId, "", id - 1, id))
+        .find((change) => change["envelope-id"] === envelopeId)?.["change-id"];
+    },
+    /** The next draft in the order of the ids. */
+    draftAfter: (draftId: string): string | undefined =>
+      one<{ draft_id: string }>(
+        "SELECT draft_id FROM changes WHERE draft_id > ? ORDER BY draft_id LIMIT 1",
+        draftId,
+      )?.draft_id,
+    /** The oldest changes that are in no block yet, but for the newest of all. The last may go beyond the bytes. */
+    loose(draftId: string, most: number, bytesWanted: number): readonly Change[] {
+      const rows = all<{ change_id: number; bytes: number }>(
+        `SELECT change_id, octet_length(ops) AS bytes FROM changes WHERE draft_id = ? AND change_id >= (
+          SELECT change_id FROM changes WHERE draft_id = ? AND typeof(ops) = 'text' ORDER BY change_id LIMIT 1
+        ) AND change_id < (SELECT max(change_id) FROM changes WHERE draft_id = ?) ORDER BY change_id LIMIT ?`,
+        draftId,
+        draftId,
+        draftId,
+        most,
+      );
+      let bytes = 0;
+      const enough = rows.find((row) => {
+        bytes += row.bytes;
+        return bytes >= bytesWanted;
+      });
+      const last = enough ?? rows.at(-1);
+      return last ? mentioning(draftId, "", rows[0]!.change_id - 1, last.change_id) : [];
+    },
+    /** Puts a block in the place of the changes that it holds, unless they have been removed meanwhile. */
+    replace(draftId: string, changes: readonly Change[], block: Buffer): void {
+      const [first, last] = [changes[0]!["change-id"], changes.at(-1)!["change-id"]];
+      const accounts = new Set(changes.map(({ account }) => account));
+      const marks = marked(draftId, changes);
+      transaction(() => {
+        const range = "draft_id = ? AND change_id >= ? AND change_id <= ?";
+        const there = one<{ count: number }>(
+          `SELECT count(*) AS count FROM changes WHERE ${range} AND typeof(ops) = 'text'`,
+          draftId,
+          first,
+          last,
+        );
+        if (there?.count !== changes.length) return;
+        run(`DELETE FROM changes WHERE ${range}`, draftId, first, last);
+        run(
+          `INSERT INTO changes (draft_id, ${columns}) VALUES (?, ?, NULL, ?, ?, ?)`,
+          draftId,
+          last,
+          accounts.size === 1 ? changes[0]!.account : null,
+          Math.min(...changes.map((change) => change["inserted-at"].getTime())),
+          block,
+        );
+        for (const mark of marks)
+          run("INSERT OR IGNORE INTO packed_envelopes (mark, change_id) VALUES (?, ?)", ...mark);
+      });
+    },
+    /** The rows of all drafts in parts: each call goes on behind the last key. `texts` gives what a row holds. */
+    everything: (last: readonly [draftId: string, changeId: number]) =>
+      all<ChangeRow & { readonly draft_id: string }>(
+        `SELECT draft_id, ${columns} FROM changes WHERE (draft_id, change_id) > (?, ?) ORDER BY draft_id, change_id LIMIT 100`,
+        ...last,
+      ).map((row) => ({
+        key: [row.draft_id, row.change_id] as const,
+        texts: () => changesIn(row).map(({ ops }) => ops),
+      })),
+  };
+}
