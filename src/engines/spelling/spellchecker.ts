@@ -4,6 +4,7 @@ import {
   isOneWord,
   isOtherLanguage,
   learnedForms,
+  withoutAccents,
   withStraightApostrophes,
   wordRanges,
 } from "@model/spelling/words";
@@ -147,10 +148,12 @@ export class Spellchecker {
   }
 
   private check({ id, t: text }: CheckedText): Verdict | undefined {
-    const dictionary = this.loaded?.dictionary;
-    if (!dictionary) return undefined;
+    if (!this.loaded) return undefined;
+    const { dictionary, locale } = this.loaded;
+    const isRight = (word: string) =>
+      dictionary.spell(word) || (locale.startsWith("en") && dictionary.spell(withoutAccents(word)));
     const words = wordRanges(text);
-    const ranges = words.filter((range) => !dictionary.spell(withStraightApostrophes(text.slice(...range))));
+    const ranges = words.filter((range) => !isRight(withStraightApostrophes(text.slice(...range))));
     return { id, ranges, "other-language?": isOtherLanguage(words.length, ranges.length) };
   }
 

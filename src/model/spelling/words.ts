@@ -22,6 +22,9 @@ export function isOneWord(text: string): boolean {
 /** Dictionaries know only the straight one. */
 export const withStraightApostrophes = (word: string): string => word.replace(/[’‘]/g, "'");
 
+/** English may write "café" and "naïve" either way, and its dictionaries know one of them. */
+export const withoutAccents = (word: string): string => word.normalize("NFD").replace(/\p{M}/gu, "");
+
 /** Who learns a name learns its possessive, and the other way round. */
 export function learnedForms(word: string): readonly [stem: string, possessive: string] {
   const stem = withStraightApostrophes(word).replace(/'s$/i, "");
