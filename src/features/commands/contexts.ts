@@ -3,6 +3,7 @@ import { isTrackingChanges, isUiToggled, uiSetting } from "@client/core/state/ac
 import { isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { isFloating } from "@client/shell/layout/layout-state";
 import { isAiEnabled } from "@features/ai/enabled";
 import { mayComment } from "@features/comments/state";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
@@ -33,7 +34,7 @@ const sidebarTab =
   ({ edit }) =>
     [edit?.sidebar, edit?.["sidebar-right"]].some(
       // A pinned sidebar goes on showing its last tab when the pointer has left it.
-      (sidebar) => (sidebar?.tab ?? (!sidebar?.["unpinned?"] && sidebar?.["last-tab"])) === tab,
+      (sidebar) => (sidebar?.tab ?? (!isFloating(sidebar) && sidebar?.["last-tab"])) === tab,
     );
 
 const typingIn =

@@ -5,12 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import {
-  isChannelConnected,
-  isDocumentFlavour,
-  isNarrowWindow,
-  windowDimensions,
-} from "@client/core/state/accessors";
+import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { docInfosOf } from "@client/editing/doc-infos";
@@ -60,8 +55,6 @@ function settingsOfFormat(state: State, scriptId: string): readonly AppEvent[] {
     .map(([p, v]) => event(":settings/set", { p, v }));
 }
 
-const NARROW = 1024;
-
 /** A copy from this device knows neither its collaborators nor what has become of its script. */
 export function missingRecords(state: State): readonly AppEvent[] {
   const { id, "script-id": scriptId } = state.edit?.draft ?? {};
@@ -88,9 +81,6 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     ...missingRecords(state),
     event(":sync/send-left-work", { topic }),
     isOnline ? event(":rejoin") : { event: storeOffline, "delay-ms": 9000 },
-    ...((windowDimensions(state)?.[0] ?? Number.POSITIVE_INFINITY) <= NARROW
-      ? [event(":sidebar-right/toggle-pin", { "close?": true })]
-      : []),
     ...settingsOfFormat(state, scriptId!),
     event(":drafts/initial-view"),
     ...eventList(automaticTour(state)),

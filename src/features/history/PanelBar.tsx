@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isFloating } from "@client/shell/layout/layout-state";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
 import type { ReactNode } from "react";
@@ -7,7 +8,7 @@ import type { ReactNode } from "react";
 export function PanelBar({ children }: { readonly children: ReactNode }) {
   const { text } = useApp();
   const isNarrow = useQuery(":window/narrow?");
-  const isBesidePin = useQuery(":sidebar-right")?.["unpinned?"] && !isNarrow;
+  const isBesidePin = isFloating(useQuery(":sidebar-right")) && !isNarrow;
   return (
     <header className={classes("paragraph-panel-bar", isBesidePin && "is-beside-pin")}>
       <IconButton

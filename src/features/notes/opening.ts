@@ -10,7 +10,6 @@ import { bibleDraftId, isDocumentFlavour, isMergeTopic, isNarrowWindow } from "@
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { windowWidthOf } from "@client/core/views/view-format";
 import {
   caretEffects,
   currentOrder,
@@ -18,7 +17,6 @@ import {
   takesCaret,
   textFormatOps,
 } from "@client/editing/focus/focus-ops";
-import { NO_ROOM_FOR_NOTE } from "@client/shell/layout/layout-state";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
 import { containerKind } from "@model/document/containers";
@@ -46,7 +44,6 @@ type Focusing = {
 
 type Selecting = Focusing & {
   readonly id?: ShownId | null;
-  readonly "from-right?"?: boolean;
   readonly "no-history?"?: boolean;
   readonly "right-side?"?: boolean;
   readonly "research?"?: boolean;
@@ -141,17 +138,11 @@ function historyOps(state: State, location: NoteLocation, id: ParagraphId): read
 function sidePanelEffects(state: State, id: ShownId, request: Selecting): Effects {
   const isResearching = state.edit?.["research-mode"]?.["open?"];
   const leavesResearch = isResearching && (request["right-side?"] || isDocumentFlavour(state));
-  const unpin = (side: ":sidebar" | ":sidebar-right") => event(`${side}/toggle-pin`, { "close?": true });
   const room = isNarrowWindow(state)
     ? request.focus === ":none"
       ? []
       : [event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":notes" })]
-    : eventList(
-        request["from-right?"]
-          ? unpin(":sidebar")
-          : windowWidthOf(state) <= NO_ROOM_FOR_NOTE && unpin(":sidebar-right"),
-        event(":aux-view/set-mode", { mode: ":notes" }),
-      );
+    : [event(":aux-view/set-mode", { mode: ":notes" })];
   const replaced = selectedId(state);
   return mergeEffects(
     replaced && replaced !== id

@@ -25,6 +25,7 @@ import { currentOrder } from "@client/editing/focus/focus-ops";
 import { equal, getIn, type Keyword } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import {
+  isReadable,
   type LayoutInputs,
   maxCharsForWindow,
   NARROW_WIDTH,
@@ -32,14 +33,22 @@ import {
 } from "@model/document/lines/page-geometry";
 import { mainOrder } from "@model/document/paragraph";
 import { setChangedOps } from "@model/operations/path-operations";
+import { hasPanels } from "../sidebar/panels";
 import {
   type AuxMode,
-  isPinned,
   NO_ROOM_FOR_BOTH,
   NO_ROOM_FOR_NOTE,
   type Side,
+  type SidebarState,
   sidebarOf,
+  sides,
 } from "./layout-state";
+
+/** Pinned by the writer, whether there is room or not. */
+function isChosen(state: State, side: Side): boolean {
+  const sidebar = sidebarOf(state, side);
+  return !sidebar["unpinned?"] && hasPanels(sidebar);
+}
 
 let areCommentsOpen: (state: State) => boolean = () => false;
 
@@ -48,7 +57,10 @@ export function openCommentsWhen(test: (state: State) => boolean): void {
   areCommentsOpen = test;
 }
 
-function layoutInputs(state: State, zoom: number | string | undefined, x: number | undefined): LayoutInputs {
+function layoutInputs(
+  state: State,
+  { zoom, x }: { readonly zoom?: number | string; readonly x?: number } = {},
+): LayoutInputs {
   const flag = (...path: readonly Keyword[]) => Boolean(getIn(state, [":edit", ...path]));
   const { page } = effectiveFormat(state);
   const isMerge = isMergeView(state);
@@ -63,8 +75,8 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
     charRatio: viewFontOf(state)["char-ratio"],
     fontSize: pageFontSize(state, zoom),
     keepsFontSize: keepsFontSize(state),
-    isLeftPinned: !floats && isPinned(state, "sidebar"),
-    isRightPinned: !floats && !isMerge && isPinned(state, "sidebar-right"),
+    isLeftPinned: !floats && isChosen(state, "sidebar"),
+    isRightPinned: !floats && !isMerge && isChosen(state, "sidebar-right"),
     rightWidth: sidebarOf(state, "sidebar-right").width,
     areCommentsOpen: !isUiToggled(state, ":outline/board?") && areCommentsOpen(state),
     isAuxOpen: aux?.["open?"],
@@ -76,6 +88,59 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
       Boolean(shownTranslationId(state)),
     isSchedule: flag(":schedule?"),
   };
+}
+
+/** Whether the window holds all that these inputs open, with a text that can be read. */
+function hasRoomFor(state: State, inputs: LayoutInputs): boolean {
+  const { windowWidth, isLeftPinned, isRightPinned } = inputs;
+  const leastForBoth = uiSetting(state, ":notes/selected") ? NO_ROOM_FOR_NOTE : NO_ROOM_FOR_BOTH;
+  if (isLeftPinned && isRightPinned && windowWidth <= leastForBoth) return false;
+  return Boolean(inputs.isSchedule) || isReadable(inputs);
+}
+
+/** Whether all that is open would have room if just these sidebars were pinned. */
+export function hasRoomForPins(
+  state: State,
+  sides: readonly Side[],
+  changes: Partial<LayoutInputs> = {},
+): boolean {
+  const pins = {
+    isLeftPinned: sides.includes("sidebar"),
+    isRightPinned: sides.includes("sidebar-right"),
+  };
+  return hasRoomFor(state, { ...layoutInputs(state), ...pins, ...changes });
+}
+
+const pinOf = { sidebar: "isLeftPinned", "sidebar-right": "isRightPinned" } as const;
+
+/** Without the pins for which there is no room. They come back by themselves, since the writer's choice stays. */
+function withRoom(state: State, given: LayoutInputs): LayoutInputs {
+  if (given.isMergeView || isNarrowWindow(state)) return given;
+  const isKept = (side: Side) => (sidebarOf(state, side)["kept-at"] ?? Infinity) <= given.windowWidth;
+  const auxMode = given.isAuxOpen ? state.edit?.["aux-view"]?.mode : undefined;
+  // A note keeps its list beside it.
+  const isOfOther = auxMode === ":stash" || auxMode === ":history";
+  // A mode such as the chat would float over the page and its bars, so the contents give way to it.
+  const holdsMode = Boolean(sidebarOf(state, "sidebar-right").mode);
+  const isLeftFirst =
+    holdsMode || (isKept("sidebar") === isKept("sidebar-right") ? isOfOther : isKept("sidebar-right"));
+  const crowdsAux = isOfOther && given.windowWidth <= NO_ROOM_FOR_NOTE && !isKept("sidebar");
+  let inputs = crowdsAux ? { ...given, isLeftPinned: false } : given;
+  for (const side of isLeftFirst ? sides : sides.toReversed()) {
+    if (!inputs[pinOf[side]] || hasRoomFor(state, inputs)) continue;
+    const isAlone = !(inputs.isLeftPinned && inputs.isRightPinned);
+    const isNeeded = side === "sidebar-right" && holdsMode;
+    if (!isAlone || !(isNeeded || (isKept(side) && !given.isAuxOpen)))
+      inputs = { ...inputs, [pinOf[side]]: false };
+  }
+  return inputs;
+}
+
+function sidebarWithRoom(state: State, side: Side, given: LayoutInputs, inputs: LayoutInputs): SidebarState {
+  const sidebar = sidebarOf(state, side);
+  const hasNoRoom = Boolean(given[pinOf[side]] && !inputs[pinOf[side]]);
+  const leaves = hasNoRoom && !sidebar["no-room?"];
+  return { ...sidebar, "no-room?": hasNoRoom, ...(leaves && { "open?": false }) };
 }
 
 handle(":layout/recalculate-view-font", ({ state }) => ({
@@ -94,10 +159,11 @@ function changesLines(state: State, format: ViewFormat, hasZoomed: boolean | und
 }
 
 handle(":layout/recalculate-format", ({ state }, options = {}) => {
-  const inputs = layoutInputs(state, options["zoom-new-level"], options.x);
+  const given = layoutInputs(state, { zoom: options["zoom-new-level"], x: options.x });
+  const inputs = withRoom(state, given);
   const reanalysis = event(":analyzer/init-order-path", { "load-draft?": true, "no-clean?": true });
   let layout = pageLayout(inputs);
-  // The resize is about to unpin a sidebar; until then the page has the room as if it had.
+  // A mode keeps its sidebar, however wide that was drawn.
   if (layout.strategy === ":too-narrow") layout = pageLayout({ ...inputs, isRightPinned: false });
   if (layout.strategy === ":too-narrow" || inputs.windowWidth === 0) return;
   const isNarrow = isNarrowWindow(state);
@@ -118,8 +184,8 @@ handle(":layout/recalculate-format", ({ state }, options = {}) => {
       [":edit"],
       [
         [":view-format", format],
-        [":sidebar-right", sidebarOf(state, "sidebar-right")],
-        [":sidebar", sidebarOf(state, "sidebar")],
+        [":sidebar-right", sidebarWithRoom(state, "sidebar-right", given, inputs)],
+        [":sidebar", sidebarWithRoom(state, "sidebar", given, inputs)],
         [":comments-layout", layout["comments-area"]],
         [":left-gutter", layout["left-space"]],
         [":aux-view", { ...aux, ...layout["aux-view"] }],
@@ -132,57 +198,26 @@ handle(":layout/recalculate-format", ({ state }, options = {}) => {
 
 afterChangesOf([[":document", ":format", ":page"]], event(":layout/recalculate-format"));
 
-const unpin = (side: Side): AppEvent => event(`:${side}/toggle-pin`, { "close?": true });
-
-/** Whether the view beside the page would have room with these changes. */
-export function auxFits(state: State, changes: Partial<LayoutInputs>): boolean {
-  const layout = pageLayout({ ...layoutInputs(state, undefined, undefined), isAuxOpen: true, ...changes });
-  return layout.strategy !== ":too-narrow" && layout["aux-view"]["show?"];
-}
-
-/** Unpins the sidebars that would leave the view beside the page no room, the left one first. */
-function roomForAux(state: State, windowWidth: number): readonly AppEvent[] {
-  const inputs = layoutInputs(state, undefined, undefined);
-  const isShown = (pins: Partial<LayoutInputs>) => auxFits(state, { windowWidth, ...pins });
-  if (windowWidth === 0 || isShown({})) return [];
-  return eventList(
-    inputs.isLeftPinned && unpin("sidebar"),
-    inputs.isRightPinned && !isShown({ isLeftPinned: false }) && unpin("sidebar-right"),
-  );
-}
-
 handle(":window/resized", ({ state }, { dimensions }) => {
   const [width] = dimensions;
   const focusId = state.edit?.selection?.["focus-id"];
-  const noteNeedsRoom = Boolean(uiSetting(state, ":notes/selected")) && width <= NO_ROOM_FOR_NOTE;
-  const left = isPinned(state, "sidebar");
-  const right = isPinned(state, "sidebar-right");
-  // A mode such as the chat would float over the page and its bars, so the contents give way to it.
-  const holdsMode = Boolean(sidebarOf(state, "sidebar-right").mode);
   const aux = state.edit?.["aux-view"];
   const writesBeside =
     (aux?.mode === ":stash" || aux?.mode === ":notes") && !equal(currentOrder(state), mainOrder);
   const turnsNarrow = width <= NARROW_WIDTH && !isNarrowWindow(state);
   return {
     // The text with the caret stays in view, or what is typed next would be lost.
-    "dispatch-first": [
-      ...(aux?.["open?"] ? roomForAux(state, width) : []),
-      ...eventList(
-        writesBeside &&
-          turnsNarrow &&
-          event(":ui/set-value", { setting: ":mobile/editor-tab", value: aux.mode }),
-      ),
-    ],
+    "dispatch-first": eventList(
+      writesBeside &&
+        turnsNarrow &&
+        event(":ui/set-value", { setting: ":mobile/editor-tab", value: aux.mode }),
+    ),
     "apply-ops": [
       setAt([":env-info", ":window", ":dimensions"], dimensions),
       setAt([":env-info", ":window", ":narrow?"], width <= NARROW_WIDTH),
     ],
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
-    dispatch: eventList(
-      state.document && event(":page/update-window", { "force?": true }),
-      left && width <= NO_ROOM_FOR_BOTH && (noteNeedsRoom || (right && holdsMode)) && unpin("sidebar"),
-      right && !holdsMode && (noteNeedsRoom || (left && width <= NO_ROOM_FOR_BOTH)) && unpin("sidebar-right"),
-    ),
+    dispatch: state.document ? [event(":page/update-window", { "force?": true })] : [],
     "dispatch-after": state.document ? [event(":layout/recalculate-format")] : [],
   };
 });
@@ -197,16 +232,7 @@ handle(":aux-view/set-mode", ({ state }, { mode, "close?": closes }) => {
   const current = aux?.mode;
   if (closes && (!mode || mode !== current)) return;
   const next = closes ? undefined : mode;
-  const width = windowWidthOf(state);
-  // A closed view has no width either, so only an open one tells that there is no room.
-  const needsAll = width <= NO_ROOM_FOR_BOTH || (Boolean(aux?.["open?"]) && aux?.width === 0);
   return {
-    "dispatch-first": eventList(
-      // A note keeps its list beside it for as long as there is room.
-      next && ((next !== ":notes" && width <= NO_ROOM_FOR_NOTE) || needsAll) && unpin("sidebar"),
-      next && needsAll && unpin("sidebar-right"),
-      ...(next ? roomForAux(state, width) : []),
-    ),
     "apply-ops": [
       setAt([":edit", ":aux-view", ":mode"], next ?? null),
       setAt([":edit", ":aux-view", ":open?"], next !== undefined),

@@ -9,7 +9,8 @@ import {
 } from "@model/document/lines/page-geometry";
 import { hasPanels, tabsOf } from "../sidebar/panels";
 
-export type Side = "sidebar" | "sidebar-right";
+export const sides = ["sidebar", "sidebar-right"] as const;
+export type Side = (typeof sides)[number];
 
 /** Takes the right sidebar over from its tabs. */
 export type SidebarMode =
@@ -20,8 +21,12 @@ export interface SidebarState {
   readonly width?: number;
   /** While its edge is dragged: where the pointer was at the start, and how wide it was then. */
   readonly resizing?: { readonly x: number; readonly width: number } | null;
-  /** Floats over the page instead of taking its room. */
+  /** The writer lets it float over the page instead of taking its room. */
   readonly "unpinned?"?: boolean | null;
+  /** Pinned, it floats as long as the window has no room for it. The layout works that out. */
+  readonly "no-room?"?: boolean;
+  /** The width of the window in which it was pinned, or needed: down to that the other sidebar gives way first. */
+  readonly "kept-at"?: number | null;
   readonly "open?"?: boolean | null;
   readonly tab?: Keyword | null;
   /** Comes back when the sidebar opens without a tab. */
@@ -83,8 +88,11 @@ export function sidebarOf(state: State, side: Side): SidebarState {
   return { ...sidebar, width, tabs: tabsOf(state, side, sidebar) };
 }
 
+export const isFloating = (sidebar: SidebarState | undefined): boolean =>
+  Boolean(sidebar?.["unpinned?"] || sidebar?.["no-room?"]);
+
 /** A sidebar that has nothing to show takes no room, whatever the writer chose. */
 export function isPinned(state: State, side: Side): boolean {
   const sidebar = sidebarOf(state, side);
-  return !sidebar["unpinned?"] && hasPanels(sidebar);
+  return !isFloating(sidebar) && hasPanels(sidebar);
 }

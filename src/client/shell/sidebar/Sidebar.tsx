@@ -14,7 +14,7 @@ import {
   useRef,
   type WheelEvent,
 } from "react";
-import type { Side, SidebarState } from "../layout/layout-state";
+import { isFloating, type Side, type SidebarState } from "../layout/layout-state";
 import { activeTab, hasPanels, sidebarModes, sidebarTabs, type TabFace } from "./panels";
 import { usePointerLeave } from "./use-pointer-leave";
 import "./sidebar.css";
@@ -29,7 +29,7 @@ export function useSidebar(side: Side) {
   const isFocusMode = useQuery(":focus-mode?");
   const isImporting = useQuery(":pending-import?");
   if (!sidebar || isNarrow || !hasPanels(sidebar)) return undefined;
-  return { sidebar, isFloating: Boolean(sidebar["unpinned?"] || isFocusMode || isImporting) };
+  return { sidebar, isFloating: Boolean(isFloating(sidebar) || isFocusMode || isImporting) };
 }
 
 /** Of all registered tabs, those that don't hide at the moment. */

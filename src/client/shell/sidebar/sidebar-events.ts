@@ -1,22 +1,21 @@
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
-import { uiSetting } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { windowWidthOf } from "@client/core/views/view-format";
 import { getIn, type Keyword } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
-import { auxFits, closingOf } from "../layout/layout-metrics";
+import { closingOf, hasRoomForPins } from "../layout/layout-metrics";
 import {
   allowedWidth,
+  isFloating,
   isPinned,
-  NO_ROOM_FOR_BOTH,
-  NO_ROOM_FOR_NOTE,
   type Side,
   type SidebarMode,
   type SidebarState,
   sidebarOf,
+  sides,
 } from "../layout/layout-state";
 import { sidebarModes } from "./panels";
 
@@ -68,23 +67,16 @@ const changes = (side: Side, to: SidebarState): readonly PathOperation[] =>
 
 const otherSide = (side: Side): Side => (side === "sidebar" ? "sidebar-right" : "sidebar");
 
-/** Whether the window has no room for the other sidebar when this one is pinned. */
-function holdsOne(state: State, side: Side): boolean {
-  const hasNote =
-    side === "sidebar" ? uiSetting(state, ":notes/selected") : state.edit?.["aux-view"]?.["show?"];
-  return windowWidthOf(state) <= (hasNote ? NO_ROOM_FOR_NOTE : NO_ROOM_FOR_BOTH);
-}
-
 function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning | undefined): Effects {
   const other = otherSide(side);
   const isFocusMode = Boolean(getIn(state, [":edit", ":view", ":focus-mode?"]));
   const pins =
-    !asked?.["close?"] && Boolean(asked?.["open?"] || isFocusMode || sidebarOf(state, side)["unpinned?"]);
+    !asked?.["close?"] && Boolean(asked?.["open?"] || isFocusMode || isFloating(sidebarOf(state, side)));
   // The view beside the page must not stay open out of sight: the other sidebar gives way, or else the view closes.
   const aux = pins && state.edit?.["aux-view"]?.["show?"] ? state.edit["aux-view"].mode : undefined;
-  const alone = { isLeftPinned: side === "sidebar", isRightPinned: side !== "sidebar" };
-  const closesAux = aux && !auxFits(state, alone);
-  const crowdsAux = aux && !closesAux && !auxFits(state, { isLeftPinned: true, isRightPinned: true });
+  const closesAux = aux && !hasRoomForPins(state, [side]);
+  const crowdsOther =
+    pins && isPinned(state, other) && !hasRoomForPins(state, sides, closesAux ? { isAuxOpen: false } : {});
   const makeRoom = [
     event(":ui.prompt/open-once", {
       id: ":sidebar/pin-both-small-screen",
@@ -96,17 +88,18 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
       then: event(":no-op"),
       "no-cancel?": true,
     }),
-    event(`:${other}/toggle-pin`, { "close?": true }),
   ];
   return {
-    "apply-ops": changes(side, { "unpinned?": !pins }),
+    "apply-ops": [
+      ...changes(side, { "unpinned?": !pins, "kept-at": pins ? windowWidthOf(state) : null }),
+      ...(pins ? changes(other, { "kept-at": null }) : []),
+    ],
     dispatch: [
-      // A window that gets smaller unpins too, and that is no reason to leave focus mode.
       ...(isFocusMode && pins ? [event(":focus-mode/toggle", { "turn-off?": true })] : []),
       ...eventList(closesAux && closingOf(aux)),
       recalculate,
       event(":settings/set", { p: [`:${side}`, ":unpinned?"], v: !pins }),
-      ...(pins && (holdsOne(state, side) || crowdsAux) && isPinned(state, other) ? makeRoom : []),
+      ...(crowdsOther ? makeRoom : []),
     ],
   };
 }
@@ -147,7 +140,7 @@ handle(":sidebar/set-tab", ({ state }, { tab, "silent?": isSilent }) => ({
 /** The sidebar that a tour puts away is pinned again in its course, and no question about room may come between. */
 const putAway = (state: State, side: Side, to: SidebarState): readonly PathOperation[] => [
   ...changes(side, { ...to, "unpinned?": true, "open?": false }),
-  ...(holdsOne(state, side) ? changes(otherSide(side), { "unpinned?": true, "open?": false }) : []),
+  ...(hasRoomForPins(state, sides) ? [] : changes(otherSide(side), { "unpinned?": true, "open?": false })),
 ];
 
 handle(":sidebar/-unpin", ({ state }, asked) => {
@@ -200,7 +193,7 @@ handle(":sidebar-right/open", ({ state }, asked) => {
     }),
     dispatch: [
       recalculate,
-      ...(sidebar["unpinned?"] && (mode || pins)
+      ...(isFloating(sidebar) && (mode || pins)
         ? [event(":sidebar-right/toggle-pin", { "open?": true })]
         : []),
       ...endOfMode(state, mode),

@@ -3,7 +3,7 @@ import "@features/account/settings";
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { getIn } from "@model/data";
+import { getIn, type Keyword } from "@model/data";
 import "@client/editing/modes/focus-mode";
 import "@client/selection/stash-item-events";
 import "@client/ui/client";
@@ -23,7 +23,11 @@ placeSidebarMode(":chat", {
 });
 
 function windowOf(width: number) {
-  const state = { "current-account": { id: "ada" }, "env-info": { window: { dimensions: [width, 900] } } };
+  const state = {
+    "current-account": { id: "ada" },
+    "env-info": { window: { dimensions: [width, 900] } },
+    document: {},
+  };
   const window = testSystem({ state: state as unknown as State });
   const pins = () => [isPinned(window.state, "sidebar"), isPinned(window.state, "sidebar-right")];
   return { window, pins, right: () => window.state.edit?.["sidebar-right"] };
@@ -57,7 +61,7 @@ test("a tour that has a sidebar pinned in a small window isn't interrupted", () 
   expect(getIn(window.state, [":desk/state", ":main-modal", ":open?"])).toBeUndefined();
 });
 
-test("a wide window holds both, until it gets small", () => {
+test("a wide window holds both, also after it was small for a while", () => {
   const { window, pins } = windowOf(1400);
   window.dispatch(event(":sidebar-right/toggle-pin"));
   expect(pins()).toEqual([true, true]);
@@ -66,14 +70,17 @@ test("a wide window holds both, until it gets small", () => {
   window.dispatch(event(":sidebar-right/open", { mode: ":chat" }));
   window.dispatch(event(":ui.prompt/close"));
   expect(pins()).toEqual([false, true]);
+  window.dispatch(event(":window/resized", { dimensions: [1400, 900] }));
+  expect(pins()).toEqual([true, true]);
+  const stored = (side: Keyword) => getIn(window.state, [":current-account", ":settings", side]);
+  expect([stored(":sidebar"), stored(":sidebar-right")]).toEqual([undefined, { "unpinned?": false }]);
 });
 
 test("in a window that gets small the contents give way to a mode", () => {
   const { window, pins } = windowOf(1400);
   window.dispatch(event(":sidebar-right/open", { mode: ":chat" }));
   expect(pins()).toEqual([true, true]);
-  window.dispatch(event(":window/resized", { dimensions: [390, 900] }));
-  window.dispatch(event(":window/resized", { dimensions: [1400, 900] }));
+  window.dispatch(event(":window/resized", { dimensions: [1200, 900] }));
   expect(pins()).toEqual([false, true]);
 });
 

@@ -110,7 +110,7 @@ export function DialogPanel(props: DialogPanelProps) {
   const pageLeft =
     (useQuery(":left-gutter")?.width ?? 0) +
     (useQuery(":view-format/gutter-left")?.width ?? 0) +
-    (sidebar?.["unpinned?"] ? 0 : (sidebar?.width ?? 0));
+    (sidebar?.["unpinned?"] || sidebar?.["no-room?"] ? 0 : (sidebar?.width ?? 0));
   const { isPresent } = usePresence(open || peek, 500);
   const left = translateX ?? (isNarrow ? 0 : isDesk ? 130 : pageLeft);
   const slide = "transform 0.3s ease, top 0.3s ease, left 0.3s ease";

@@ -9,6 +9,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { MergeAction } from "@model/merge/decisions";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { decisionsFor, type ReviewedHunk } from "../flow/review";
+import { useSplit } from "./use-split";
 
 type Text = ReturnType<typeof useApp>["text"];
 
@@ -202,7 +203,7 @@ export function DecisionButton({
   const { dispatch, text } = useApp();
   const { label, tone } = verdictOf(text, hunk);
   const flag = decisionFlag(place, hunk);
-  const isSplit = useQuery(":ui/setting-value", ":merge/mode") === ":split";
+  const isSplit = useSplit();
   const side = place === "list" ? "left" : isSplit || hunk["conflict?"] ? "center" : "right";
   const Choices = hunk["conflict?"] ? ConflictMenu : ChangeMenu;
   const button = (

@@ -9,9 +9,9 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
 import { useRef } from "react";
-import { MODE } from "../flow/state";
 import { Confirmation } from "./Confirmation";
 import { useCopyName } from "./Subdocs";
+import { useSplit } from "./use-split";
 
 /** In a narrow window the list of changes lies over the text. */
 export const PANEL_OPEN = ":merge/panel-open?";
@@ -21,7 +21,8 @@ const menuLook = { icon: ":caret/down", size: 12, labelClass: "semibold" } as co
 function ViewMenus() {
   const { dispatch, text } = useApp();
   const { id = "", "subdoc-id": subdocId } = useQuery(":merge") ?? {};
-  const isCombined = useQuery(":ui/setting-value", MODE) === ":combined";
+  const isSplit = useSplit();
+  const { "holds-two?": holdsTwo } = useQuery(":page/layout") ?? {};
   const isOfPrompts = useQuery(":edited-draft")?.info?.["ai.edits/mode"];
   const { changeMarks, foldsDeletions } = useQuery(":page/surface");
   const [combined, split] = [text("merge/combined", "Combined"), text("merge/side-by-side", "Side by Side")];
@@ -31,15 +32,17 @@ function ViewMenus() {
   return (
     <>
       {`${text("merge/view-drafts", "View drafts")}:`}
-      <MenuButton
-        {...menuLook}
-        label={isCombined ? combined : split}
-        disabled={Boolean(subdocId)}
-        items={[
-          { label: combined, "on-click": event(":merge/set-mode", { mode: ":combined" }) },
-          { label: split, "on-click": event(":merge/set-mode", { mode: ":split" }) },
-        ]}
-      />
+      {holdsTwo && (
+        <MenuButton
+          {...menuLook}
+          label={isSplit ? split : combined}
+          disabled={Boolean(subdocId)}
+          items={[
+            { label: combined, "on-click": event(":merge/set-mode", { mode: ":combined" }) },
+            { label: split, "on-click": event(":merge/set-mode", { mode: ":split" }) },
+          ]}
+        />
+      )}
       <MenuButton
         {...menuLook}
         label={

@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { sidebarOf } from "@client/shell/layout/layout-state";
+import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
 import type { Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
@@ -52,7 +52,7 @@ handle(":schedule/select-row", ({ state }, { "row-id": asked, column }) => {
   // As a comment or an address may name it.
   if (itsBoardId && itsBoardId !== boardId)
     return { "dispatch-after": [event(":schedule/open-board", { "board-id": itsBoardId, "row-id": id })] };
-  const opensInspector = id && !isNarrowWindow(state) && sidebarOf(state, "sidebar-right")["unpinned?"];
+  const opensInspector = id && !isNarrowWindow(state) && isFloating(sidebarOf(state, "sidebar-right"));
   return {
     "apply-ops": [
       ...choosingOn(boardId, {

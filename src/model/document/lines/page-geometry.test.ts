@@ -19,7 +19,17 @@ test.each([
     [0, 680, 0, 16],
   ],
   ["and beside comments", { windowWidth: 1048, areCommentsOpen: true }, [8, 680, 360, 16]],
+  [
+    "but only while it can be read",
+    { fontSize: 15, windowWidth: 850, areCommentsOpen: true },
+    [106, 638, 106, 15],
+  ],
   ["a note takes at most the text's width", { windowWidth: 2000, isAuxOpen: true }, [243, 850, 243, 20]],
+  [
+    "two small texts don't stand side by side",
+    { fontSize: 15, windowWidth: 800, isSplit: true },
+    [81, 638, 81, 15],
+  ],
   ["two texts share the room", { windowWidth: 1088, isSplit: true }, [119, 850, 119, 16]],
   [
     "a phone keeps the letters",

@@ -7,7 +7,10 @@ export const SIDEBAR_WIDTH = 320;
 export const NARROW_WIDTH = 768;
 const DEFAULT_AUX_RATIO = 0.4;
 const COMMENTS_WIDTH = 352;
+const BESIDE_COMMENTS = 16;
 const NARROW_MARGIN = 32;
+/** In pixels, just what rounds to 13. What stands beside the page gives way before the text gets smaller. */
+const READABLE_SIZE = 12.5;
 
 const charRatios: Readonly<Record<string, number>> = {
   "soehne-mono": 0.614,
@@ -44,7 +47,7 @@ export type LayoutInputs = {
   /** How far the pointer has dragged the edge of the auxiliary view to the right. */
   readonly auxDrag?: number;
   readonly isMergeView?: boolean;
-  /** Two texts stand side by side. */
+  /** Two texts are to stand side by side. */
   readonly isSplit?: boolean;
   readonly isSchedule?: boolean;
 };
@@ -66,6 +69,8 @@ export type PageMetrics = {
   readonly "flip-element-menu?": boolean;
   /** The width of comments that lie over the text. */
   readonly "comments-center-width"?: number;
+  /** Two texts can stand side by side. */
+  readonly "holds-two?": boolean;
 };
 
 export type LeftSpace = { readonly width: number; readonly "page-left": number };
@@ -110,10 +115,16 @@ function measure(inputs: LayoutInputs) {
   const right = !isNarrow && inputs.isRightPinned ? (inputs.rightWidth ?? SIDEBAR_WIDTH) : 0;
   const available = windowWidth - left - right;
   const leastPage = Math.min((2 / 3) * pageWidth, windowWidth / 2);
+  // Large letters are wanted large, so they shrink by a third at most.
+  const readablePage = Math.max(leastPage, Math.min(pageWidth, PAGE_CHARS * charRatio * READABLE_SIZE));
   const leastAux = 0.33 * available;
   const wantedAux = (inputs.auxRatio ?? DEFAULT_AUX_RATIO) * available - (inputs.auxDrag ?? 0);
-  const aux = inputs.isAuxOpen ? Math.max(leastAux, Math.min(wantedAux, available / 2, textWidth + 64)) : 0;
-  const commentsFit = leastPage + COMMENTS_WIDTH + aux < available;
+  const mostAux = Math.min(available / 2, textWidth + 64, available - readablePage);
+  const aux = inputs.isAuxOpen ? Math.max(leastAux, Math.min(wantedAux, mostAux)) : 0;
+  const commentsFit = readablePage + BESIDE_COMMENTS + COMMENTS_WIDTH + aux <= available;
+  const splitSize = available / (2 * (maxChars + 8) * charRatio);
+  const holdsTwo = splitSize >= Math.min(fontSize, READABLE_SIZE);
+  const isSplit = holdsTwo && inputs.isSplit;
   return {
     char,
     pageWidth,
@@ -125,11 +136,14 @@ function measure(inputs: LayoutInputs) {
     left,
     available,
     leastPage,
+    readablePage,
     leastAux,
     aux,
+    holdsTwo,
+    isSplit,
     commentsFit,
     comments: inputs.areCommentsOpen && commentsFit ? COMMENTS_WIDTH : 0,
-    fontSize: inputs.isSplit ? available / (2 * (maxChars + 8) * charRatio) : fontSize,
+    fontSize: isSplit ? splitSize : fontSize,
   };
 }
 
@@ -158,7 +172,7 @@ type Shares = {
 
 function fullSize(inputs: LayoutInputs, room: Room): Shares {
   const free = inputs.isSchedule ? 0 : room.available - room.pageWidth - room.aux;
-  const areCommentsBeside = room.commentsFit && !inputs.isSplit;
+  const areCommentsBeside = room.commentsFit && !room.isSplit;
   return {
     squish: 1,
     fontSize: room.fontSize,
@@ -182,14 +196,13 @@ function fullSize(inputs: LayoutInputs, room: Room): Shares {
 function squished(inputs: LayoutInputs, room: Room): Shares {
   const { isNarrow, available, leastPage, leastMargin } = room;
   const { areCommentsOpen, isMergeView = false, keepsFontSize } = inputs;
-  const column = areCommentsOpen && leastPage + COMMENTS_WIDTH + room.aux <= available ? COMMENTS_WIDTH : 0;
-  const showsAux = leastPage + room.leastAux + column <= available;
+  const showsAux = leastPage + room.leastAux + room.comments <= available;
   const aux = showsAux ? room.aux : 0;
   const space = isNarrow ? inputs.windowWidth : available - aux;
-  const isOverlay = isNarrow || isMergeView || space - COMMENTS_WIDTH - leastPage < 0;
+  const isOverlay = isNarrow || isMergeView || !room.commentsFit;
   const isBeside = Boolean(areCommentsOpen) && !isOverlay;
-  const comments = isBeside ? column : 0;
-  const wanted = isBeside ? space - comments - 16 : space;
+  const comments = isBeside ? room.comments : 0;
+  const wanted = isBeside ? space - comments - BESIDE_COMMENTS : space;
   const pageWidth = isMergeView ? Math.min(wanted, room.pageWidth) : wanted;
   const squish = Math.min(
     1,
@@ -209,13 +222,20 @@ function squished(inputs: LayoutInputs, room: Room): Shares {
     marginOffset,
     free: space - pageWidth,
     comments,
-    commentWidth: isBeside ? comments - 32 + marginOffset : 0,
-    areCommentsBeside: !isOverlay && !inputs.isSplit,
+    commentWidth: isBeside ? comments - 32 : 0,
+    areCommentsBeside: !isOverlay && !room.isSplit,
     isOverlay,
     aux,
     showsAux,
     hidesButtons: space < 650,
   };
+}
+
+/** Whether the text keeps a readable size beside all that is open. */
+export function isReadable(inputs: LayoutInputs): boolean {
+  const { available, readablePage, leastAux, holdsTwo } = measure(inputs);
+  if (inputs.isSplit) return holdsTwo;
+  return readablePage + (inputs.isAuxOpen ? leastAux : 0) <= available;
 }
 
 /** Shares the window's width between the page and what stands beside it. */
@@ -252,8 +272,9 @@ export function pageLayout(inputs: LayoutInputs): PageLayout {
       "gutter-right": { width: marginRight, offset: shares.marginOffset },
       "scene-numbers": { "line-height": 1.6 * lineRatio },
       "hide-bottom-buttons?": shares.hidesButtons,
+      "holds-two?": room.holdsTwo,
       "flip-element-menu?": leftSpace + room.left < 128,
-      ...(shares.isOverlay && { "comments-center-width": inputs.isSplit ? textWidth / 2 : textWidth }),
+      ...(shares.isOverlay && { "comments-center-width": room.isSplit ? textWidth / 2 : textWidth }),
     },
     "left-space": { width: leftSpace, "page-left": pageLeft },
     "comments-area": {
