@@ -67,6 +67,19 @@ export function PageCorner() {
   const isCommenting = showsCommentsTab(useQuery(":sidebar-left"), false, undefined);
   return (
     <div className="page-corner">
+      <IconButton
+        icon=":sidebar/support"
+        size={24}
+        hoverColor=":primary"
+        tooltip={{ label: text("support/find-help", "Find help"), placement: ":left" }}
+        onClick={event(":support/toggle")}
+      />
+      {showsFigures ? (
+        <div className="page-figures">
+          {countsWords ? <WordCount /> : null}
+          {isScreenplay && <PageIndicator />}
+        </div>
+      ) : null}
       {isCommenting && (
         <IconButton
           icon=":page/close-comments"
@@ -75,19 +88,6 @@ export function PageCorner() {
           onClick={[event(":sidebar/set-tab", { tab: ":nav" }), event(":comments/close")]}
         />
       )}
-      {showsFigures ? (
-        <div className="page-figures">
-          {countsWords ? <WordCount /> : null}
-          {isScreenplay && <PageIndicator />}
-        </div>
-      ) : null}
-      <IconButton
-        icon=":sidebar/support"
-        size={24}
-        hoverColor=":primary"
-        tooltip={{ label: text("support/find-help", "Find help"), placement: ":left" }}
-        onClick={event(":support/toggle")}
-      />
     </div>
   );
 }

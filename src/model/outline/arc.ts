@@ -4,6 +4,8 @@ export type Point = readonly [x: number, y: number];
 
 export const MIDDLE = 200;
 const LEFT = 100;
+/** Between two beats, so that their marks and titles stand apart. */
+const CLEAR = 36;
 
 export const heightOfValue = (value: number): number => MIDDLE - 2 * value;
 
@@ -14,6 +16,26 @@ export const movedValue = (value: number, distance: number): number =>
 /** Beats stand evenly over the story's time. */
 export const beatX = (index: number, count: number, zoom: number): number =>
   LEFT + (index / Math.max(1, count - 1)) * (1000 * zoom - LEFT);
+
+/** The least zoom at which neighbours stand apart. */
+export const clearZoom = (count: number): number => Math.max(1, (LEFT + CLEAR * (count - 1)) / 1000);
+
+/** Zoomed out further, a beat of so many has its title written. */
+export const beatsPerLabel = (count: number, zoom: number): number =>
+  Math.ceil((CLEAR * (count - 1)) / (1000 * zoom - LEFT) - 0.01);
+
+const LONGEST_LABEL = 26;
+
+/** Longer titles would lie on the next one at the same height. */
+export function shortLabel(title: string): string {
+  const letters = [...title];
+  return letters.length > LONGEST_LABEL
+    ? `${letters
+        .slice(0, LONGEST_LABEL - 1)
+        .join("")
+        .trimEnd()}…`
+    : title;
+}
 
 const SMOOTHING = 0.15;
 const BEYOND_THE_END: Point = [1000, MIDDLE];

@@ -21,6 +21,8 @@ import {
 } from "./selection-tools";
 import { Bar, Groups, Tool } from "./Tool";
 
+const useHasHistory = () => [useQuery(":undos?"), useQuery(":redos?")].some(Boolean);
+
 export function HistoryButtons() {
   const { text } = useApp();
   return (
@@ -93,6 +95,17 @@ function useIsShown(editor: Props["editor"]): boolean {
   );
 }
 
+/** Without a caret or a selection there is nothing to act on. The field of a link takes the caret out of its text. */
+function useHasUse(): boolean {
+  const editsLink = useQuery(":ui/toggled?", menuFlags.link);
+  const hasText = useQuery(":tfm/has-text?");
+  const isMacro = useQuery(":selection/macro?");
+  const isSelected = Boolean(useQuery(":tfm/length")) || isMacro;
+  const mayWrite = useQuery(":write-access?");
+  const mayComment = useMayComment();
+  return Boolean(editsLink || ((hasText || isMacro) && (mayWrite || mayComment || isSelected)));
+}
+
 /** In focus mode and beside the comments the bar makes way, unless it has text to work on. */
 function useFading(): string | undefined {
   const isFocusMode = useQuery(":focus-mode?");
@@ -110,6 +123,8 @@ function useFading(): string | undefined {
 export function FormattingToolbar({ editor = "script", beside, children }: Props) {
   const { text } = useApp();
   const isShown = useIsShown(editor);
+  const hasUse = useHasUse();
+  const hasHistory = useHasHistory();
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
   const { isTouch } = useQuery(":page/surface");
@@ -119,8 +134,9 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
   const isMerge = useQuery(":merge/view?");
   const mayComment = useMayComment();
   const offCentre = (useQuery(":comments-layout")?.width ?? 0) - (useQuery(":left-gutter")?.width ?? 0);
-  if (!isShown) return null;
   const isScript = editor === "script";
+  const writes = mayWrite && hasUse;
+  if (!isShown || !(hasUse || (isScript && mayWrite && hasHistory))) return null;
   const isNote = editor === "note";
   return (
     <div
@@ -129,17 +145,17 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
     >
       <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
         <Groups>
-          {isScript && <HistoryButtons />}
-          {mayWrite && <ElementChooser isInNote={isNote} />}
-          {mayWrite && isTouch && <IndentTools />}
-          {mayWrite && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
-          {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
-          <ClipboardButtons noStash={editor === "stash"} />
-          {(isMerge || (isScript && !isDocument && hasMarks)) && <MarksTool />}
-          {isScript && isDocument && mayWrite && <InsertButton what="footnote" />}
-          {isScript && isDocument && mayWrite && hasAi && <EditWithAi />}
-          {isScript && mayComment && !isMerge && <CommentButton />}
-          {children}
+          {isScript && mayWrite && <HistoryButtons />}
+          {writes && <ElementChooser isInNote={isNote} />}
+          {writes && isTouch && <IndentTools />}
+          {writes && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
+          {writes && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
+          {hasUse && <ClipboardButtons noStash={editor === "stash"} />}
+          {hasUse && (isMerge || (isScript && !isDocument && hasMarks)) && <MarksTool />}
+          {writes && isScript && isDocument && <InsertButton what="footnote" />}
+          {writes && isScript && isDocument && hasAi && <EditWithAi />}
+          {hasUse && isScript && mayComment && !isMerge && <CommentButton />}
+          {hasUse && children}
         </Groups>
       </Bar>
       {beside}

@@ -4,7 +4,17 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { barPlace, beatX, curvePath, heightOfValue, labelPlace, MIDDLE } from "@model/outline/arc";
+import {
+  barPlace,
+  beatsPerLabel,
+  beatX,
+  clearZoom,
+  curvePath,
+  heightOfValue,
+  labelPlace,
+  MIDDLE,
+  shortLabel,
+} from "@model/outline/arc";
 import { nameOfBeat, startsAct, storyValue } from "@model/outline/cards";
 import type { CSSProperties, KeyboardEvent, PointerEvent } from "react";
 import { hueStyle, referencedIds, useLinked } from "../cards/card-parts";
@@ -19,7 +29,7 @@ function Label({ beat, index, x, selectedId }: Placed & { readonly selectedId: P
     <g className={classes("arc-label", startsAct(beat) && "is-act")}>
       <path d={`M ${x},${from} V ${to}`} />
       <text x={x} y={y}>
-        {nameOfBeat(beat)}
+        {shortLabel(nameOfBeat(beat))}
       </text>
     </g>
   );
@@ -92,12 +102,20 @@ function Handle({
   beat,
   x,
   nextX,
+  distance,
   isEdited,
-}: Placed & { readonly nextX: number | undefined; readonly isEdited: boolean }) {
+}: Placed & {
+  readonly nextX: number | undefined;
+  /** Between two beats. */
+  readonly distance: number;
+  readonly isEdited: boolean;
+}) {
   const { dispatch, text } = useApp();
   const isEditable = useQuery(":outline/editable?");
   const { hues } = useLinked(beat);
   const bars = hues.length > 0 ? hues : ["gray"];
+  // Zoomed out, the marks would hide the storylines between them.
+  const width = Math.min(12, distance / 2);
   const edit = () => dispatch(event(":outline.arc/edit-beat", { "beat-id": beat.id }));
   const editing = {
     role: "button",
@@ -123,11 +141,11 @@ function Handle({
         })}
       <rect
         className={classes("arc-handle", isEdited && "is-edited")}
-        x={x - 6}
+        x={x - width / 2}
         y={MIDDLE - 10}
-        width={12}
+        width={width}
         height={20}
-        rx={6}
+        rx={width / 2}
         {...(isEditable && editing)}
       />
     </g>
@@ -161,14 +179,14 @@ function Legend({
 }
 
 /** In pixels. The labels shrink with the drawing, so below this it scrolls. */
-const NARROWEST = 960;
+const NARROWEST = 1200;
 
 const present = (cards: readonly (Paragraph | undefined)[]) => cards.filter((card) => card !== undefined);
 
 /** The beats along the story's time, and a curve for each storyline through the values that they give it. */
 export function ArcView() {
   const { dispatch, text } = useApp();
-  const { zoom = 1, "edited-beat": editedId } = useQuery(":outline.arc/state") ?? {};
+  const { zoom: chosenZoom, "edited-beat": editedId } = useQuery(":outline.arc/state") ?? {};
   const lineIds = [
     ...(useQuery(":drafts/bible-list", "plots") ?? []),
     ...(useQuery(":outline/list", "plots") ?? []),
@@ -176,7 +194,10 @@ export function ArcView() {
   const lines = present(useAnswers(":cards/known", [...new Set(lineIds)]));
   const selectedId = useQuery(":cards/known", useQuery(":cards/filter-id") ?? "")?.id;
   const all = present(useAnswers(":paragraph-raw", useQuery(":outline/beat-order")));
+  const zoom = chosenZoom ?? clearZoom(all.length);
   const beats = all.map((beat, index) => ({ beat, index, x: beatX(index, all.length, zoom) }));
+  const perLabel = selectedId ? 1 : beatsPerLabel(all.length, zoom);
+  const labelled = beats.filter(({ index }) => index % perLabel === 0);
   const edited = beats.find(({ beat }) => beat.id === editedId);
   const width = 1200 * zoom;
   // Safe: React sets custom properties, which its types don't know.
@@ -197,14 +218,15 @@ export function ArcView() {
             viewBox={`0 0 ${width} 400`}
             onClick={() => dispatch(event(":outline.arc/click"))}
           >
-            {beats.map((placed) => (
-              <Label key={placed.beat.id} {...placed} selectedId={selectedId} />
+            {labelled.map((placed, index) => (
+              <Label key={placed.beat.id} {...placed} index={index} selectedId={selectedId} />
             ))}
             {beats.map((placed, index) => (
               <Handle
                 key={placed.beat.id}
                 {...placed}
                 nextX={beats[index + 1]?.x}
+                distance={beats[1] ? beats[1].x - beats[0]!.x : Infinity}
                 isEdited={placed === edited}
               />
             ))}

@@ -2,9 +2,9 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
-import { paragraphById } from "@model/document/paragraph";
+import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { movedValue } from "@model/outline/arc";
+import { clearZoom, movedValue } from "@model/outline/arc";
 import { beatsPath, storyValue } from "@model/outline/cards";
 import { setCardField } from "../beats/beat-events";
 import { editInfoOps } from "../state";
@@ -12,6 +12,7 @@ import { editInfoOps } from "../state";
 type ValuePoint = { readonly "beat-id": ParagraphId; readonly "line-id": ParagraphId };
 
 type ArcState = {
+  /** Until it is chosen, as much as the number of beats needs. */
   readonly zoom?: number;
   readonly "edited-beat"?: ParagraphId | null;
   /** `y` is where the pointer went down, in the drawing's own units. */
@@ -57,11 +58,16 @@ const change = (state: State, changes: ArcState) => ({
   "apply-ops": [{ p: arcPath, set: { ...arcOf(state), ...changes } }],
 });
 
-const zoomBy = (state: State, step: number) =>
-  change(state, { zoom: Math.max(1, Math.min(4, (arcOf(state).zoom ?? 1) + step)) });
+const STEP = 1.5;
 
-handle(":outline.arc/zoom-in", ({ state }) => zoomBy(state, 0.5));
-handle(":outline.arc/zoom-out", ({ state }) => zoomBy(state, -0.5));
+function zoomBy(state: State, factor: number) {
+  const clear = clearZoom(orderIds(state, beatsPath).length);
+  const zoom = (arcOf(state).zoom ?? clear) * factor;
+  return change(state, { zoom: Math.max(1, Math.min(Math.max(4, 2 * clear), zoom)) });
+}
+
+handle(":outline.arc/zoom-in", ({ state }) => zoomBy(state, STEP));
+handle(":outline.arc/zoom-out", ({ state }) => zoomBy(state, 1 / STEP));
 
 const setValue = (state: State, point: ValuePoint, value: number | null) =>
   setCardField(state, point["beat-id"], [":story-values", point["line-id"]], value);

@@ -3,7 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
 import { ClipboardButtons } from "@client/editing/toolbar/selection-tools";
-import { Bar, Separator, Tool } from "@client/editing/toolbar/Tool";
+import { Bar, Groups, Separator, Tool } from "@client/editing/toolbar/Tool";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { getIn } from "@model/data";
 import { headingKindOrder } from "@model/document/element-kinds";
@@ -13,7 +13,7 @@ import { BOARD_FILTER_ID } from "../search/search-events";
 const toggle = (key: keyof BoardSettings) => event(":settings/toggle", { path: [":board", `:${key}`] });
 const upwards = { size: 20, small: false, anchorCorner: "top right", menuCorner: "bottom right" } as const;
 
-function SubBeatsMenu({ disabled }: { readonly disabled: boolean }) {
+function SubBeatsMenu() {
   const { text } = useApp();
   const levels = headingKindOrder.map((kind, index) => ({
     label: `H${index + 1}`,
@@ -23,7 +23,6 @@ function SubBeatsMenu({ disabled }: { readonly disabled: boolean }) {
     <MenuButton
       {...upwards}
       icon=":phosphor/eye"
-      disabled={disabled}
       tooltip={{ label: text("board/hide-sub-beats", "Hide sub beats"), placement: ":top" }}
       items={[
         {
@@ -68,37 +67,18 @@ function MoreMenu() {
   );
 }
 
-function BoardTools() {
+/** What the cards show, and which of them stand out. */
+function CardTools() {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
-  const isSeason = useQuery(":drafts/bible?");
-  const hasArc = !isDocument && !isSeason;
-  const isEditable = useQuery(":outline/editable?");
   const settings = useQuery(":board/settings") ?? {};
-  const layout = useQuery(":board/layout");
   const isBirdsEye = Boolean(useQuery(":board/birds-eye?"));
   const filterCount = useQuery(":cards/filter-ids").length;
   const isFiltering = Boolean(useQuery(":cards/autocompleter")?.["filter?"]);
-  // The treatment and the arc show no cards.
-  const disabled = useQuery(":outline/columns").length === 0 || layout !== ":columns";
-  const setting = (key: keyof BoardSettings) => ({
-    disabled,
-    active: Boolean(settings[key]),
-    onClick: toggle(key),
-  });
+  const setting = (key: keyof BoardSettings) => ({ active: Boolean(settings[key]), onClick: toggle(key) });
   return (
     <>
-      <Tool
-        icon=":phosphor/columns-plus-right"
-        label={text("board/new-column", "New column")}
-        caption={isSeason ? text("board/add-episode", "Add episode") : text("board/add-act", "Add act")}
-        fontSize="f7"
-        shortcut=":board/add-act"
-        disabled={!isEditable}
-        onClick={event(":outline.beats/add-act")}
-      />
-      <Separator />
-      {isDocument && <SubBeatsMenu disabled={disabled} />}
+      {isDocument && <SubBeatsMenu />}
       <Tool
         icon=":phosphor/circle-dashed"
         label={text("board/show-statuses", "Show all statuses")}
@@ -121,7 +101,6 @@ function BoardTools() {
         icon=":phosphor/bird"
         label={text("board/birds-eye", "Bird's Eye view")}
         shortcut=":board/toggle-birds-eye"
-        disabled={disabled}
         active={isBirdsEye}
         onClick={event(":board/toggle-birds-eye")}
       />
@@ -129,13 +108,11 @@ function BoardTools() {
         id="tfm-open-all-beats"
         icon=":arrow/expand"
         label={text("board/open-all", "Open all beats with a synopsis")}
-        disabled={disabled}
         onClick={event(":board/open-all-beats")}
       />
       <Tool
         icon=":arrow/collapse"
         label={text("board/close-all", "Close all beats")}
-        disabled={disabled}
         onClick={event(":outline.board/close-all")}
       />
       <Tool
@@ -152,29 +129,75 @@ function BoardTools() {
           {...setting("key-beats?")}
         />
       )}
-      {layout === ":columns" && (
-        <Tool
-          id={BOARD_FILTER_ID}
-          icon=":beats/filter"
-          label={text("filter-beats", "Filter beats")}
-          caption={filterCount > 0 ? String(filterCount) : undefined}
-          shortcut=":board/toggle-filter"
-          disabled={disabled}
-          active={filterCount > 0 || isFiltering}
-          onClick={event(":cards/open-autocompleter", { "filter?": true })}
-        />
-      )}
-      {(hasArc || isEditable) && <Separator />}
-      {hasArc && (
-        <Tool
-          icon=":sidebar/track"
-          label={text("board/arc-view", "Arc view")}
-          active={layout === ":arc"}
-          onClick={event(":outline/show-board", { layout: layout === ":arc" ? ":columns" : ":arc" })}
-        />
-      )}
-      {isEditable && <MoreMenu />}
+      <Tool
+        id={BOARD_FILTER_ID}
+        icon=":beats/filter"
+        label={text("filter-beats", "Filter beats")}
+        caption={filterCount > 0 ? String(filterCount) : undefined}
+        shortcut=":board/toggle-filter"
+        active={filterCount > 0 || isFiltering}
+        onClick={event(":cards/open-autocompleter", { "filter?": true })}
+      />
     </>
+  );
+}
+
+function ArcZoom() {
+  const { text } = useApp();
+  return (
+    <>
+      <Tool
+        icon=":phosphor/magnifying-glass-minus"
+        label={text("menu.view/zoom-out", "Zoom out")}
+        shortcut={{ key: "-", "mod?": true }}
+        onClick={event(":outline.arc/zoom-out")}
+      />
+      <Tool
+        icon=":phosphor/magnifying-glass-plus"
+        label={text("menu.view/zoom-in", "Zoom in")}
+        shortcut={{ key: "=", "mod?": true }}
+        onClick={event(":outline.arc/zoom-in")}
+      />
+    </>
+  );
+}
+
+function BoardTools() {
+  const { text } = useApp();
+  const isSeason = useQuery(":drafts/bible?");
+  const hasArc = !useQuery(":plumetta?") && !isSeason;
+  const isEditable = useQuery(":outline/editable?");
+  const layout = useQuery(":board/layout");
+  // The treatment and the arc show no cards.
+  const hasCards = useQuery(":outline/columns").length > 0 && layout === ":columns";
+  return (
+    <Groups>
+      {isEditable && (
+        <Tool
+          icon=":phosphor/columns-plus-right"
+          label={text("board/new-column", "New column")}
+          caption={isSeason ? text("board/add-episode", "Add episode") : text("board/add-act", "Add act")}
+          fontSize="f7"
+          shortcut=":board/add-act"
+          onClick={event(":outline.beats/add-act")}
+        />
+      )}
+      {hasCards && <CardTools />}
+      {layout === ":arc" && <ArcZoom />}
+      {(hasArc || isEditable) && (
+        <>
+          {hasArc && (
+            <Tool
+              icon=":sidebar/track"
+              label={text("board/arc-view", "Arc view")}
+              active={layout === ":arc"}
+              onClick={event(":outline/show-board", { layout: layout === ":arc" ? ":columns" : ":arc" })}
+            />
+          )}
+          {isEditable && <MoreMenu />}
+        </>
+      )}
+    </Groups>
   );
 }
 
