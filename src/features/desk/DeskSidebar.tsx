@@ -85,7 +85,7 @@ function AccountMenu() {
       aria-expanded={isOpen}
       onClick={() => dispatch(event(":ui/toggle", { flag: accountFlag }))}
     >
-      <Avatar member={{ ...account, color: "purple" }} size={1.5} />
+      <Avatar member={account ?? {}} size={1.5} />
       <span className="truncate">{account?.name || account?.email}</span>
       <Icon icon=":caret/down" size={12} />
     </button>

@@ -22,14 +22,10 @@ const icons = {
 
 function Performer({ action }: { readonly action: NotificationAction }) {
   const { "performer-id": id, info } = action;
-  const isOfOpenDraft = useQuery(":edited-draft/id") === action["draft-id"];
-  const color = useQuery(":collab/account", id)?.info?.color;
-  const ownColor = isOfOpenDraft ? color : undefined;
   const member = { id, name: info["performer-name"], "image-id": info["performer-image-id"] };
   return (
     <span className="notification-face" aria-hidden>
-      {/* The grey on which white initials can be read. */}
-      <Avatar member={{ ...member, color: ownColor ?? "taupe" }} size={2} />
+      <Avatar member={member} size={2} />
       <span className="notification-kind">
         <Icon icon={icons[notificationKindIndex[action.kind].icon]} size={14} noColor />
       </span>

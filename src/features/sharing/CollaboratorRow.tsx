@@ -10,11 +10,10 @@ import { PalettePicker } from "@client/ui/pickers/ColorPicker";
 import { usePending } from "@client/ui/use-pending";
 import { type Collaborator, collabForDraft } from "@features/drafts/collaborators";
 import { implies } from "@model/sharing/roles";
+import { colorOfWriter, writerColors } from "@model/sharing/writer-colors";
 import { colorFlag, roleChangeKey } from "./collaborator-changes";
 import { givenRoles, roleLabel } from "./roles";
 import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner } from "./share-parts";
-
-const colors = ["blue", "red", "green", "magenta", "purple", "brown", "teal", "taupe"] as const;
 
 function menuItems(text: App["text"], grant: Collaborator, isOwn: boolean, canManage: boolean): MenuItem[] {
   const removal = !isOwn
@@ -105,7 +104,7 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
 function Face({ grant, canManage }: { readonly grant: Collaborator; readonly canManage: boolean }) {
   const { dispatch, text } = useApp();
   const id = grant["account-id"];
-  const color = grant.info?.color ?? colors[0];
+  const color = grant.info?.color ?? colorOfWriter(id);
   const avatar = <Avatar member={{ ...useQuery(":account-info", id), id, color }} size={1.75} />;
   if (!canManage) return avatar;
   const flag = colorFlag(grant.id);
@@ -115,7 +114,7 @@ function Face({ grant, canManage }: { readonly grant: Collaborator; readonly can
       noneButton={false}
       style={{}}
       color={color}
-      palette={colors}
+      palette={writerColors}
       colorClassFn={(each) => `bg-collab-${each}`}
       onPick={(picked = color) =>
         dispatch(event(":collaborators/set-color", { "collab-id": grant.id, color: picked }))

@@ -1,5 +1,6 @@
 import { dict, type Path } from "@model/data";
 import { implies, type Level } from "@model/sharing/roles";
+import { colorOfWriter, writerColors } from "@model/sharing/writer-colors";
 import { createAccount, endSessions } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import { isConfirmed } from "@service/accounts/unconfirmed";
@@ -33,7 +34,7 @@ import {
   scriptAt,
   titleAt,
 } from "./levels";
-import { type Collaborator, colors, type Invitation, isGuest } from "./records";
+import { type Collaborator, type Invitation, isGuest } from "./records";
 
 const invitationByToken = (store: Store, token: string): Invitation | undefined =>
   store.find(":invitations", "token", token)[0] ??
@@ -113,23 +114,21 @@ function grantsAround(store: Store, level: Level): Collaborator[] {
     : grants(store, "project-id", level["project-id"]);
 }
 
-/**
- * The one that the account has there already, else the one that the fewest co-writers have; without one of their own
- * they are drawn in the first.
- */
+/** The one that the account has there already, else its usual one; if a co-writer has that, one that the fewest have. */
 function colorFor(store: Store, accountId: string, level: Level): string {
   // Those who share only one of a project's scripts write there side by side with its members.
   const ofScripts = store
     .find(":scripts", "project-id", level["project-id"])
     .flatMap((script) => grantsAround(store, { "script-id": script.id }));
   const all = [...grantsAround(store, level), ...ofScripts];
-  const own = colors.find((color) =>
+  const own = writerColors.find((color) =>
     all.some((grant) => grant["account-id"] === accountId && grant.info["color"] === color),
   );
+  const colorOf = (grant: Collaborator) => grant.info["color"] ?? colorOfWriter(grant["account-id"]);
   const uses = (color: string) =>
-    new Set(all.flatMap((grant) => ((grant.info["color"] ?? colors[0]) === color ? grant["account-id"] : [])))
-      .size;
-  return own ?? colors.reduce((best, color) => (uses(color) < uses(best) ? color : best));
+    new Set(all.flatMap((grant) => (colorOf(grant) === color ? grant["account-id"] : []))).size;
+  const choices = [colorOfWriter(accountId), ...writerColors];
+  return own ?? choices.reduce((best, color) => (uses(color) < uses(best) ? color : best));
 }
 
 function notifyOfNewcomer(service: Service, account: Account, invitation: Invitation): void {

@@ -1,5 +1,6 @@
 import { dict, type Path } from "@model/data";
 import { implies } from "@model/sharing/roles";
+import { writerColors } from "@model/sharing/writer-colors";
 import { writeAuditLog } from "@service/audit-log/write";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { notify } from "@service/notifications/notify";
@@ -16,7 +17,7 @@ import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
 import { changeAccess } from "./change-access";
 import { entriesAt, grantable, levelOf, requireManager, roleAt } from "./levels";
-import { type Collaborator, colors } from "./records";
+import type { Collaborator } from "./records";
 
 serveQuery(":projects/collabs", (request, id) => {
   const { store, account } = request;
@@ -79,7 +80,7 @@ serveAction(":collaborators/set-role", (request, params, { grant }) => {
 });
 
 serveAction(":collaborators/set-color", (request, params, { grant }) => {
-  const color = colors.find((known) => known === fieldsOf(params)["color"]);
+  const color = writerColors.find((known) => known === fieldsOf(params)["color"]);
   if (!color) throw refused("This color can't be given.");
   const reply = changeGrant(request, grant, { info: { ...grant.info, color } });
   return reply;

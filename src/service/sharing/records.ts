@@ -2,8 +2,6 @@ import type { Level, Role } from "@model/sharing/roles";
 import type { Account } from "@service/accounts/records";
 import { recordKind } from "@service/storage/store";
 
-export const colors = ["blue", "teal", "magenta", "green", "purple", "brown", "red", "taupe"] as const;
-
 export const isGuest = (account: Account): boolean => account.info["guest?"] === true;
 
 export type Collaborator = Level & {

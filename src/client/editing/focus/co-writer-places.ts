@@ -9,6 +9,7 @@ import { type Dict, dict, entries, indexOfId, lookup, put, remove, values } from
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { colorOfWriter } from "@model/sharing/writer-colors";
 import type { CaretOffset } from "../state";
 import { offsetAfter } from "./caret-follows";
 
@@ -102,7 +103,7 @@ function sharesOf(state: State, cursor: Cursor): readonly Share[] {
 
 handle(":collab/cursor", ({ state }, { account, cursor }) => {
   const remote = remoteOf(state);
-  const color = lookup(state.edit?.collabs?.["by-account"], account)?.info?.color ?? "blue";
+  const color = lookup(state.edit?.collabs?.["by-account"], account)?.info?.color ?? colorOfWriter(account);
   const shares = cursor ? sharesOf(state, cursor) : [];
   let cursors = remote?.cursors ?? dict();
   for (const id of lookup(remote?.accounts, account)?.["paragraph-ids"] ?? [])

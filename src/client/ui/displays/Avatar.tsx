@@ -1,5 +1,6 @@
 import { useQuery } from "@client/core/views/view";
 import { assistantAccountId } from "@model/product/assistant";
+import { colorOfWriter } from "@model/sharing/writer-colors";
 import { type CSSProperties, use, useState } from "react";
 import { UploadUrl } from "../asset-url";
 import { type Color, classes, themeColor } from "../styles/colors";
@@ -54,7 +55,7 @@ export function Avatar({ member, ...options }: AvatarProps) {
 
 function CollaboratorFace({ id, ...props }: AvatarProps & { readonly id: string }) {
   const color = useQuery(":collab/account", id)?.info?.color;
-  return <Face {...props} color={themeColor(color ?? "blue")} />;
+  return <Face {...props} color={themeColor(color ?? colorOfWriter(id))} />;
 }
 
 function Face({ member, color, ...options }: AvatarProps & { readonly color: string }) {

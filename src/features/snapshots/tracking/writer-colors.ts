@@ -2,6 +2,7 @@ import { handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { entries } from "@model/data";
+import { colorOfWriter } from "@model/sharing/writer-colors";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -22,7 +23,7 @@ export function writerColors(state: State): readonly (readonly [author: string, 
   const creator = editedScript(state)?.["created-by"];
   return [...entries(state.edit?.collabs?.["by-account"])].flatMap(([account, { info }]) =>
     (account === creator ? [account, "owner"] : [account]).map(
-      (author) => [author, info?.color ?? "blue"] as const,
+      (author) => [author, info?.color ?? colorOfWriter(account)] as const,
     ),
   );
 }
