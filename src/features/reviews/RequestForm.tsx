@@ -9,6 +9,7 @@ import { Pill } from "@client/ui/displays/Pill";
 import { Icon } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
 import { TextArea } from "@client/ui/inputs/TextArea";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { usePending } from "@client/ui/use-pending";
 import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { getIn } from "@model/data";
@@ -247,14 +248,14 @@ export function RequestForm() {
           {error}
         </p>
       )}
-      <footer className="flex-c gap2">
+      <DialogButtons>
         <PrimaryButton loading={isBusy} onClick={event(":reviews/create")}>
           {delivery === ":email" || basedOn
             ? text("sidebar.reviews/send", "Send review request")
             : text("sidebar.reviews/create", "Create review request")}
         </PrimaryButton>
         <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
-      </footer>
+      </DialogButtons>
     </div>
   );
 }

@@ -5,6 +5,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { displayName } from "@client/ui/displays/people";
 import { DateInput } from "@client/ui/inputs/DateInput";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Popover } from "@client/ui/overlays/Popover";
 import { CollaboratorSelect } from "@features/sharing/CollaboratorSelect";
 import { getIn } from "@model/data";
@@ -129,12 +130,12 @@ export function ChangeStatusModal() {
           }
         />
       </div>
-      <div className="flex-bc gap2 mt2">
-        <SecondaryButton onClick={event(":script-status/close")}>{text("cancel", "Cancel")}</SecondaryButton>
+      <DialogButtons>
         <PrimaryButton loading={isSaving} disabled={isSaving} onClick={event(":scripts/set-status", {})}>
           {text("status/update", "Update status")}
         </PrimaryButton>
-      </div>
+        <SecondaryButton onClick={event(":script-status/close")}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }

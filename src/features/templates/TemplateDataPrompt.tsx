@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { dict, keys } from "@model/data";
 import type { FormEvent } from "react";
@@ -46,12 +47,12 @@ function TemplateDataPrompt() {
           </div>
         ))}
       </div>
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton submit>{text("create", "Create")}</PrimaryButton>
         <SecondaryButton onClick={event(":scripts.new/with-template-data", { "skip-data?": true })}>
           {text("templates/dont-replace", "Don't replace")}
         </SecondaryButton>
-      </div>
+      </DialogButtons>
     </form>
   );
 }

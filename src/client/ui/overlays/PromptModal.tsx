@@ -11,6 +11,7 @@ import { type PromptRequest, type Setting, valueElementId } from "../interface-s
 import { PalettePicker } from "../pickers/ColorPicker";
 import { Select } from "../pickers/Select";
 import { type Color, classes, colorLabel, themeColor } from "../styles/colors";
+import { DialogButtons } from "./DialogButtons";
 import { useOpen } from "./open-flag";
 import {
   assertKey,
@@ -59,7 +60,6 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
 
   const inputs = inputsOf(request);
   const buttons = buttonsOf(request, text);
-  const hasOnlyOk = then !== undefined && buttons.length === 1;
   useForgottenPasswords(inputs);
 
   const choose = ({ event: one, events }: PromptButton) =>
@@ -112,14 +112,12 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
           </label>
         );
       })}
-      <div className={classes("flex gap2 mt1", !hasOnlyOk && "flex-col")}>
+      <DialogButtons>
         {buttons.map((button) => {
           const Button = button["primary-button?"] ? PrimaryButton : SecondaryButton;
           return (
             <Button
               key={button.label}
-              fullWidth
-              extraClass="flex-s1"
               // The other buttons are choices of their own, which need nothing from the list.
               disabled={isDisabled && button.events?.[0] === then}
               onClick={() => choose(button)}
@@ -129,11 +127,11 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
           );
         })}
         {!request["no-cancel?"] && (
-          <SecondaryButton fullWidth extraClass="flex-s1" onClick={cancel}>
+          <SecondaryButton onClick={cancel}>
             {request["cancel-label"] ?? text("cancel", "Cancel")}
           </SecondaryButton>
         )}
-      </div>
+      </DialogButtons>
     </div>
   );
 }

@@ -25,14 +25,6 @@ function Question({ clientName }: { readonly clientName: string }) {
       </p>
       <p className="f7 muted">{text("oauth/what", "It will learn your name and your email address.")}</p>
       <div className="flex gap2">
-        <SecondaryButton
-          fullWidth
-          extraClass="sign-in-button flex-s1"
-          disabled={isAnswered || isAllowing}
-          onClick={event(":oauth-idp/decline")}
-        >
-          {text("oauth/decline", "Decline")}
-        </SecondaryButton>
         <PrimaryButton
           fullWidth
           extraClass="sign-in-button flex-s1"
@@ -42,6 +34,14 @@ function Question({ clientName }: { readonly clientName: string }) {
         >
           {text("oauth/allow", "Allow")}
         </PrimaryButton>
+        <SecondaryButton
+          fullWidth
+          extraClass="sign-in-button flex-s1"
+          disabled={isAnswered || isAllowing}
+          onClick={event(":oauth-idp/decline")}
+        >
+          {text("oauth/decline", "Decline")}
+        </SecondaryButton>
       </div>
       <p className="f7 muted tc">
         {text("oauth/signed-in-as", "You are signed in as")} {account?.name ?? account?.email}

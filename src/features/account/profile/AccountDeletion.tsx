@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { usePending } from "@client/ui/use-pending";
 import { useEffect, useState } from "react";
 
@@ -28,12 +29,12 @@ export function AccountDeletion() {
             "Scripts that you share pass to a co-writer. Those that only you have are removed for good.",
           )}
         </p>
-        <div key="confirm" className="flex gap2">
+        <DialogButtons key="confirm">
           <PrimaryButton loading={isDeleting} onClick={event(":accounts/?delete", { reason })}>
             {text("account/delete", "Delete my account")}
           </PrimaryButton>
           {keep}
-        </div>
+        </DialogButtons>
       </div>
     );
   }
@@ -57,12 +58,12 @@ export function AccountDeletion() {
         value={reason}
         onChange={({ target }) => setReason(target.value)}
       />
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton onClick={() => setIsConfirming(true)}>
           {text("account/continue-deleting", "Continue Deleting")}
         </PrimaryButton>
         {keep}
-      </div>
+      </DialogButtons>
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useForm } from "@client/ui/forms";
 import { Icon } from "@client/ui/icons/Icon";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { aiEditPrompts } from "@model/ai/edit-prompts";
 import { form, modalFlag } from "./edit-events";
@@ -59,20 +60,20 @@ function Choice() {
           );
         })}
       </div>
-      <footer>
-        {lacksGuide && (
-          <SecondaryButton extraClass="mr-auto" onClick={event(":ai.edits/create-style-guide")}>
-            {text("ai-edits/create-style-guide", "Create style guide")}
-          </SecondaryButton>
-        )}
-        <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
+      <DialogButtons>
         <PrimaryButton
           disabled={ids.length === 0 || lacksGuide}
           onClick={event(":ai.edits/run-prompt", choice)}
         >
           {isLive ? text("ai-edits/activate", "Activate") : text("ai.drafts/start-edits", "Start AI edits")}
         </PrimaryButton>
-      </footer>
+        {lacksGuide && (
+          <SecondaryButton onClick={event(":ai.edits/create-style-guide")}>
+            {text("ai-edits/create-style-guide", "Create style guide")}
+          </SecondaryButton>
+        )}
+        <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }

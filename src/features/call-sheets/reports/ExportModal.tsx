@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { Select } from "@client/ui/pickers/Select";
 import { useDayChoices, useIsDesktop } from "../queries";
@@ -76,7 +77,7 @@ function ExportForm() {
           }
         />
       </div>
-      <div className="flex-c flex-wrap gap2">
+      <DialogButtons>
         <PrimaryButton disabled={lacksDay} onClick={event(":schedule/export-modal-export", target)}>
           {text("export", "Export")}
         </PrimaryButton>
@@ -93,10 +94,8 @@ function ExportForm() {
             {kind === ":oneliner" || isReadonly ? text("preview", "Preview") : text("edit", "Edit")}
           </SecondaryButton>
         )}
-        <SecondaryButton transparent extraClass="ml-auto" onClick={close}>
-          {text("cancel", "Cancel")}
-        </SecondaryButton>
-      </div>
+        <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
 import { FormErrorList } from "@client/ui/displays/small-views";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { type FormEvent, type MouseEvent, useState } from "react";
 import { warning } from "../desk-state";
 import type { ProjectKind } from "./project-events";
@@ -57,12 +58,12 @@ export function NewProjectDialog() {
         />
       )}
       {dialog?.error && <FormErrorList errors={[dialog.error]} />}
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton submit loading={dialog?.["creating?"]}>
           {text("desk/create-project", "Create project")}
         </PrimaryButton>
         <SecondaryButton onClick={event(":projects.new/cancel")}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </form>
   );
 }

@@ -3,6 +3,7 @@ import type { ScriptId } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { type FormEvent, useState } from "react";
 
 export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
@@ -44,14 +45,14 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
         aria-describedby="delete-confirm-instructions"
         onChange={(change) => setTyped(change.target.value)}
       />
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton submit disabled={typed !== phrase}>
           {text("delete", "Delete")}
         </PrimaryButton>
         <SecondaryButton onClick={event(":scripts/request-delete", { "script-id": null })}>
           {text("cancel", "Cancel")}
         </SecondaryButton>
-      </div>
+      </DialogButtons>
     </form>
   );
 }

@@ -4,6 +4,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { FormErrorList } from "@client/ui/displays/small-views";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Select } from "@client/ui/pickers/Select";
 import { DEFAULT_PAGE_TARGET } from "@model/formats/format-values";
 import { type ComponentProps, type FormEvent, useState } from "react";
@@ -63,12 +64,12 @@ export function NewScriptDialog() {
       <Field label={text("written-by", "Written by")} {...textField("written-by")} />
       {!chosen && <Choices />}
       {dialog?.error && <FormErrorList errors={[dialog.error]} />}
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton submit loading={dialog?.["creating?"]}>
           {text("new-script/create", "Create script")}
         </PrimaryButton>
         <SecondaryButton onClick={event(":scripts.new/cancel")}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </form>
   );
 }

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { BetaBadge } from "@client/ui/displays/small-views";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { type ExportFormat, hasFaultyRange } from "@model/files/export-form";
 import { type KeyboardEvent, useRef } from "react";
@@ -166,7 +167,7 @@ function Buttons({ format }: { readonly format: ExportFormat }) {
           ]
         : [hasTwo ? "Markdown" : text("export", "Export"), event(":scripts/export")];
   return (
-    <footer className="flex gap2">
+    <DialogButtons>
       <PrimaryButton loading={loading} disabled={hasFaultyRange(form)} onClick={start}>
         {label}
       </PrimaryButton>
@@ -176,7 +177,7 @@ function Buttons({ format }: { readonly format: ExportFormat }) {
         </SecondaryButton>
       )}
       <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
-    </footer>
+    </DialogButtons>
   );
 }
 

@@ -8,6 +8,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { ColorPill } from "@client/ui/displays/Pill";
 import { SettingRow } from "@client/ui/displays/SettingRow";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { entries, getIn, type Keyword } from "@model/data";
 import { pageTarget } from "@model/formats/format-values";
@@ -82,12 +83,12 @@ function AutoAdjust() {
           </SettingRow>
         )}
       </div>
-      <div className="flex gap2">
+      <DialogButtons>
         <PrimaryButton disabled={!tweak || !mayWrite} onClick={event(":doc-menu/apply-cheat")}>
           {text("layout/adjust", "Adjust layout")}
         </PrimaryButton>
         <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </div>
   );
 }

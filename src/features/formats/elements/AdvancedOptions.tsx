@@ -5,6 +5,7 @@ import { placeOverEditor } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { BetaBadge } from "@client/ui/displays/small-views";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
@@ -114,17 +115,17 @@ function AdvancedOptions() {
       <section key={current} className="settings-panel">
         <Pane section={current} />
       </section>
-      <footer>
+      <DialogButtons>
+        <PrimaryButton onClick={close}>{text("done", "Done")}</PrimaryButton>
         {useQuery(":write-access?") && (
-          <span className="flex-c flex-g1 gap2">
+          <span className="flex-c gap2">
             <SecondaryButton onClick={event(":template/prompt-new")}>
               {text("format/save-template", "Save as template")}
             </SecondaryButton>
             <BetaBadge />
           </span>
         )}
-        <PrimaryButton onClick={close}>{text("done", "Done")}</PrimaryButton>
-      </footer>
+      </DialogButtons>
     </div>
   );
 }

@@ -8,6 +8,7 @@ import { SettingRow, SettingSwitch } from "@client/ui/displays/SettingRow";
 import { useForm } from "@client/ui/forms";
 import { Icon } from "@client/ui/icons/Icon";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import { Modal } from "@client/ui/overlays/Modal";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
@@ -274,15 +275,7 @@ function CopyForm() {
       <div className="copy-fields">
         {isLastStep ? <CollaboratorsStep /> : <ScriptStep isComplete={isComplete} />}
       </div>
-      <div className="flex gap2">
-        {isLastStep && (
-          <SecondaryButton icon=":arrow/left" onClick={() => set("step", ":script")}>
-            {text("back", "Back")}
-          </SecondaryButton>
-        )}
-        <SecondaryButton extraClass="ml-auto" onClick={close}>
-          {text("cancel", "Cancel")}
-        </SecondaryButton>
+      <DialogButtons>
         {isLastStep ? (
           <PrimaryButton key="create" loading={isSending} onClick={create}>
             {text("create", "Create")}
@@ -297,7 +290,13 @@ function CopyForm() {
             {text("branch-copy/select-collaborators", "Select collaborators")}
           </PrimaryButton>
         )}
-      </div>
+        {isLastStep && (
+          <SecondaryButton icon=":arrow/left" onClick={() => set("step", ":script")}>
+            {text("back", "Back")}
+          </SecondaryButton>
+        )}
+        <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }

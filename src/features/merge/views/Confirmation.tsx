@@ -4,6 +4,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { RadioChoices } from "@client/ui/buttons/CheckButton";
 import { SettingSwitch } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { type Review, unresolvedIn } from "../flow/review";
 import { KEEPS_ALTERNATES, RESOLUTION, RESOLVES_COMMENTS } from "../flow/state";
@@ -87,15 +88,15 @@ export function Confirmation({ review }: { readonly review: Review }) {
           {text("merge/conflicts-first", "Please decide on the conflicts in the text first.")}
         </p>
       )}
-      <div className="flex justify-end gap2">
-        <SecondaryButton onClick={preview}>{text("merge/preview-btn", "Preview Merge")}</SecondaryButton>
+      <DialogButtons>
         <PrimaryButton
           disabled={(hasChanges && !method) || isBlocked}
           onClick={event(":merge/execute", { "force?": true })}
         >
           {text("merge/confirm-merge-btn", "Confirm Merge")}
         </PrimaryButton>
-      </div>
+        <SecondaryButton onClick={preview}>{text("merge/preview-btn", "Preview Merge")}</SecondaryButton>
+      </DialogButtons>
     </section>
   );
 }

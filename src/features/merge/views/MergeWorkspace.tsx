@@ -6,13 +6,15 @@ import { SelectionKeys } from "@client/selection/SelectionKeys";
 import { Placed } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
-import { type MergeState, MODE } from "../flow/state";
+import type { MergeState } from "../flow/state";
 import { MergeBar, PANEL_OPEN } from "./MergeBar";
 import { Sheet } from "./Sheet";
 import { SidePanel } from "./SidePanel";
+import { useSplit } from "./use-split";
 
 function BackToBranch({ notice }: { readonly notice: NonNullable<MergeState["notice"]> }) {
   const { text } = useApp();
@@ -28,7 +30,7 @@ function BackToBranch({ notice }: { readonly notice: NonNullable<MergeState["not
           {notice.message}
         </h2>
         <p>{notice.info}</p>
-        <div className="flex gap2">
+        <DialogButtons>
           <PrimaryButton onClick={event(":merge/exit")}>
             {text("back-to-draft-btn", "Back to branch")}
           </PrimaryButton>
@@ -37,7 +39,7 @@ function BackToBranch({ notice }: { readonly notice: NonNullable<MergeState["not
               {text("try-again", "Try again")}
             </SecondaryButton>
           )}
-        </div>
+        </DialogButtons>
       </div>
     </Modal>
   );
@@ -64,7 +66,7 @@ export function MergeWorkspace() {
   const isNarrow = Boolean(useQuery(":window/narrow?"));
   const isPanelOpen = useOpen(PANEL_OPEN);
   const isPreview = Boolean(preview?.["active?"]);
-  const isSplit = useQuery(":ui/setting-value", MODE) === ":split" && !isPreview && !isNarrow;
+  const isSplit = useSplit() && !isPreview;
   const isBoard = subdocId === ":board";
   const hasSheet = !isBoard || (!isPreview && review?.comparison.subdocs.has(":board"));
   return (

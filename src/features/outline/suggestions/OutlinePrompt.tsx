@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { TextInput } from "@client/ui/inputs/TextInput";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { PromptField } from "@features/context-picker/PromptField";
 import { FIRST_LENGTH, promptFlag } from "./suggestion-events";
 
@@ -37,14 +38,14 @@ export function OutlinePrompt() {
           "E.g. 'a short blog post (1000 words)', 'an essay (5000 words)', 'the definitive guide (600 page book)'",
         )}
       </p>
-      <div className="flex gap2">
+      <DialogButtons>
         <PrimaryButton loading={isRunning} onClick={event(":ai.outlining/start")}>
           {text("ai.outlining/create", "Create outline draft")}
         </PrimaryButton>
         <SecondaryButton onClick={event(":ui/toggle", { flag: promptFlag })}>
           {text("cancel", "Cancel")}
         </SecondaryButton>
-      </div>
+      </DialogButtons>
     </div>
   );
 }

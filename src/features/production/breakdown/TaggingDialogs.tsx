@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { SettingSwitch } from "@client/ui/displays/SettingRow";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { Select } from "@client/ui/pickers/Select";
 import { type Document, paragraphById } from "@model/document/paragraph";
@@ -102,12 +103,12 @@ export function MergeTaggings({ request, onClose, isInPopover }: MergeProps) {
         activeLabel={text("breakdown/no-candidates", "No matching taggings available")}
         onSelect={({ value }) => setChosenId(value)}
       />
-      <footer>
-        <SecondaryButton onClick={onClose}>{text("cancel", "Cancel")}</SecondaryButton>
+      <DialogButtons>
         <PrimaryButton disabled={!target} onClick={merge}>
           {text("merge", "Merge")}
         </PrimaryButton>
-      </footer>
+        <SecondaryButton onClick={onClose}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }
@@ -156,12 +157,12 @@ function CreateTaggingModal() {
           onChoose={setTagId}
         />
       </div>
-      <footer>
-        <SecondaryButton onClick={event(":main-modal/close")}>{text("cancel", "Cancel")}</SecondaryButton>
+      <DialogButtons>
         <PrimaryButton disabled={!isComplete} onClick={create}>
           {text("create", "Create")}
         </PrimaryButton>
-      </footer>
+        <SecondaryButton onClick={event(":main-modal/close")}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }

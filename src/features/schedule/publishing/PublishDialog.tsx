@@ -6,6 +6,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { SettingRow, SettingSwitch } from "@client/ui/displays/SettingRow";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { Modal } from "@client/ui/overlays/Modal";
 import { Select } from "@client/ui/pickers/Select";
@@ -153,10 +154,10 @@ function PublishForm({ modal }: Props) {
         <EpisodeNumber modal={modal} />
         <BoardChoice modal={modal} />
       </div>
-      <div className="flex gap2">
+      <DialogButtons>
         <PrimaryButton submit>{text("schedule/publish-version", "Publish version")}</PrimaryButton>
         <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </form>
   );
 }
@@ -168,7 +169,7 @@ function Published({ modal }: Props) {
   return (
     <>
       <p className="muted f7">{text("schedule/published", "Current snapshot was published to schedule")}</p>
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton
           ref={focusOnce}
           disabled={!draftId}
@@ -177,7 +178,7 @@ function Published({ modal }: Props) {
           {text("schedule/open", "Open Schedule")}
         </PrimaryButton>
         <SecondaryButton onClick={close}>{text("ok", "OK")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </>
   );
 }

@@ -4,6 +4,7 @@ import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Forms, useForm } from "@client/ui/forms";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { Select } from "@client/ui/pickers/Select";
 import { contactName } from "@model/contacts/contacts";
@@ -172,10 +173,10 @@ function Card({ values }: OfForm) {
         />
         {text("schedule/link-all", "Link with all existing strips")}
       </label>
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton onClick={create}>{text("create", "Create")}</PrimaryButton>
         <SecondaryButton onClick={cancel}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </div>
   );
 }

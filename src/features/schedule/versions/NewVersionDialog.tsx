@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Forms, useForm } from "@client/ui/forms";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
@@ -70,10 +71,10 @@ function Card({ values }: OfForm) {
         settings={values}
         onChange={(key, value) => dispatch(event(":forms/set-field", { form, key, value }))}
       />
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton onClick={event(":schedule/create-version")}>{text("create", "Create")}</PrimaryButton>
         <SecondaryButton onClick={cancel}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { ShootingSettings } from "./ShootingSettings";
 
@@ -25,12 +26,12 @@ function WizardCard() {
         settings={settings}
         onChange={(setting, value) => dispatch(event(":schedule/set-wizard-setting", { setting, value }))}
       />
-      <div className="flex gap2 mt2">
+      <DialogButtons>
         <PrimaryButton onClick={event(":schedule/finish-wizard", { "confirmed?": true })}>
           {hasBoards ? text("save", "Save") : text("schedule/wizard-create", "Create schedule")}
         </PrimaryButton>
         <SecondaryButton onClick={dismiss}>{text("cancel", "Cancel")}</SecondaryButton>
-      </div>
+      </DialogButtons>
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { RadioMark } from "@client/ui/displays/small-views";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import type { Keyword } from "@model/data";
 import { roleAllows } from "@model/sharing/rights";
 import type { Snapshot } from "@model/snapshots/snapshots";
@@ -98,19 +99,19 @@ export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot 
             ),
         ]}
       />
-      <footer>
+      <DialogButtons>
+        <PrimaryButton small onClick={event(":snapshots/apply-changes-menu")}>
+          {text("apply", "Apply")}
+        </PrimaryButton>
         {mayRevert && (
           <SecondaryButton small onClick={[close, event(":snapshots/enable-revert-mode")]}>
             {text("changes-menu/revert-mode", "Enable Revert Mode")}
           </SecondaryButton>
         )}
-        <SecondaryButton small extraClass="ml-auto" onClick={[event(":snapshots/load-changes-menu"), close]}>
+        <SecondaryButton small onClick={[event(":snapshots/load-changes-menu"), close]}>
           {text("cancel", "Cancel")}
         </SecondaryButton>
-        <PrimaryButton small onClick={event(":snapshots/apply-changes-menu")}>
-          {text("apply", "Apply")}
-        </PrimaryButton>
-      </footer>
+      </DialogButtons>
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { placeOverEditor } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { Switch } from "@client/ui/inputs/Switch";
+import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Modal } from "@client/ui/overlays/Modal";
 import { getIn } from "@model/data";
@@ -241,12 +242,12 @@ function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
       </label>
       <ColorBox config={config} snapshot={snapshot} />
       {config.intent === ":create" && <TrackingBox config={config} />}
-      <div className="flex justify-between mt2">
-        <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
+      <DialogButtons>
         <PrimaryButton loading={isSaving} onClick={save}>
           {text("save", "Save")}
         </PrimaryButton>
-      </div>
+        <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
+      </DialogButtons>
     </div>
   );
 }
