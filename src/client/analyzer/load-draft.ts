@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, handle } from "@client/core/loop/events";
 import { isMergeTopic } from "@client/core/state/accessors";
+import { opensAtTheTop } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { viewFontOf } from "@client/core/views/view-format";
@@ -68,7 +69,7 @@ function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): 
     draft: { "tracking-base-id": trackingBaseId(state) },
     "doc-infos": state["doc-infos"],
     "init?": true,
-    "first-pages?": !state.edit?.analysis?.reported,
+    "first-pages?": !state.edit?.analysis?.reported && opensAtTheTop(state, state.document),
     "order-path": mainOrder,
     "editor-info": view["editor-info"],
     "translation-id": shownTranslationId(state),

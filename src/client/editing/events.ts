@@ -68,6 +68,8 @@ declare module "@client/core/loop/events" {
       readonly "mod?"?: boolean;
       readonly "order-path"?: OrderPath;
     };
+    /** Lets the contents follow the caret. */
+    ":focus/mark-place": null;
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
     ":focus/blur": { readonly "scrolled?"?: boolean };
     ":focus/restore": { readonly "scroll?"?: boolean };

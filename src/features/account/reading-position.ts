@@ -3,6 +3,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { isPhoneLayout } from "@client/core/start/environment";
 import {
+  isNarrowWindow,
   isUiToggled,
   openDraftId,
   pageWindowTopParagraphId,
@@ -12,7 +13,7 @@ import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { keywordOf, lookup, type Path } from "@model/data";
-import type { DraftId } from "@model/document/paragraph";
+import { type DraftId, mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { caretBeforeReload } from "./caret-before-reload";
 
@@ -82,12 +83,13 @@ handle(":settings/remember-focus-exit", ({ state }, payload) => {
   };
 });
 
-handle(":settings/focus-last", ({ state }) => {
+/** Where the writer left off in the text of the open draft; nothing while another view is in front of it. */
+function lastPlace(state: State) {
   const id = openDraftId(state);
   const position = id ? readingPosition(state, id) : undefined;
-  if (position?.["board?"] && !isPhoneLayout(state)) return;
+  if (position?.["board?"] && !isPhoneLayout(state)) return undefined;
   // A season outline has a title page and a board, and no text to write in.
-  if (state.edit?.["bible?"]) return;
+  if (state.edit?.["bible?"]) return undefined;
   const remembered =
     id && !position?.["board?"]
       ? (position?.["paragraph-id"] ??
@@ -98,11 +100,28 @@ handle(":settings/focus-last", ({ state }) => {
     remembered && lookup(state.document?.paragraphs, remembered)
       ? remembered
       : state.document?.["paragraph-order"][0];
-  if (!target) return;
   const caret = caretBeforeReload(state, id);
+  return target && { id, remembered, caret, place: { "paragraph-id": target, ...caret } };
+}
+
+// Before anything is drawn, or the writer would see the first page, and then a jump.
+handle(":page/first-shown", ({ state }) => {
+  const last = state["url-target"] ? undefined : lastPlace(state);
+  if (!last || last.place["paragraph-id"] === state.document?.["paragraph-order"][0]) return;
+  const { "paragraph-id": id } = last.place;
+  return {
+    "dispatch-after": [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder })],
+    // A script opens with its title and the way back, which go away when the page moves.
+    dispatch: isNarrowWindow(state) ? [{ event: event(":page/show-top-menu"), "delay-ms": 500 }] : [],
+  };
+});
+
+handle(":settings/focus-last", ({ state }) => {
+  const last = lastPlace(state);
+  if (!last) return;
+  const { id, remembered, caret, place } = last;
   const focus = event(":focus/set", {
-    "paragraph-id": target,
-    ...caret,
+    ...place,
     "main-order?": true,
     "scroll?": true,
     "scroll-mode": ":conservatively",
@@ -113,20 +132,26 @@ handle(":settings/focus-last", ({ state }) => {
     "typing-in": caret?.["paragraph-id"],
   });
   // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
-  const isNew = !remembered && !lookup(state.document?.paragraphs, target)?.content?.t;
-  return {
-    "apply-ops": [{ p: [], unset: ":caret-before-reload" }],
-    dispatch: [isNew ? now : { event: now, "delay-ms": 300 }],
-  };
+  const isNew = !remembered && !lookup(state.document?.paragraphs, place["paragraph-id"])?.content?.t;
+  return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
 });
 
-// A writer who was quicker keeps their caret, or the title page that they have opened.
-handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) =>
-  openDraftId(state) === id &&
-  !selectionFocusId(state) &&
-  !isUiToggled(state, ":outline/board?") &&
-  !state.edit?.selection?.blurred &&
-  !state.edit?.["doc-menu"]?.["open?"]
-    ? { dispatch: [focus], ...(typingIn && { "focus-field": { "paragraph-id": typingIn } }) }
-    : undefined,
-);
+handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) => {
+  // With a caret a phone has the bars for writing in place of the title, the way back and the tabs.
+  const isPhone = isNarrowWindow(state) && state["env-info"]?.["touch?"];
+  // A writer who was quicker keeps their caret, or the title page that they have opened.
+  const isElsewhere =
+    openDraftId(state) !== id ||
+    selectionFocusId(state) ||
+    isUiToggled(state, ":outline/board?") ||
+    state.edit?.selection?.blurred ||
+    state.edit?.["doc-menu"]?.["open?"];
+  return {
+    "apply-ops": [{ p: [], unset: ":caret-before-reload" }],
+    ...(!isPhone &&
+      !isElsewhere && {
+        dispatch: [focus],
+        ...(typingIn && { "focus-field": { "paragraph-id": typingIn } }),
+      }),
+  };
+});

@@ -115,7 +115,8 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     "subscribed?": false,
     "leader?": true,
     "soft-reload?": !isFirst && (left === ":drafts" || isSnapshotTopic(state.topic)),
-    "page/window": { "display-lines": 54 },
+    // Grey bars until the text is there.
+    "page/window": { "display-lines": 54, "lines-after": 50 },
     wip: { lock: ":waiting" },
   } satisfies EditState;
   return {

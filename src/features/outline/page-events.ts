@@ -2,6 +2,8 @@ import type { ParagraphId } from "@model/document/rich-text";
 
 declare module "@client/core/loop/events" {
   interface Events {
+    /** Scrolls the contents as far as it takes to see the marked row. */
+    ":nav-outline/show-focused": null;
     /** Marks the item of the contents at which the writer is. */
     ":nav-outline/set-focus-id": { readonly "item-id": ParagraphId };
     ":board/recalc-column-width": null;

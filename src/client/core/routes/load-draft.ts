@@ -2,10 +2,10 @@ import type { Outbox } from "@client/sync/outbox";
 import type { WipState } from "@client/sync/stored-work";
 import { type Dict, getIn, isMap, type Path, type PathSegment, setIn, setOf } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
 import type { Effects } from "../loop/effects";
 import { event, type HandlerContext } from "../loop/events";
 import { isNarrowWindow } from "../state/accessors";
+import { opensAtTheTop } from "../state/reading-position";
 import { setAt } from "../state/set-at";
 import type { Topic } from "./topics";
 
@@ -101,7 +101,7 @@ export function loadDraftEffects(
       setAt([":edit", ":page/window", ":first-id"], order[0] ?? null),
       setAt(
         [":edit", ":page/window", ":rendered-ids"],
-        order.slice(0, FIRST_RENDERED) satisfies readonly ParagraphId[],
+        opensAtTheTop(state, document) ? order.slice(0, FIRST_RENDERED) : [],
       ),
       setAt([":edit", ":loading"], ":document"),
       setAt([":edit", ":draft"], {

@@ -1,6 +1,7 @@
 import type { Path } from "@model/data";
-import type { DraftId } from "@model/document/paragraph";
+import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { openDraftId } from "./accessors";
 import { accountSetting } from "./account-settings";
 import type { State } from "./state";
 
@@ -17,3 +18,16 @@ export const positionPath = (id: DraftId): Path => [":drafts", id, ":focus"];
 
 export const readingPosition = (state: State, id: DraftId) =>
   accountSetting(state, positionPath(id)) as ReadingPosition | undefined;
+
+/** Paragraphs that any window shows without scrolling. */
+const FIRST_SCREEN = 15;
+
+/** Whoever left a draft in its middle would see its beginning for a moment, and then a jump. */
+export function opensAtTheTop(state: State, document: Document | null | undefined): boolean {
+  const draftId = openDraftId(state);
+  const id =
+    state["url-target"]?.["paragraph-id"] ??
+    state["caret-before-reload"]?.["paragraph-id"] ??
+    (draftId && readingPosition(state, draftId)?.["paragraph-id"]);
+  return !id || (document?.["paragraph-order"].indexOf(id) ?? -1) < FIRST_SCREEN;
+}

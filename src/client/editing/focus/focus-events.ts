@@ -2,12 +2,13 @@ import { command } from "@client/core/loop/commands";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isNarrowWindow, paragraphAnalysisField } from "@client/core/state/accessors";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { dict, indexOfId, type Keyword } from "@model/data";
+import { dict, equal, indexOfId, type Keyword, lookup } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
@@ -18,10 +19,8 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
-import type { PathOperation } from "@model/operations/types";
 import { insertOp } from "@model/outline/beat-ops";
 import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
@@ -72,23 +71,35 @@ handle(":focus/set", ({ state }, payload) => {
   );
 });
 
-/** Navigation, outline and panels follow the caret. */
-function followerOps(state: State, id: ParagraphId): readonly PathOperation[] {
-  const showsNavigation =
-    (state.edit?.sidebar?.tab ?? ":nav") === ":nav" || state.edit?.["breakdown-mode"]?.["open?"];
+// The contents mark where the caret is. Of a new paragraph the analysis tells the place only after the caret has come.
+afterChangesOf(
+  [
+    [":edit", ":selection", ":focus-id"],
+    [":edit", ":analysis", ":paragraphs"],
+  ],
+  event(":focus/mark-place"),
+);
+
+handle(":focus/mark-place", ({ state }) => {
+  const id = focusedId(state);
+  const place = id && lookup(state.edit?.analysis?.paragraphs, id);
+  if (!place) return;
+  // Before the first heading there is nothing to mark. A card is marked by whoever opens it.
+  const isOnPage = equal(currentOrder(state), mainOrder);
   const found: readonly (readonly [Keyword, unknown])[] = [
-    [
-      ":nav-focus-id",
-      showsNavigation ? paragraphAnalysisField(state, id, ":part-of-nav-item-id") : undefined,
-    ],
-    [":focus-scene-id", paragraphAnalysisField(state, id, ":scene-id")],
+    [":nav-focus-id", place["part-of-nav-item-id"] ?? (isOnPage ? null : undefined)],
+    [":focus-scene-id", place["scene-id"]],
   ];
-  return setChangedOps(
+  const ops = setChangedOps(
     state,
     [":edit", ":nav-outline"],
-    found.filter(([, value]) => value),
+    found.filter(([, value]) => value !== undefined),
   );
-}
+  if (ops.length === 0) return;
+  // What was at the top of the view a moment ago counts no longer.
+  const forget = isOnPage ? [setAt([":edit", ":nav-outline", ":requested-focus-id"], null)] : [];
+  return { "apply-ops": [...ops, ...forget], dispatch: [event(":nav-outline/show-focused")] };
+});
 
 function followerEvents(
   state: State,
@@ -145,7 +156,6 @@ handle(":focus/selection-changed", ({ state }, payload) => {
       ),
       ...selectionOps(state, { "macro?": false, "x-anchor": isSideways ? null : undefined }),
       ...closeParagraphPanelOps(paragraphMenuPath, state),
-      ...followerOps(state, id),
       ...(offers ? [] : closeCompletionsOps(state, id)),
     ],
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],

@@ -66,6 +66,10 @@ declare module "@client/core/loop/events" {
     };
     /** Heights have changed: measures anew around the paragraphs that are shown, which stay. */
     ":page/refit-window": null;
+    /** The text is about to be drawn for the first time since the draft was opened. */
+    ":page/first-shown": null;
+    /** On a phone. */
+    ":page/show-top-menu": null;
     /** The scene at the top of the view, while the caret is out of it. */
     ":page/top-scene": { readonly "scene-id"?: ParagraphId };
   }

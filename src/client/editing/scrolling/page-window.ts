@@ -138,6 +138,8 @@ const startForScroll = (
 ): Place =>
   placeOfLine(state, ids, topLineAt(state, scrollTop) - reachOf(isPassing).above, currentStart(state, ids));
 
+const whenFirstShown = (state: State) => (windowOf(state)["rendered?"] ? [] : [event(":page/first-shown")]);
+
 const isMeasured = (state: State): boolean =>
   typeof analysisOf(state)?.["total-lines"] === "number" && pageLineHeight(state) > 0;
 
@@ -146,6 +148,10 @@ const showTopMenu = (y: number): PathOperation[] => [
   setAt([...topMenu, ":show?"], true),
   setAt([...topMenu, ":y"], y),
 ];
+
+handle(":page/show-top-menu", ({ state }) => ({
+  "apply-ops": showTopMenu(windowOf(state)["scroll-top"] ?? 0),
+}));
 
 /** The menu at the top shows near the beginning and makes way when the writer scrolls on. */
 function topMenuOps(state: State, scrollTop: number, isForced: boolean): readonly PathOperation[] {
@@ -205,7 +211,7 @@ handle(":page/update-window", ({ state, now }, payload) => {
       ...(equal(path, mainOrder) ? topMenuOps(state, scrollTop, isForced) : []),
     ],
     // At once: an event that waits in the queue may be the one that puts the caret into the new window.
-    "dispatch-after": eventsAfterScroll(state, window, isForced),
+    "dispatch-after": [...eventsAfterScroll(state, window, isForced), ...whenFirstShown(state)],
   };
 });
 
@@ -237,7 +243,11 @@ handle(":page/refit-window", ({ state }) => {
     keptId: isFocusShown ? focusId : null,
     isPassing: kept && before["passing?"],
   });
-  return equal(window, before) ? undefined : { "apply-ops": [setAt(pageWindowPath, window)] };
+  if (equal(window, before)) return undefined;
+  return {
+    "apply-ops": [setAt(pageWindowPath, window)],
+    "dispatch-after": whenFirstShown(state),
+  };
 });
 
 afterChangesOf(

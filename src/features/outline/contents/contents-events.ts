@@ -7,6 +7,7 @@ import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
+import { isFloating } from "@client/shell/layout/layout-state";
 import { lookup } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { paragraphTitleText } from "@model/document/paragraph-text";
@@ -71,7 +72,7 @@ function stopEditing(state: State): Effects {
 handle(":nav-outline/stop-editing-beat", ({ state }) => stopEditing(state));
 closeOnEscape("beat", event(":nav-outline/stop-editing-beat"));
 
-function scrollToRow(state: State, id: ParagraphId): Effects {
+function scrollToRow(state: State, id: ParagraphId, align?: "center"): Effects {
   const { analysis, draft } = state.edit ?? {};
   // Safe: only the buttons over the contents write there.
   const filter = accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined;
@@ -83,7 +84,7 @@ function scrollToRow(state: State, id: ParagraphId): Effects {
   );
   const rows = state.edit?.["bible?"] ? seasonIds(own, boardColumns(state)) : own;
   const index = Math.max(rows.indexOf(id), inboxOrder(state).indexOf(id));
-  return index < 0 ? {} : { "scroll-to-index": { id: LIST_ID, index, align: "center" } };
+  return index < 0 ? {} : { "scroll-to-index": { id: LIST_ID, index, align } };
 }
 
 handle(":nav-outline/select-item", ({ state }, how = {}) => {
@@ -94,7 +95,7 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
     ? event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" })
     : event(":sidebar/open", { tab: ":nav", "pin?": true });
   const isShown =
-    !state.edit?.sidebar?.["unpinned?"] &&
+    !isFloating(state.edit?.sidebar) &&
     (state.edit?.sidebar?.tab ?? ":nav") === ":nav" &&
     !isNarrowWindow(state);
   return mergeEffects(
@@ -132,7 +133,12 @@ handle(":nav-outline/set-focus-id", (_, { "item-id": id }) => ({
 handle(":nav-outline/-set-focus-id", ({ state }, { "item-id": id }) => {
   const nav = state.edit?.["nav-outline"];
   if (id !== nav?.["requested-focus-id"] || (id === nav["nav-focus-id"] && id !== nav["edit-id"])) return;
-  return { "apply-ops": navOps({ "nav-focus-id": id }), ...scrollToRow(state, id) };
+  return { "apply-ops": navOps({ "nav-focus-id": id }), ...scrollToRow(state, id, "center") };
+});
+
+handle(":nav-outline/show-focused", ({ state }) => {
+  const id = state.edit?.["nav-outline"]?.["nav-focus-id"];
+  return id ? scrollToRow(state, id) : undefined;
 });
 
 handle(":page/top-scene", (_, { "scene-id": id }) =>
