@@ -1,5 +1,6 @@
 import "./inputs/typed-undo";
 // What this folder brings into the client: queries, handlers and views register as they load.
+import "./focus-ring";
 import "./forms";
 import "./overlays/context-menu";
 import "./lists/fuzzy-searches";

@@ -39,6 +39,14 @@ export function Modal(props: ModalProps) {
   return <NativeModal {...props} isOpen={isOpen} />;
 }
 
+const chosen = ':is([aria-pressed="true"], [aria-selected="true"])';
+
+/** A dialog that begins with tabs gives the focus to the chosen one. */
+function startAtChoice(first: Element | null): void {
+  if (!first?.matches("[aria-pressed], [aria-selected]")) return;
+  first.parentElement?.querySelector<HTMLElement>(`:scope > ${chosen}`)?.focus();
+}
+
 function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
   const { isOpen, noOverlay, shadowColor, shadowEvent, zIndex = 10001 } = props;
   const run = useAction();
@@ -51,7 +59,10 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
   useLayoutEffect(() => {
     const element = dialog.current;
     if (!element || !isOpen) return;
-    if (!element.open) element.showModal();
+    if (!element.open) {
+      element.showModal();
+      startAtChoice(element.ownerDocument.activeElement);
+    }
     return () => element.close();
   }, [isOpen]);
 
