@@ -64,6 +64,7 @@ function Face({ member, color, ...options }: AvatarProps & { readonly color: str
   const address = member["image-id"] && use(UploadUrl)(`/profiles/${member.id}/${member["image-id"]}`);
   // Offline the picture may not come, and initials say more than an empty circle.
   const picture = address === failedPicture ? undefined : address;
+  const isAway = !online && options.onlineIndicator;
   const border = ring ? (picture ? `b--collab-${color}` : "b--page") : borderColorClass;
   const shift = typeof translateX === "number" ? `${translateX}px` : translateX;
   return (
@@ -76,11 +77,11 @@ function Face({ member, color, ...options }: AvatarProps & { readonly color: str
         "avatar",
         options.className,
         options.plainColor ? `bg-${color}` : `bg-collab-${color}`,
-        options.tintedText ? `${color}-70` : "white",
+        options.tintedText ? `${color}-70` : !isAway && "white",
         options.fontSize ?? (size < 2 || border ? "f9" : "f8"),
         border && `ba bw1 ${border}`,
         !(picture && pxSize) && sizeClasses(size),
-        online ? "is-online" : options.onlineIndicator && "is-away",
+        online ? "is-online" : isAway && "is-away",
       )}
       style={{
         zIndex: options.zIndex ?? "inherit",
