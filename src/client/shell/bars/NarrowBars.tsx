@@ -153,7 +153,9 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
-  const draftKind = copy ? text("branch-copy", "Branch Copy") : text("main-draft", "Main Draft");
+  const isSchedule = useQuery(":drafts/schedule?");
+  const mainKind = isSchedule ? text("schedule", "Schedule") : text("main-draft", "Main Draft");
+  const draftKind = copy ? text("branch-copy", "Branch Copy") : mainKind;
   const exports = [
     menuEntry(
       text("export/pdf", "Export PDF"),

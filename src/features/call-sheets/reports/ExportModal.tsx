@@ -43,7 +43,7 @@ function ExportForm() {
   const allDays = text("schedule/all-days", "All days");
   const tabs: readonly (readonly [ReportKind, string])[] = [
     [":call-sheet", text("call-sheet/title", "Call Sheet")],
-    [":oneliner", text("schedule/oneliner", "Oneliner")],
+    [":oneliner", text("schedule/one-line-schedule", "One Line Schedule")],
     [":shot-list", text("schedule/shot-list", "Shot List")],
     [":storyboard", text("schedule/storyboard", "Storyboard")],
     [":sides", text("schedule/sides", "Sides")],

@@ -149,7 +149,7 @@ export function ViewSettings({ kind }: { readonly kind: ViewKind }) {
   const colors = view["slug-colors"];
   return (
     <div className="schedule-view-settings">
-      <h2 className="f6 semibold">{text("schedule/view-settings", "View Settings")}</h2>
+      <h2 className="f6 semibold">{text("schedule/display-settings", "Display Settings")}</h2>
       {useMayWrite() && (
         <>
           {mode === ":board" && (

@@ -98,7 +98,7 @@ export function SheetsList() {
   return (
     <div className="schedule-list">
       <Entry
-        icon=":phosphor/rows"
+        icon=":phosphor/file-text"
         isActive={useIsDefault(":sheet") && !scriptId}
         click={event(":schedule.views/set-active", { mode: ":sheet" })}
       >
