@@ -4,7 +4,6 @@ import { query } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
-import { Icon } from "@client/ui/icons/Icon";
 import type { DraftId } from "@model/document/paragraph";
 import "./import-rating.css";
 
@@ -41,7 +40,7 @@ handle(":import/rate", (_, payload) => ({
 }));
 
 function ImportRating() {
-  const { dispatch, text } = useApp();
+  const { text } = useApp();
   const unrated = useQuery(":import/unrated-draft-id");
   if (useQuery(":edited-draft/id") !== unrated || !unrated) return null;
   const ratings = [
@@ -52,23 +51,25 @@ function ImportRating() {
   ] as const;
   return (
     <section className="import-rating fade-in" aria-labelledby="import-rating-title">
-      <header>
-        <h2 id="import-rating-title">{text("rate-import/title", "Rate the import quality")}</h2>
-        <IconButton
-          small
-          keepFocus
-          icon=":ui/close"
-          size={16}
-          aria-label={text("close", "Close")}
-          onClick={event(":import/rate")}
-        />
-      </header>
+      <h2 id="import-rating-title">{text("rate-import/title", "Rate the import quality")}</h2>
       {ratings.map(([rating, label]) => (
-        <button key={rating} type="button" onClick={() => dispatch(event(":import/rate", { rating }))}>
-          <Icon icon={`:import_feedback/${rating}`} size={20} color={rating === 5 ? "green-70" : undefined} />
-          {label}
-        </button>
+        <IconButton
+          key={rating}
+          keepFocus
+          icon={`:import_feedback/${rating}`}
+          size={20}
+          tooltip={{ label, placement: ":bottom" }}
+          onClick={event(":import/rate", { rating })}
+        />
       ))}
+      <IconButton
+        small
+        keepFocus
+        icon=":ui/close"
+        size={16}
+        aria-label={text("close", "Close")}
+        onClick={event(":import/rate")}
+      />
     </section>
   );
 }
