@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { beatsPerLabel, beatX, clearZoom } from "./arc";
+
+test.each([
+  [15, 1],
+  [140, 1],
+])("%i beats stand apart at the first look, each with its title", (count, perLabel) => {
+  const zoom = clearZoom(count);
+  expect(beatX(1, count, zoom) - beatX(0, count, zoom)).toBeGreaterThanOrEqual(35.9);
+  expect(beatsPerLabel(count, zoom)).toBe(perLabel);
+});
+
+test("seen as a whole, a long arc has room between the titles that are left", () => {
+  const perLabel = beatsPerLabel(140, 1);
+  expect(beatX(perLabel, 140, 1) - beatX(0, 140, 1)).toBeGreaterThanOrEqual(35);
+});
