@@ -124,7 +124,8 @@ function measure(inputs: LayoutInputs) {
   const commentsFit = readablePage + BESIDE_COMMENTS + COMMENTS_WIDTH + aux <= available;
   const splitSize = available / (2 * (maxChars + 8) * charRatio);
   const holdsTwo = splitSize >= Math.min(fontSize, READABLE_SIZE);
-  const isSplit = holdsTwo && inputs.isSplit;
+  // A merge can do with one column, a translation can't.
+  const isSplit = inputs.isSplit && (holdsTwo || !inputs.isMergeView);
   return {
     char,
     pageWidth,
