@@ -66,7 +66,7 @@ declare module "@client/core/state/state" {
 
 carryOver("sidebar", "sidebar-right");
 
-/** Up to these widths a note or a translation has no room beside a sidebar, and two sidebars none beside each other. */
+/** Up to these widths a note has no room beside a sidebar, and two sidebars none beside each other. */
 export const NO_ROOM_FOR_NOTE = 1512;
 export const NO_ROOM_FOR_BOTH = 1024;
 

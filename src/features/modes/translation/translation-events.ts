@@ -1,6 +1,5 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
@@ -10,8 +9,6 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { windowWidthOf } from "@client/core/views/view-format";
-import { NO_ROOM_FOR_NOTE } from "@client/shell/layout/layout-state";
 import { type Dict, dict, entries, equal, lookup, values } from "@model/data";
 import { type Document, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
@@ -85,13 +82,7 @@ handle(":translation-mode/load-translation", ({ state }, { "translation-id": id 
   return {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
     "apply-ops": [setAt([...path, ":translation-id"], id)],
-    "dispatch-after": eventList(
-      // Between two sidebars the letters of two columns would be too small to read.
-      id !== null &&
-        windowWidthOf(state) <= NO_ROOM_FOR_NOTE &&
-        event(":sidebar/toggle-pin", { "close?": true }),
-      event(":layout/recalculate-format", { "reanalyze-draft?": true }),
-    ),
+    "dispatch-after": [event(":layout/recalculate-format", { "reanalyze-draft?": true })],
   };
 });
 
