@@ -299,6 +299,28 @@ test("a window that only waits for the disk is given the time to store its last 
   expect(await saved(draft)).toBe("one two");
 });
 
+test("a draft that was left keeps its lock until the last words are on disk", async () => {
+  const { draft } = await newScript(client);
+  const browser = await TestBrowser.of(client);
+  browser.delay = () => 10;
+  const window = await open(browser, draft);
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  browser.disk.state = "stuck";
+  type(window, " two");
+  window.leave();
+  // Asked for before, and answered late.
+  window.app.dispatch(event(":db.wip/unlock", { topic: topicOf(":drafts", draft as DraftId) }));
+  browser.delay = () => 0;
+  const next = new TestWindow(browser, false);
+  windows.push(next);
+  next.enter(draft);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  browser.disk.state = "sound";
+  await agree("one two", next);
+});
+
 test("when two windows lose the line, the one that has to leave loses nothing", async () => {
   const { draft, browser, window } = await start();
   const leader = await open(browser, draft);

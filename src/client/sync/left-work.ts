@@ -112,7 +112,11 @@ export function leaveWorkEffects(context: Pick<HandlerContext, "state" | "now" |
   const id = rescue["work-id"];
   const keeping: Effects = {
     "apply-ops": [setAt([":works-on-way-to-disk", id], rescue)],
-    db: [{ event: [":db/flush"], then: event(":sync/work-on-disk", { "work-id": id }) }, unlock],
+    db: [
+      { event: [":db/flush"], then: event(":sync/work-on-disk", { "work-id": id }) },
+      // Also of a lock that was to be given away before: that request is passed over while these edits are on their way.
+      unlockRequest(topic),
+    ],
   };
   if (wip?.["outdated?"])
     return { "rescued-work/add": { works: [rescue], "hand-over?": true }, db: [unlock] };

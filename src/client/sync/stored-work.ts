@@ -6,7 +6,7 @@ import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { type Dict, equal, getIn, lookup, type Path } from "@model/data";
+import { type Dict, equal, getIn, lookup, type Path, values } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { documentDifference } from "@model/operations/rebuild-document";
 import type { OperationList } from "@model/operations/squash";
@@ -164,8 +164,14 @@ handle(":db.wip/locked", ({ state }, { topic, then }) =>
     : { db: [unlockRequest(topic)] },
 );
 
+/** Of a draft that was left. The lock is given away after them, by no request from before. */
+const hasEditsOnWay = (state: State, topic: Topic): boolean =>
+  Array.from(values(state["works-on-way-to-disk"])).some((work) => equal(work.topic, topic));
+
 handle(":db.wip/unlock", ({ state }, { topic }) =>
-  (equal(topic, state.topic) && state.edit?.wip?.lock) || isRecordInHand(state, topic)
+  (equal(topic, state.topic) && state.edit?.wip?.lock) ||
+  isRecordInHand(state, topic) ||
+  hasEditsOnWay(state, topic)
     ? undefined
     : { "draft-lock/release": { "draft-id": draftIdOf(topic) } },
 );
