@@ -230,6 +230,7 @@ describe("pickers", () => {
     await people().focus();
     await press("Backspace");
     await page.keyboard.type("tomas@example.co");
+    await eventually(() => people().inputValue()).toBe("tomas@example.co");
     await overlays().getByText("Tomas Brandt").click();
     await page.keyboard.type("camera");
     await overlays().getByText("ines@example.com tomas@example.com, +1 more").waitFor();

@@ -91,7 +91,7 @@ const system = testSystem({
     edit: { ui: { settings: dict([[":spinner-message", "Reading the scenes"]]) } },
     "env-info": { window: { dimensions: [innerWidth, innerHeight], "narrow?": innerWidth <= 768 } },
   } as never,
-  run: ["dom", "scroll-to-selector", "confetti", "virtuoso/register", "scroll-to-index"],
+  run: ["dom", "focus-field", "scroll-to-selector", "confetti", "virtuoso/register", "scroll-to-index"],
   given: { platform: { window, now: () => Date.now(), newId: () => crypto.randomUUID() } } as never,
 });
 

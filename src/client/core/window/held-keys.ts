@@ -144,6 +144,8 @@ function enter(element: HTMLElement): void {
 /** Gives the keyboard to a field as soon as it is there. The keys that are pressed before that are typed into it. */
 export function focusField(window: Window, place: FieldPlace, isAnswer = false): void {
   const { document } = window;
+  // Where one types already, a key such as Tab must not wait: only the browser itself can do what it does.
+  if (!holding && fieldAt(document, place)?.contains(document.activeElement)) return;
   // Who has closed a dialog before its answer came types elsewhere, and waits for no field of it.
   const patience = isAnswer && !holding ? DRAWN_MS : MOST_MS;
   let hadKeyboard = false;
