@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { type Card, isVideo, type Tour } from "@features/help/tours/skill";
 import { skillTable } from "@features/help/tours/skills";
 import { type Dict, getIn, lookup, type Path, setOf } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { beatsPath } from "@model/outline/cards";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { field, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
@@ -46,10 +48,6 @@ const doings: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   ":sprint-timer-word-counts 0": (page) => page.locator("#sprint-button button").click(),
   ":sprint-timer-word-counts 1": (page) => button(page.locator("#target-goals"), "25").click(),
   ":sprint-timer-word-counts 2": (page) => page.locator("#sprint-button button").click(),
-  ":kest-month/open-all-beats 0": async (page) => {
-    await page.getByRole("button", { name: /^Create \d+ blocks?/ }).click();
-    await page.locator("#tfm-open-all-beats").click();
-  },
   ":notes/readme 3": (page) => page.getByRole("menuitem", { name: "Add a README note" }).click(),
 };
 
@@ -155,7 +153,10 @@ test("a new writer is shown to the Skill Center, once, and what they read unlock
 
 test("a copy made for the challenge begins with its tour", async () => {
   const [host, guest] = [await Writer.signUp(product), await Writer.signUp(product)];
-  const draft = await host.newDraft(given);
+  const block = newParagraph(":outline/beat", { title: { t: "One" } });
+  const heading = newParagraph(":heading-1", { content: { t: "One" }, "beat-id": block.id });
+  const draft = await host.newDraft([heading, [":general", "Words"]]);
+  await host.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [block] }]);
   const invitation = { "draft-id": draft, "link?": true, "copy?": true, "kest-month?": true };
   const { body } = await host.client.mutate(":invitations/create", invitation);
   const made = lookup(field(body, "state-updates") as Dict<Path, unknown>, [
