@@ -344,6 +344,10 @@ export const elementKindTable = tableOf(documentRows, screenplayRows);
 
 export const headingKindOrder = [":heading-1", ":heading-2", ":heading-3", ":heading-4"] as const;
 
+/** From 1; 0 for everything that is no heading. */
+export const headingLevel = (kind: Keyword | undefined): number =>
+  (headingKindOrder as readonly (Keyword | undefined)[]).indexOf(kind) + 1;
+
 const kindsWhere = (flag: "list?" | "heading?"): ReadonlySet<Keyword> =>
   new Set(Array.from(entries(documentElementTable)).flatMap(([kind, row]) => (row[flag] ? [kind] : [])));
 

@@ -9,7 +9,8 @@ import {
 import {
   type DocumentElementKind,
   documentElementTable,
-  headingKindOrder,
+  type headingKindOrder,
+  headingLevel,
   listKinds,
   type ScreenplayElementKind,
 } from "@model/document/element-kinds";
@@ -87,7 +88,7 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
   const text = withoutPrefix(inline);
   const gap =
     (previous && listKinds.has(previous.kind) ? "" : "\n") + "    ".repeat(paragraph["indent-level"] ?? 0);
-  const level = (headingKindOrder as readonly string[]).indexOf(paragraph.kind) + 1;
+  const level = headingLevel(paragraph.kind);
   // Signs at the end of a heading would only close it.
   const heading = inline.replace(/(?<=\s|^)#+$/, "\\$&");
   if (level > 0) return `\n${"#".repeat(level)} ${heading}`;

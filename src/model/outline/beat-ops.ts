@@ -1,7 +1,7 @@
 import { entries, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { upperCaseKinds } from "@model/document/document-format";
-import { headingKindOrder } from "@model/document/element-kinds";
+import { headingLevel } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   type HoldsDocument,
@@ -16,7 +16,16 @@ import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";
-import { beatHeadedBy, beatOrder, type Ids, idAfter, idBefore, sectionIds } from "./outline";
+import {
+  beatHeadedBy,
+  beatOrder,
+  columnOf,
+  type Ids,
+  idAfter,
+  idBefore,
+  linkedParagraph,
+  sectionIds,
+} from "./outline";
 
 export type Operations = readonly DocumentOperation[];
 
@@ -107,6 +116,23 @@ export const isUnwritten = (state: HoldsDocument, heading: Paragraph): boolean =
   Boolean(heading["auto-added?"]) &&
   (!heading.content?.t || heading.content.t === paragraphById(state, heading["beat-id"])?.title?.t);
 
+/**
+ * The heading of a new block behind this one: no higher than the next card, whose text it would take over, and never of
+ * the first level, which would take all that follow from their column.
+ */
+export function kindBelow(
+  state: HoldsOutline,
+  previous: ParagraphId | null | undefined,
+  wanted?: Keyword | null,
+): Keyword | null {
+  const kind = linkedParagraph(state, previous)?.kind;
+  if (!kind || !previous || !hasBlockColumns(state)) return wanted ?? null;
+  const own = wanted ?? (isHeadingKind(kind) && kind !== ":heading-1" ? kind : ":heading-2");
+  const column = columnOf(state, previous);
+  const next = column[0] === previous ? undefined : linkedParagraph(state, idAfter(column, previous))?.kind;
+  return next && headingLevel(next) > headingLevel(own) ? next : own;
+}
+
 type NewBeat = {
   readonly fields?: NewFields;
   /** The beat that it follows; without one it is the first of the outline and its heading ends the script. */
@@ -139,8 +165,7 @@ export function newBeatOps(
   return { beat, scene, ops };
 }
 
-export const isHeadingKind = (kind: Keyword | undefined): boolean =>
-  (headingKindOrder as readonly unknown[]).includes(kind);
+export const isHeadingKind = (kind: Keyword | undefined): boolean => headingLevel(kind) > 0;
 
 /** A new beat for each of the paragraphs that has none, named after it where it is a heading. */
 export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids): Operations {

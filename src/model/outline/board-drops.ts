@@ -1,4 +1,4 @@
-import { equal, setOf } from "@model/data";
+import { equal, type Keyword, setOf } from "@model/data";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -10,6 +10,7 @@ import {
   inSteps,
   insertOp,
   isUnwritten,
+  kindBelow,
   moveOps,
   newHeading,
   type Operations,
@@ -18,7 +19,7 @@ import {
   spareLinkOps,
 } from "./beat-ops";
 import { beatsPath, isBeat, setFieldOps, startsAct } from "./cards";
-import { beatOrder, columnOf, type Ids, idBefore, isOnBoard, sectionIds } from "./outline";
+import { beatOrder, columnOf, type Ids, idBefore, isOnBoard, landingBeat, sectionIds } from "./outline";
 
 export type BeatDrop = {
   /** Neighbours in the order of the board, or one beat of the inbox. */
@@ -104,20 +105,26 @@ function returningOps(
 }
 
 /** From the inbox into the script, with the text that the beat had there or a new heading. */
-const arrivalOps = (state: HoldsOutline, id: ParagraphId, after: ParagraphId | null): Operations =>
-  returningOps(state, id, after) ?? [
+const arrivalOps = (
+  state: HoldsOutline,
+  id: ParagraphId,
+  anchor: ParagraphId | null,
+  kind: Keyword | null,
+): Operations =>
+  returningOps(state, id, anchor) ?? [
     insertOp(
       mainOrder,
-      after,
-      orderParagraphs(state, null, [id]).map((beat) => newHeading(state, beat)),
+      anchor,
+      orderParagraphs(state, null, [id]).map((beat) => newHeading(state, beat, kind)),
     ),
   ];
 
 function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, drop: BeatDrop): Operations {
   const anchor = endOfSection(state, after);
+  const kind = kindBelow(state, after);
   const move = isOnBoard(state, ids[0])
     ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
-    : inSteps(state, ids.toReversed(), (current, id) => arrivalOps(current, id, anchor));
+    : inSteps(state, ids.toReversed(), (current, id) => arrivalOps(current, id, anchor, kind));
   return [
     ...spareLinkOps(state, ids),
     ...move,
@@ -132,6 +139,19 @@ const isWholeAct = (state: HoldsOutline, ids: Ids): boolean =>
 const endsAct = (state: HoldsOutline, id: ParagraphId | null): boolean =>
   id === null || columnOf(state, id).at(-1) === id;
 
+/** A sequence takes the head of a column only from another one: it would take over the beats that stand in none. */
+const takesColumn = (state: HoldsOutline, drop: Omit<BeatDrop, "now">): boolean =>
+  Boolean(drop["new-column?"] && (!drop["sequence?"] || paragraphById(state, drop["to-id"])?.sequence));
+
+/** The card behind which a drop on another card or a column's title lands; nothing where it takes the column's head. */
+export const landingOf = (
+  state: HoldsOutline,
+  drop: Omit<BeatDrop, "now">,
+): ParagraphId | null | undefined =>
+  drop["to-id"] && !takesColumn(state, drop)
+    ? landingBeat(state, drop["to-id"], drop["beat-ids"], drop["sequence?"])
+    : undefined;
+
 /** What a drop of beats does: their text follows them, and a column's name stays with the column. */
 export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   const ids = drop["beat-ids"].filter((id) => isBeat(paragraphById(state, id)));
@@ -145,8 +165,8 @@ export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
     if (asAct.length > 0) return asAct;
   }
 
-  const head = drop["new-column?"] ? paragraphById(state, target) : undefined;
-  const after = head ? idBefore(beatOrder(state), head.id) : target;
+  const head = takesColumn(state, drop) ? paragraphById(state, target) : undefined;
+  const after = head ? idBefore(beatOrder(state), head.id) : (landingOf(state, drop) ?? null);
   const travel = after && ids.includes(after) ? [] : travelOps(state, ids, after, drop);
   if (!head) return travel;
   const arrived = paragraphById(applyDocumentOperations(state, travel), ids[0]);

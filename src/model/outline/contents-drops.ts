@@ -1,5 +1,7 @@
+import { indexOfId } from "@model/data";
 import type { NavigationKind } from "@model/document/analysis/analysis";
 import { beatLinksOf } from "@model/document/beat-links";
+import { headingLevel } from "@model/document/element-kinds";
 import { NavigationBuilder, startOfNavigation } from "@model/document/keys/navigation";
 import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -80,6 +82,36 @@ function leaveActOps(state: HoldsOutline, item: ContentsItem): Operations {
 }
 
 /**
+ * The paragraph behind which an item lands: the last of the target's. A heading that lies deeper than the target's
+ * becomes the first under it, above those of its own level.
+ */
+function landingOf(state: HoldsOutline, item: ContentsItem, target: ContentsItem): ParagraphId | null {
+  const ids = target["paragraph-ids"];
+  const level = headingLevel(paragraphById(state, item["paragraph-id"])?.kind);
+  const end = orderParagraphs(state, null, ids).findIndex(
+    ({ kind }, index) => index > 0 && isHeadingKind(kind) && headingLevel(kind) <= level,
+  );
+  return (end < 0 ? ids.at(-1) : ids[end - 1]) ?? null;
+}
+
+/** The item under whose row a drop lands: the last shown one of the target's that stands before it. */
+export function landingItem(
+  state: HoldsOutline,
+  from: ParagraphId,
+  to: ParagraphId,
+  rows: Ids,
+): ContentsItem | undefined {
+  const items = contentsItems(state);
+  const [item, target] = [itemAt(items, from), itemAt(items, to)];
+  const joinsBeat = target?.kind === ":beat" && item?.kind === ":scene";
+  if (!item || !target || joinsBeat) return target;
+  const order = orderIds(state);
+  const end = indexOfId(order, landingOf(state, item, target) ?? target["paragraph-id"]);
+  const inside = [target, ...target["child-ids"].flatMap((id) => items.get(id) ?? [])];
+  return inside.findLast((each) => rows.includes(each.id) && indexOfId(order, each["paragraph-id"]) <= end);
+}
+
+/**
  * Drops an item of the contents after another. A scene that is dropped on a beat becomes its first. While beats are
  * hidden, headings stand for them.
  */
@@ -97,7 +129,7 @@ export function dropContentsItemOps(state: HoldsOutline, from: ParagraphId, to: 
   const leavesBeat = ownBeatId && nextScene ? relinkOps(state, ownBeatId, id, nextScene) : [];
 
   const oldHeading = target.kind === ":beat" && item.kind === ":scene" ? target["paragraph-id"] : undefined;
-  const after = oldHeading ? idBefore(orderIds(state), oldHeading) : (target["paragraph-ids"].at(-1) ?? null);
+  const after = oldHeading ? idBefore(orderIds(state), oldHeading) : landingOf(state, item, target);
   const move = moveOps(state, mainOrder, ids, after);
   const joinsBeat = oldHeading ? relinkOps(state, targetId, oldHeading, id) : [];
   if (move.length + leavesBeat.length + joinsBeat.length === 0) return [];

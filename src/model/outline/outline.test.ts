@@ -7,10 +7,11 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverse } from "@model/operations/inverse";
 import type { TextChange } from "@model/operations/types";
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import {
   type HoldsOutline,
   insertOp,
+  kindBelow,
   newBeatOps,
   newBeatsForParagraphs,
   type Operations,
@@ -100,11 +101,17 @@ test("a sequence stays behind its first beat, unless the whole of it is dragged"
 test.each([
   ["behind another act", "E", "One: A B | Three: E | Two: C D"],
   ["to the front", null, "Two: C D | One: A B | Three: E"],
-  ["into another act", "A", "One: A C D B | Three: E"],
+  ["into another act, and takes over nothing there", "A", "One: A B C D | Three: E"],
   ["behind the act before it", "B", "One: A B C D | Three: E"],
 ])("a sequence that is a whole act goes %s", (_, to, board) => {
   const state = set(outline("One: A B | Two: C D | Three: E"), "C", ":sequence", { name: "Night" });
   expect(boardOf(after(state, drop(state, "C D", to, { "sequence?": true })))).toBe(board);
+});
+
+test("a sequence that goes to the head of an act takes over no beat that stands in none", () => {
+  const state = set(outline("One: A B | Two: C D E"), "D", ":sequence", { name: "Night" });
+  const how = { ...title, "sequence?": true };
+  expect(boardOf(after(state, drop(state, "D E", "A", how)))).toBe("One: A B D E | Two: C");
 });
 
 test.each([
@@ -193,6 +200,36 @@ test("a heading in the contents of a document takes all along up to the next one
       .join(" ");
   expect(textAfter("Apples", "Pears")).toBe("One a Pears e Apples b Red c Green d Two f");
   expect(textAfter("Two", "Apples")).toBe("One a Apples b Red c Green d Two f Pears e");
+  expect(textAfter("Green", "Apples")).toBe("One a Apples b Green d Red c Pears e Two f");
+});
+
+describe("blocks on the board of a document", () => {
+  // Their headings have these levels.
+  const levels = { H: 1, A: 2, P: 3, Q: 3, B: 2, I: 1, C: 1, D: 2 };
+  const before = Object.entries(levels).reduce(
+    (state, [name, level]) => set(state, `${name}1`, ":kind", `:heading-${level}`),
+    outline("One: H A P Q B I | Two: C D | inbox: X", "plumetta"),
+  );
+
+  test.each([
+    ["B", "A", "One: H A P Q B I | Two: C D | inbox: X"],
+    ["Q", "A", "One: H A Q P B I | Two: C D | inbox: X"],
+    ["A P Q", "I", "One: H B I A P Q | Two: C D | inbox: X"],
+    ["I", "A", "One: H A P Q I B | Two: C D | inbox: X"],
+    ["X", "A", "One: H A P Q X B I | Two: C D"],
+    ["B", "H", "One: H B A P Q I | Two: C D | inbox: X"],
+  ])("%s dropped on %s takes over nothing that lies under another", (beats, to, board) => {
+    expect(boardOf(after(before, drop(before, beats, to)))).toBe(board);
+  });
+
+  test.each([
+    ["A", ":heading-3"],
+    ["P", ":heading-3"],
+    ["Q", ":heading-2"],
+    ["H", ":heading-2"],
+  ])("a new one behind %s takes over nothing either", (previous, kind) => {
+    expect(kindBelow(before, id(previous), ":heading-2")).toBe(kind);
+  });
 });
 
 test("a block and its heading are renamed together until they have two names", () => {

@@ -2,7 +2,7 @@
 
 import { indexOfId } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { headingKindOrder } from "@model/document/element-kinds";
+import { headingKindOrder, headingLevel } from "@model/document/element-kinds";
 import {
   type HoldsDocument,
   orderIds,
@@ -93,12 +93,33 @@ export const sequenceIds = (state: HoldsDocument, beatId: ParagraphId): Ids => [
 ];
 
 function depthOf(state: HoldsDocument, beatId: ParagraphId): number {
-  const level = (headingKindOrder as readonly unknown[]).indexOf(linkedParagraph(state, beatId)?.kind);
-  return level < 0 ? headingKindOrder.length : level;
+  return headingLevel(linkedParagraph(state, beatId)?.kind) || headingKindOrder.length + 1;
 }
+
+/** Among the cards of a column, whose title is a heading of level 1, no other one lies higher than level 2. */
+const cardDepth = (state: HoldsDocument, beatId: ParagraphId): number => Math.max(2, depthOf(state, beatId));
 
 /** The following beats whose headings lie deeper. */
 export function subBeatIds(state: HoldsDocument, beatId: ParagraphId): Ids {
-  const depth = depthOf(state, beatId);
+  const isTitle = columnOf(state, beatId)[0] === beatId;
+  const depth = isTitle ? depthOf(state, beatId) : cardDepth(state, beatId);
   return runAfter(state, beatId, (id) => depthOf(state, id) <= depth);
+}
+
+/**
+ * The beat behind which others land that are dropped on this one. They take over no block that lies under it, and not
+ * the rest of a sequence, which nothing but the next one ends.
+ */
+export function landingBeat(
+  state: HoldsDocument,
+  to: ParagraphId,
+  dropped: Ids,
+  isSequence?: boolean,
+): ParagraphId {
+  // A beat of the inbox has no heading yet, and gets one of the highest level.
+  const depth = Math.min(...dropped.map((id) => (linkedParagraph(state, id) ? cardDepth(state, id) : 2)));
+  const following = isSequence ? sequenceIds(state, to).slice(1) : subBeatIds(state, to);
+  const end = isSequence ? -1 : following.findIndex((id) => depthOf(state, id) <= depth);
+  const passed = end < 0 ? following : following.slice(0, end);
+  return passed.findLast((id) => !dropped.includes(id)) ?? to;
 }

@@ -13,7 +13,7 @@ import { type ActTemplateId, templateBeats } from "@model/outline/act-templates"
 import {
   type BeatRemoval,
   hasBlockColumns,
-  isHeadingKind,
+  kindBelow,
   newBeatOps,
   newBeatsForParagraphs,
   removeBeatsOps,
@@ -112,13 +112,6 @@ function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefine
   };
 }
 
-/** A heading of the first level would take the blocks that follow away from their column. */
-function kindBelow(state: State, previous: ParagraphId | null | undefined): Keyword | null {
-  const kind = linkedParagraph(state, previous)?.kind;
-  if (!kind || !hasBlockColumns(state)) return null;
-  return isHeadingKind(kind) && kind !== ":heading-1" ? kind : ":heading-2";
-}
-
 function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | undefined {
   const named = how["beat-id"];
   if (named && !isBeat(paragraphById(state, named))) return undefined;
@@ -137,7 +130,7 @@ function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | 
     },
     "previous-beat-id": previous,
     "connect?": !how["inbox?"] && Boolean(how["force-connect?"] || isOnBoard(state, previous)),
-    "scene-kind": how["scene-kind"] ?? (how["new-column?"] ? null : kindBelow(state, previous)),
+    "scene-kind": how["new-column?"] ? how["scene-kind"] : kindBelow(state, previous, how["scene-kind"]),
   });
   return mergeEffects(
     outlineEdit(state, ops),

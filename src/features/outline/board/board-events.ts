@@ -10,7 +10,8 @@ import { isPinned, sidebarOf } from "@client/shell/layout/layout-state";
 import { toggleAtPath } from "@client/ui/interface-state";
 import { dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { dropBeatsOps, dropColumnOps } from "@model/outline/board-drops";
+import { hasBlockColumns } from "@model/outline/beat-ops";
+import { dropBeatsOps, dropColumnOps, landingOf } from "@model/outline/board-drops";
 import {
   beatOrder,
   columnOf,
@@ -24,6 +25,7 @@ import { changedNumbers, reorderedColumns } from "@model/outline/season";
 import { hiddenUnder } from "../beats/sub-beat-events";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
+import { hiddenBeats } from "../queries";
 import { boardColumns } from "../season/season-state";
 import { type BeatSelection, editInfo, editInfoOps } from "../state";
 
@@ -80,11 +82,11 @@ const select = (selection: BeatSelection | null): Effects => ({
   "apply-ops": [setAt([...boardPath, ":beat-selection"], selection)],
 });
 
-/** A selected card takes the selection along, and each card the beats that hide under it. */
+/** A card takes the blocks under it along. A selected one takes the selection, and what hides under that. */
 function carriedBeats(state: State, id: ParagraphId): Ids {
   if (!isOnBoard(state, id)) return [id];
   const selected = selectionOf(state)?.selected;
-  const grabbed = selected?.includes(id) ? selected : [id];
+  const grabbed = selected?.includes(id) ? selected : [id, ...subBeatIds(state, id)];
   const carried = new Set(grabbed.flatMap((each) => [each, ...hiddenUnder(state, each)]));
   return beatOrder(state).filter((each) => carried.has(each));
 }
@@ -97,18 +99,34 @@ handle(":board/drag-beat", ({ state }, { "beat-id": id, "sequence?": isSequence 
   }),
 );
 
+/** What hides under a card stays under it. */
+const lastUnder = (state: State, id: ParagraphId): ParagraphId => hiddenUnder(state, id).at(-1) ?? id;
+
 handle(":board/drag-beat-over", ({ state }, payload) => {
   const { "target-id": id, ...where } = payload ?? {};
   if (!id) return dragOver(state, ":beats", where["inbox?"] ? { at: ":inbox", id: null } : null);
+  if (where["new-column?"]) return dragOver(state, ":beats", { at: ":list", id });
+  const drag = dragOf(state, ":beats");
+  const landing =
+    drag &&
+    !drag.ids.includes(id) &&
+    landingOf(state, {
+      "beat-ids": drag.ids,
+      "to-id": lastUnder(state, id),
+      "new-column?": where["act-title?"] && !hasBlockColumns(state),
+      "sequence?": drag["sequence?"],
+    });
+  // Behind what hides there is only the card that hides it.
+  const hidden = hiddenBeats(state.edit?.paragraphs, state.document);
+  const column = columnOf(state, id);
+  const shown =
+    landing && column.slice(0, column.indexOf(landing) + 1).findLast((each) => !hidden.includes(each));
+  const isAway = shown && shown !== id;
   return dragOver(state, ":beats", {
-    at: where["act-title?"] ? ":title" : where["new-column?"] ? ":list" : ":card",
-    id,
+    at: where["act-title?"] && !isAway ? ":title" : ":card",
+    id: shown || id,
   });
 });
-
-/** What hides under a card stays under it. */
-const lastUnder = (state: State, id: ParagraphId): ParagraphId =>
-  hiddenUnder(state, id).findLast((hidden) => columnOf(state, id).includes(hidden)) ?? id;
 
 function dropBeats({ state, now }: HandlerContext, { "from-id": named, "to-id": to, ...how }: Drop): Effects {
   const drag = dragOf(state, ":beats");

@@ -13,7 +13,7 @@ import { paragraphById } from "@model/document/paragraph";
 import { paragraphTitleText } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { beatsPath, isBeat } from "@model/outline/cards";
-import { contentsItems, dropContentsItemOps, itemAt } from "@model/outline/contents-drops";
+import { contentsItems, dropContentsItemOps, itemAt, landingItem } from "@model/outline/contents-drops";
 import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
@@ -72,16 +72,21 @@ function stopEditing(state: State): Effects {
 handle(":nav-outline/stop-editing-beat", ({ state }) => stopEditing(state));
 closeOnEscape("beat", event(":nav-outline/stop-editing-beat"));
 
-function scrollToRow(state: State, id: ParagraphId, align?: "center"): Effects {
+// Safe: only the buttons over the contents write there.
+const filterOf = (state: State) => accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined;
+
+function rowsOf(state: State): Ids {
   const { analysis, draft } = state.edit ?? {};
-  // Safe: only the buttons over the contents write there.
-  const filter = accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined;
-  const own = shownIds(
+  return shownIds(
     analysis?.["nav-items"],
     analysis?.["nav-items-order"],
-    filter,
+    filterOf(state),
     draft?.info?.["excerpt-config"]?.["focus-beat-id"],
   );
+}
+
+function scrollToRow(state: State, id: ParagraphId, align?: "center"): Effects {
+  const own = rowsOf(state);
   const rows = state.edit?.["bible?"] ? seasonIds(own, boardColumns(state)) : own;
   const index = Math.max(rows.indexOf(id), inboxOrder(state).indexOf(id));
   return index < 0 ? {} : { "scroll-to-index": { id: LIST_ID, index, align } };
@@ -183,8 +188,12 @@ handle(":nav-outline/drag", (_, { "paragraph-id": id }) => startDrag({ kind: ":n
 handle(":doc-outline/drag", (_, { "paragraph-id": id }) => startDrag({ kind: ":heading", ids: [id] }));
 
 handle(":nav-outline/drag-over", ({ state }, { "target-id": id }) => {
-  const place = id ? ({ at: ":row", id } as const) : null;
-  return dragOver(state, ":nav-item", place) ?? dragOver(state, ":heading", place);
+  const drag = dragOf(state, ":nav-item") ?? dragOf(state, ":heading");
+  const dragged = drag?.ids[0];
+  if (!dragged) return;
+  const item = id && id !== dragged ? landingItem(state, dragged, id, rowsOf(state)) : undefined;
+  const row = drag.kind === ":heading" ? item?.["paragraph-id"] : item?.id;
+  return dragOver(state, drag.kind, row ? { at: ":row", id: row } : null);
 });
 
 for (const [id, kind] of [

@@ -6,7 +6,7 @@ import type {
   PagePlace,
   SectionId,
 } from "../analysis/analysis";
-import { headingKindOrder } from "../element-kinds";
+import { headingLevel } from "../element-kinds";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
@@ -30,9 +30,6 @@ export type NavigationContext = {
 };
 
 export const startOfNavigation: NavigationContext = { path: [], headings: [] };
-
-/** From 1; 0 for everything that is no heading. */
-const headingLevel = (kind: Keyword): number => (headingKindOrder as readonly Keyword[]).indexOf(kind) + 1;
 
 function withHeading(open: readonly OpenHeading[], id: ParagraphId, kind: Keyword): readonly OpenHeading[] {
   const level = headingLevel(kind);
