@@ -90,11 +90,15 @@ test("a disk that doesn't answer holds the window up for nine seconds, counted f
 test.each([
   ["day", { mode: "day", "source-mode": "day" }],
   [undefined, { mode: "night", "source-mode": "system" }],
-])("in a dark system the host hears of the setting %s", (saved, expected) => {
+])("in a dark system the host hears of the setting %s, also after a login", (saved, expected) => {
   const state = setIn(desk, [":current-account", ":settings", ":view", ":display-mode"], saved) as State;
   const system = testSystem({ state });
   system.dispatch(event(":app/system-config", { theme: "night" }));
   expect(toHost(system)).toEqual([[":settings/display-mode", expected]]);
+  change(system, [":auth-token"], "token");
+  system.dispatch(event(":app/set-auth-token"));
+  expect(toHost(system)).toHaveLength(2);
+  expect(toHost(system)[1]).toEqual([":settings/display-mode", expected]);
 });
 
 test("only an old system is warned about", () => {

@@ -1,9 +1,11 @@
 // What the desktop host tells its windows about the system around them.
 
+import type { HostMessage } from "@client/core/channels/host";
 import { log } from "@client/core/errors/log";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
+import type { State } from "@client/core/state/state";
 import type { DisplayMode } from "@features/account/settings";
 import { isRecord } from "@model/data";
 
@@ -27,15 +29,21 @@ declare module "@client/core/state/state" {
   }
 }
 
+/** The host's own dialogs follow the account's theme. */
+export function displayModeForHost(
+  state: State,
+  ofSystem = state["env-info"]?.["display-mode"],
+): HostMessage {
+  const saved = (accountSetting(state, [":view", ":display-mode"]) ?? "system") as DisplayMode;
+  const mode = saved === "system" ? (ofSystem ?? "day") : saved;
+  return [":settings/display-mode", { mode, "source-mode": saved }];
+}
+
 handle(":app/system-config", ({ state }, config) => {
   const { theme, "app-store?": isFromStore = false, "os-info": info } = config;
-  const saved = (accountSetting(state, [":view", ":display-mode"]) ?? "system") as DisplayMode;
-  const effective = saved === "system" ? (theme ?? "day") : saved;
   const osInfo: OsInfo | undefined = isRecord(info) ? info : undefined;
   return {
-    "host/events": state["env-info"]?.["desktop?"] && [
-      [":settings/display-mode", { mode: effective, "source-mode": saved }],
-    ],
+    "host/events": state["env-info"]?.["desktop?"] && [displayModeForHost(state, theme)],
     "apply-ops": [
       setAt([":env-info", ":tablet?"], Boolean(config["tablet?"])),
       setAt([":env-info", ":app-store?"], isFromStore),

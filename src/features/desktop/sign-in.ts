@@ -8,6 +8,7 @@ import { pageInputs } from "@client/core/start/page-inputs";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import { getIn, isKeyword, isRecord } from "@model/data";
+import { displayModeForHost } from "./environment";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -63,7 +64,7 @@ effect("auth-cookie", ({ token }, { platform: { window } }) => {
 
 handle(":app/set-auth-token", ({ state }) => {
   const token = state["auth-token"];
-  return token ? { "auth-cookie": { token } } : undefined;
+  return token ? { "auth-cookie": { token }, "host/events": [displayModeForHost(state)] } : undefined;
 });
 
 handle(":app/remove-auth-token", () => ({ "auth-cookie": { token: null } }));

@@ -1,7 +1,7 @@
 import type { Attached } from "./chromium-window";
 import type { Connection } from "./connection";
 import { type DialogContent, drawDialog, type OpenDialog } from "./page-dialogs";
-import { calling } from "./page-scripts";
+import { calling, readScreen, type Screen } from "./page-scripts";
 
 const BINDING = "tellDialog";
 /** One that asks for a place has a list of folders. */
@@ -31,7 +31,8 @@ export function dialogWindows(
     let attached: Attached | undefined;
     let isClosed = false;
 
-    const ask = (method: string, params?: object) => browser.ask(method, params, attached!.sessionId);
+    const ask = <Answer>(method: string, params?: object) =>
+      browser.ask<Answer>(method, params, attached!.sessionId);
     const draw = () => {
       if (!content || !attached) return;
       ask("Runtime.evaluate", { expression: calling(drawDialog, content, BINDING, isDark()) }).catch(
@@ -57,7 +58,16 @@ export function dialogWindows(
       const { windowId } = await browser.ask<{ windowId: number }>("Browser.getWindowForTarget", {
         targetId,
       });
-      await browser.ask("Browser.setWindowBounds", { windowId, bounds: sizeFor(content) });
+      const { result } = await ask<{ result: { value: Screen } }>("Runtime.evaluate", {
+        expression: `(${readScreen})()`,
+        returnByValue: true,
+      });
+      const size = sizeFor(content);
+      const screen = result.value;
+      // In the middle; by itself it would lie in a corner, over the menu.
+      const left = screen.left + Math.round((screen.width - size.width) / 2);
+      const top = screen.top + Math.round((screen.height - size.height) / 2);
+      await browser.ask("Browser.setWindowBounds", { windowId, bounds: { ...size, left, top } });
       draw();
     }
     newWindow((window) => void take(window).catch(() => pressed(undefined)));

@@ -30,7 +30,10 @@ test("a file is saved in a folder that the writer walks to, and replaced only af
   press({ button: 0, path: join(folder, "Films/a.pdf") });
   await expect.poll(() => shown.at(-1)?.buttons).toEqual(["Cancel", "Replace"]);
   press({ button: 0 });
-  expect(await chosen).toBeUndefined();
+  // The writer may give it another name.
+  await expect.poll(() => shown.at(-1)?.path).toBe(join(folder, "Films/a.pdf"));
+  press({ button: 0, path: join(folder, "Films/b.pdf") });
+  expect(await chosen).toBe(join(folder, "Films/b.pdf"));
 });
 
 test.each([

@@ -121,14 +121,16 @@ export function pageDialogs(open: OpenDialog): Dialogs {
       void show(start, name);
     });
 
-  return {
+  const dialogs: Dialogs = {
     ask,
     chooseFolder: ({ title, folder = homedir() }) => choosePlace(title, folder),
     async saveFile({ title, folder = homedir(), name }) {
       const path = await choosePlace(title, folder, name);
       if (!path || !(await isThere(path))) return path;
       const message = `"${basename(path)}" is there already. Replace it?`;
-      return (await ask({ title, message, buttons: ["Cancel", "Replace"] })) === 1 ? path : undefined;
+      if ((await ask({ title, message, buttons: ["Cancel", "Replace"] })) === 1) return path;
+      return dialogs.saveFile({ title, folder: dirname(path), name: basename(path) });
     },
   };
+  return dialogs;
 }

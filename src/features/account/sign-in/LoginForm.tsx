@@ -35,6 +35,16 @@ function Duration({ days }: { readonly days: number }) {
 
 const anywhere: LoginTarget = {};
 
+/** Who has signed in in another tab or window meanwhile needn't do it here again. */
+export function useLoginElsewhere(target = anywhere): void {
+  const { dispatch } = useApp();
+  useEffect(() => {
+    const look = () => dispatch(event(":login/adopt", target));
+    window.addEventListener("focus", look);
+    return () => window.removeEventListener("focus", look);
+  }, [dispatch, target]);
+}
+
 export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget | undefined }) {
   const { dispatch, text, transition } = useApp();
   const form = useQuery(":login-form") ?? {};
@@ -43,12 +53,7 @@ export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget
   const isDesktop = useQuery(":system/desktop?");
   const isRequested = useQuery(":signin-requested?");
   const errorId = form.error && "login-error";
-  // Who has signed in in another tab meanwhile needn't do it here again.
-  useEffect(() => {
-    const look = () => dispatch(event(":login/adopt", target));
-    window.addEventListener("focus", look);
-    return () => window.removeEventListener("focus", look);
-  }, [dispatch, target]);
+  useLoginElsewhere(target);
   return (
     <Form onSubmit={() => dispatch(event(":login/submit", target))}>
       {leadsOn && (

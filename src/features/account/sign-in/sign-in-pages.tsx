@@ -7,7 +7,7 @@ import { appName } from "@model/product/build";
 import { useState } from "react";
 import { Field, Form, Note, OtherWay, SubmitButton } from "./form-parts";
 import { LocalMailNote } from "./LocalMailNote";
-import { LoginForm } from "./LoginForm";
+import { LoginForm, useLoginElsewhere } from "./LoginForm";
 import { LegalNotice, Providers } from "./providers";
 import { SignInFrame } from "./SignInFrame";
 import { SignupForm } from "./SignupForm";
@@ -79,6 +79,7 @@ function ContinueInBrowser() {
   const form = useQuery(":login-form");
   const isWaiting = useQuery(":signin-requested?") || form?.["loading?"];
   const isDesktop = useQuery(":system/desktop?");
+  useLoginElsewhere();
   // The browser's link doesn't come back on every system. While it is waited for, the form would take nothing.
   const signInHere = () => {
     dispatch(event(":app/auth-waited"));
