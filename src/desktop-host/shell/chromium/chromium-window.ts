@@ -157,7 +157,7 @@ export function chromiumWindow(
     while (!isGone) {
       const answer = ask("Runtime.evaluate", { expression: "0" }).then(() => true);
       const hangs = !(await Promise.race([answer, setTimeout(HANGS_AFTER_MS, false, { ref: false })]));
-      if (hangs && !isInDialog) listeners.hangs();
+      if (hangs && !isInDialog && !isGone) listeners.hangs();
       if (!hangs) await setTimeout(LOOK_AGAIN_MS, undefined, { ref: false });
     }
   }

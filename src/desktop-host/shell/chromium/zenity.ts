@@ -38,7 +38,8 @@ export const zenityDialogs: Dialogs = {
     const [first = "OK", second, ...others] = buttons;
     const isQuestion = second !== undefined;
     const { code, output } = await zenity(
-      ...(isQuestion ? ["--question", `--cancel-label=${first}`] : ["--info"]),
+      // Enter chooses the harmless one, too.
+      ...(isQuestion ? ["--question", "--default-cancel", `--cancel-label=${first}`] : ["--info"]),
       "--no-markup",
       `--title=${title}`,
       `--text=${message}`,
