@@ -1,6 +1,6 @@
 // Numbers of scenes and speeches, which stay once they are given, and the scenes that are omitted to keep theirs.
 import { equal, lookup, print, setOf } from "@model/data";
-import { newParagraph } from "@model/document/new-paragraph";
+import { derivedId, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
   type HoldsDocument,
@@ -134,6 +134,13 @@ type Omission = {
   readonly ids: readonly ParagraphId[];
 };
 
+/** Two writers who omit a scene at once make the same paragraphs. One of an earlier omission may still be there. */
+function omissionId(state: HoldsDocument, headingId: ParagraphId, part: ":heading" | ":stash-item") {
+  let id = derivedId(headingId, ":omitted", part);
+  while (paragraphById(state, id)) id = derivedId(id, part);
+  return id;
+}
+
 /** Moves a scene into the stash, and leaves a heading that keeps its number and its locked page. */
 export function omitScene(
   state: Parameters<typeof stashParagraphsOps>[0],
@@ -150,6 +157,7 @@ export function omitScene(
   const ids = scene.map(({ id }) => id);
   const { "scene-number": number, "locked-page": page } = heading;
   const bare = newParagraph(":scene", {
+    "force-id": omissionId(state, heading.id, ":heading"),
     content: { t: OMITTED },
     "omitted?": true,
     "omitted-scene-id": heading.id,
@@ -157,7 +165,12 @@ export function omitScene(
     ...(page && { "locked-page": page }),
   });
   const beatIds = setOf(scene.flatMap((paragraph) => paragraph["beat-id"] ?? []));
-  const fields = { "omitted?": true, "placeholder-id": bare.id, "beat-ids": beatIds };
+  const fields = {
+    "force-id": omissionId(state, heading.id, ":stash-item"),
+    "omitted?": true,
+    "placeholder-id": bare.id,
+    "beat-ids": beatIds,
+  };
   const [item, insertion, move] = stashParagraphsOps(state, fields, {
     "order-path": path,
     "move-ids": ids,
@@ -195,35 +208,14 @@ function removePlaceholderOps(placeholder: Paragraph): Operations {
   return changeFields(placeholder, Object.fromEntries(links.map((key) => [key, null])));
 }
 
-const stashedIds = (state: HoldsDocument, placeholder: Paragraph): readonly ParagraphId[] =>
-  orderIds(state, childOrder(placeholder["placeholder-for-stash"] ?? ""));
-
-/** Two writers who omit a scene at once leave a heading each. The one whose item has the scene comes first. */
-function placeholdersOf(state: HoldsDocument, stashId: ParagraphId): readonly Paragraph[] {
-  const all = orderParagraphs(state).filter((paragraph) => paragraph["placeholder-for-stash"]);
-  const asked = all.find((paragraph) => paragraph["placeholder-for-stash"] === stashId);
-  const sceneId = asked?.["omitted-scene-id"];
-  return all
-    .filter((each) => each === asked || (sceneId && each["omitted-scene-id"] === sceneId))
-    .sort((a, b) => stashedIds(state, b).length - stashedIds(state, a).length);
-}
-
-const removeTwinOps = (state: HoldsDocument, twin: Paragraph): Operations =>
-  stashedIds(state, twin).length > 0
-    ? []
-    : [
-        ...removePlaceholderOps(twin),
-        ...(unstashOps(state, { "order-path": mainOrder, "stash-item-id": twin["placeholder-for-stash"]! }) ??
-          []),
-      ];
-
 /** Brings an omitted scene back in place of its placeholder; nothing when its stash item is gone. */
-export function unOmitScene(state: HoldsDocument, askedId: ParagraphId) {
-  const [placeholder, ...twins] = placeholdersOf(state, askedId);
-  const stashId = placeholder?.["placeholder-for-stash"] ?? askedId;
+export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
   const item = paragraphById(state, stashId);
   if (item?.kind !== ":stash-item") return undefined;
   const order = orderIds(state);
+  const placeholder = orderParagraphs(state).find(
+    (paragraph) => paragraph["placeholder-for-stash"] === stashId,
+  );
   const oldPlace = item["after-id"] && order.includes(item["after-id"]) ? item["after-id"] : order.at(-1);
   const returning = unstashOps(state, {
     "after-id": placeholder?.id ?? oldPlace,
@@ -235,11 +227,6 @@ export function unOmitScene(state: HoldsDocument, askedId: ParagraphId) {
   return {
     placeholder,
     heading: scene[0],
-    operations: [
-      ...returning,
-      ...takeOverOps(scene, placeholder),
-      ...removal,
-      ...(scene.length > 0 ? twins.flatMap((twin) => removeTwinOps(state, twin)) : []),
-    ],
+    operations: [...returning, ...takeOverOps(scene, placeholder), ...removal],
   };
 }

@@ -215,19 +215,31 @@ test("a new revision takes the next free name", () => {
   expect(labels).not.toContain(next[0]!.label);
 });
 
-test("a scene that two writers omitted at once comes back as one, from either heading", () => {
+test("a scene that two writers omit at once leaves one heading, and can be omitted again", () => {
   const scene = heading("EXT. PIER");
   const state = numbered(scriptOf(heading("INT. SHED"), scene, action("Fog."), heading("INT. HALL")));
-  const omit = () => exactOperations(state, omitScene(state, scene.id, mainOrder, new Date(0))!.operations);
-  const first = omit();
-  const omitted = applyDocumentOperations(state, [...first, ...rebaseEnvelope(first, [omit()]).lists.flat()]);
-  const headings = orderParagraphs(omitted).filter((each) => each["placeholder-for-stash"]);
-  expect(headings).toHaveLength(2);
-  for (const { "placeholder-for-stash": id } of headings) {
-    const back = after(omitted, unOmitScene(omitted, id!)!.operations);
-    expect(orderParagraphs(back)).toMatchObject(orderParagraphs(state));
-    expect(back.document.stash).toEqual([]);
-  }
+  const omit = (accountId: string, minute: number) =>
+    exactOperations(
+      state,
+      omitScene(
+        { ...state, "current-account": { id: accountId } },
+        scene.id,
+        mainOrder,
+        new Date(minute * 60_000),
+      )!.operations,
+    );
+  const [first, second] = [omit("ada", 0), omit("ben", 1)];
+  const { since, lists } = rebaseEnvelope(first, [second]);
+  const omitted = applyDocumentOperations(state, [...first, ...lists.flat()]);
+  expect(applyDocumentOperations(state, [...second, ...since])).toEqual(omitted);
+  const texts = (held: Held) => orderParagraphs(held).map(({ content }) => content?.t);
+  expect(texts(omitted)).toEqual(["INT. SHED", "OMITTED", "INT. HALL"]);
+  const [item, ...more] = omitted.document.stash!;
+  expect(more).toEqual([]);
+  const back = after(omitted, unOmitScene(omitted, item!)!.operations);
+  expect(orderParagraphs(back)).toMatchObject(orderParagraphs(state));
+  const again = after(back, omitScene(back, scene.id, mainOrder, new Date(0))!.operations);
+  expect(texts(again)).toEqual(texts(omitted));
 });
 
 function locked<State extends Held>(state: State): State {
