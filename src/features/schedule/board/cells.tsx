@@ -14,8 +14,11 @@ import { useMayWrite } from "../views/use-item";
 
 type Value = string | number | null | undefined;
 
+/** A span that is missing is none; a time of day that nobody has given isn't midnight. */
 export const cellText = (value: Value, type?: EditType): string =>
-  type === ":duration" || type === ":time" ? clockText(Number(value ?? 0)) : String(value ?? "").trim();
+  type === ":duration" || (type === ":time" && value != null)
+    ? clockText(Number(value ?? 0))
+    : String(value ?? "").trim();
 
 type ValueInputProps = {
   readonly value: Value;
