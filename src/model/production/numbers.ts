@@ -223,7 +223,9 @@ export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
     "stash-item-id": stashId,
   })!;
   const scene = orderParagraphs(state, childOrder(stashId));
-  const removal = placeholder && scene.length > 0 ? removePlaceholderOps(placeholder) : [];
+  // Undoing one of two omissions brings the scene back beside its placeholder.
+  const returns = scene.length > 0 || order.includes(placeholder?.["omitted-scene-id"] ?? "");
+  const removal = placeholder && returns ? removePlaceholderOps(placeholder) : [];
   return {
     placeholder,
     heading: scene[0],

@@ -12,6 +12,7 @@ import {
 } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
+import { inverse } from "@model/operations/inverse";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
@@ -240,6 +241,10 @@ test("a scene that two writers omit at once leaves one heading, and can be omitt
   expect(orderParagraphs(back)).toMatchObject(orderParagraphs(state));
   const again = after(back, omitScene(back, scene.id, mainOrder, new Date(0))!.operations);
   expect(texts(again)).toEqual(texts(omitted));
+
+  const halfUndone = after(omitted, [inverse(first[1]!)]);
+  expect(texts(halfUndone)).toContain("OMITTED");
+  expect(texts(after(halfUndone, unOmitScene(halfUndone, item!)!.operations))).toEqual(texts(state));
 });
 
 function locked<State extends Held>(state: State): State {
