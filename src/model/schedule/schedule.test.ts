@@ -511,7 +511,11 @@ describe("publishing", () => {
     it.become(published(it.state, it.script, again));
     it.boardId = mainBoard(it.state)!.id;
     expect(it.picture()).toBe("D 1 2 3 4 D | x");
-    expect(scheduleBoards(it.state).filter((board) => !board["upgraded-to"])).toHaveLength(1);
+    expect(scheduleBoards(it.state).map((board) => [board.label?.t, Boolean(board["upgraded-to"])])).toEqual([
+      ["Main Schedule", false],
+      ["Main Schedule - 01/05/2027 (2)", true],
+      ["Main Schedule - 01/05/2027", true],
+    ]);
     it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
     expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });
     expect(scheduleBoards(it.state).filter((board) => board["main?"])).toHaveLength(1);

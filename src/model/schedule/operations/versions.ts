@@ -1,7 +1,7 @@
 import { dict, entries, lookup, newId, put, values } from "@model/data";
 import { formatDateMdy } from "@model/document/dates";
 import type { HoldsDocument } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { calendarDateOf } from "../dates";
 import {
   type BoardList,
@@ -145,13 +145,21 @@ function copyBoardOps(state: HoldsDocument, old: Board, copying: Copying): MadeB
   };
 }
 
+/** The second version of a name gets a number: two updates of one day would look the same in the menu. */
+function freeLabel(state: HoldsDocument, wanted: string): RichText {
+  const taken = new Set(scheduleBoards(state).map(({ label }) => label?.t));
+  let name = wanted;
+  for (let count = 2; taken.has(name); count++) name = `${wanted} (${count})`;
+  return { t: name };
+}
+
 export function duplicateBoardOps(
   state: HoldsDocument,
   boardId: ParagraphId,
   now: Date,
 ): MadeBoard | undefined {
   const board = boardById(state, boardId);
-  const label = { t: `${board?.label?.t ?? ""} copy`.trim() };
+  const label = freeLabel(state, `${board?.label?.t ?? ""} copy`.trim());
   return board && copyBoardOps(state, board, { fields: { label, "created-at": now }, after: boardId });
 }
 
@@ -231,7 +239,7 @@ export function upgradeBoardOps(
     addedSheetIds: added,
   });
   const retired = setFieldsOps(old, {
-    label: { t: `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}` },
+    label: freeLabel(state, `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}`),
     "upgraded?": true,
     "upgraded-to": made["board-id"],
     ...(isMain && { "main?": false }),
