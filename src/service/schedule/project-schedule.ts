@@ -1,4 +1,4 @@
-import { dict, entries, getIn } from "@model/data";
+import { dict, entries, equal, getIn } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { sortProductionTags } from "@model/production/tags";
 import { entryById, scheduleBoards, scriptVersions } from "@model/schedule/document";
@@ -9,6 +9,7 @@ import { projectEntries, projectFor } from "@service/desk/projects";
 import type { Project } from "@service/desk/records";
 import { projectProduction } from "@service/production/stored-tags";
 import { ensureProductionTags, storeProduction } from "@service/production/tags";
+import { tellAbout } from "@service/requests/news";
 import { serveAction, serveQuery } from "@service/requests/registry";
 import { fieldsOf, isText, notFound, optionalId, requiredId } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
@@ -30,6 +31,16 @@ function ensureSchedule(service: Service, accountId: string, project: Project): 
   service.store.put(":projects", project.id, { ...project, "schedule-script-id": script.id });
   return script;
 }
+
+// The schedule names its scripts and their episodes.
+tellAbout(":scripts", (service, { before, now }) => {
+  const named = (script: Script | undefined) => script && [script.title, script.info["episode"]];
+  const project = service.store.get(":projects", now?.["project-id"]);
+  const schedule = project && scheduleOf(service, project);
+  if (!now || !schedule || equal(named(before), named(now))) return [];
+  const windows = service.presence.watchers(schedule["master-id"]);
+  return [{ windows, id: ":backend/script-updated", payload: { "script-id": now.id } }];
+});
 
 serveAction(":projects/create-schedule", (request, _, { project }) => {
   const { store, account } = request;
