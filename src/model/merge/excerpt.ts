@@ -3,7 +3,7 @@ import { dict, entries, getIn, lookup, setIn, setOf, type ValueSet } from "@mode
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
 import { type Document, type HoldsDocument, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { linkedParagraph, sectionIds } from "@model/outline/outline";
+import { linkedParagraph, sectionIds, subBeatIds } from "@model/outline/outline";
 import { linksOf, type Order } from "./places";
 
 export type ExcerptConfig = {
@@ -65,7 +65,11 @@ function chosenIds(document: Document, config: ExcerptConfig): Order {
   const lacksNotes = Boolean(config["excluded-notes"]?.size);
   const notes = (document.notes ?? []).filter((id) => !lacksNotes || config["note-ids"]?.has(id));
   const beatId = config["focus-beat-id"];
-  if (beatId) return [...sectionIds({ document }, beatId), ...notes];
+  if (beatId) {
+    // A block of a document has all that lies under its heading.
+    const beats = [beatId, ...subBeatIds({ document }, beatId)];
+    return [...beats.flatMap((id) => sectionIds({ document }, id)), ...notes];
+  }
   const lacksOutline = config["outline?"] === false;
   const isLeftOut = (list: unknown) =>
     list === ":notes" ||

@@ -339,6 +339,14 @@ test("a copy of one beat holds no other word, and its merge leaves the rest alon
   );
   const base = filterBranchDocument(main, { "focus-beat-id": "G", "outline?": false });
   expect([...keys(base.paragraphs)].sort().join("")).toBe("BCEGN");
+  const levels = { B: ":heading-2", D: ":heading-3" } as const;
+  const blocks = changed(
+    main,
+    { ...heading("B", "G"), kind: levels.B },
+    { ...heading("D", "H"), kind: levels.D },
+  );
+  const block = filterBranchDocument(blocks, { "focus-beat-id": "G", "outline?": false });
+  expect(block["paragraph-order"]).toEqual(["B", "C", "D"]);
   const branch = changed(
     { ...base, "paragraph-order": ["X", "B", "Y"] },
     ...values(documentOf("X Y").paragraphs),

@@ -75,7 +75,8 @@ function intoInboxOps(state: HoldsOutline, ids: Ids, drop: BeatDrop): Operations
     ...(drop["sequence?"] ? setFieldOps(first, ":sequence", null) : []),
     ...setFieldOps(first, ":minute", null),
     ...leaveScriptOps(state, ids, drop.now),
-    ...(drop["to-id"] ? placing : []),
+    // Several keep the order of the script, which that of the outline may be the reverse of.
+    ...(drop["to-id"] || ids.length > 1 ? placing : []),
   ];
 }
 
