@@ -302,11 +302,12 @@ function NumberAssignment() {
   const hasTemporaryNumbers = useQuery(":export/temp-numbers?");
   const isMain = useQuery(":edited-draft")?.master;
   const mayWrite = useQuery(":write-access?");
+  const missing = useQuery(":formats/number-counts", "scene-number")?.unassigned;
   if (!hasTemporaryNumbers || !isMain || !mayWrite) return null;
   return (
     <div className="export-group pv1">
       <Option label={text("export/assign-missing", "Assign missing scene numbers")}>
-        <SecondaryButton small onClick={event(":scenes/assign-numbers")}>
+        <SecondaryButton small disabled={!missing} onClick={event(":scenes/assign-numbers")}>
           {text("assign", "Assign")}
         </SecondaryButton>
       </Option>
