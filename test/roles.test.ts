@@ -97,4 +97,11 @@ test("readers and commenters are offered only what they may do", async () => {
   expect(await page.getByLabel("Title", { exact: true }).isDisabled()).toBe(true);
   await sees(page, "Only who may edit the whole script can change this.");
   expect(await page.getByRole("alert").allTextContents()).toEqual([]);
+
+  // A copy is renamed, shown and archived by its maker and by admins.
+  const eve = await Writer.signUp(product, "Eve");
+  await ada.share({ "project-id": project["project-id"] }, eve, "author");
+  const other = await eve.open(`/drafts/${copy["copy-id"]}`);
+  await button(other, "Branch copy menu").click(patient);
+  expect(await other.getByRole("menuitem").allTextContents()).toEqual(["Merge Branch Copy"]);
 });

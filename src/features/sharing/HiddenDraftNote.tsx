@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { useMay } from "@client/core/views/use-may";
 import { useApp } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { MemberAvatarStack } from "@client/ui/displays/AvatarStack";
@@ -13,6 +14,7 @@ type Props = { readonly draftId: string; readonly hidden: readonly Collaborator[
 
 export function HiddenDraftNote({ draftId, hidden }: Props) {
   const { text } = useApp();
+  const mayPublish = useMay(":drafts/publish", { "draft-id": draftId });
   const named = hidden.slice(0, MOST_NAMED);
   const accounts = useAnswers(
     ":account-info",
@@ -37,7 +39,7 @@ export function HiddenDraftNote({ draftId, hidden }: Props) {
           {hidden.length > MOST_NAMED && ` ${text("share/and-more", "and more.")}`}
         </p>
       </div>
-      <SecondaryButton small loading={usePending(":drafts/publish")} onClick={prompt}>
+      <SecondaryButton small loading={usePending(":drafts/publish")} disabled={!mayPublish} onClick={prompt}>
         {text("share/publish", "Publish")}
       </SecondaryButton>
     </div>

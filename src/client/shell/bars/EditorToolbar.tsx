@@ -1,6 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { dayText } from "@client/core/views/time-text";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -78,8 +79,12 @@ const Step = ({ isMerging = false }: { readonly isMerging?: boolean }) => (
 
 function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): MenuButtonProps | undefined {
   const { text } = useApp();
+  const named = { "draft-id": copy?.id };
   const mayWrite = useMayWrite();
-  if (!copy || !mayWrite) return undefined;
+  const mayRename = useMay(":drafts/rename", named);
+  const mayPublish = useMay(":drafts/publish", named);
+  const mayArchive = useMay(":drafts/toggle-archived", named);
+  if (!copy) return undefined;
   const of = { "draft-id": copy.id };
   const rename = event(":ui.prompt/open", {
     message: text("drafts/rename-prompt", 'Rename "%1"', [copy.description?.slice(0, 20)]),
@@ -87,21 +92,25 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
     then: event(":drafts/rename", of),
   });
   const items: MenuItems = [
-    menuEntry(text("rename", "Rename"), ":phosphor/note-pencil", rename),
-    !isDraftOnly &&
+    mayRename && menuEntry(text("rename", "Rename"), ":phosphor/note-pencil", rename),
+    mayWrite &&
+      !isDraftOnly &&
       menuEntry(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
-    !copy["published?"] &&
+    mayPublish &&
+      !copy["published?"] &&
       menuEntry(
         text("drafts/unhide", "Unhide to collaborators"),
         ":phosphor/eye",
         event(":drafts/publish", of),
       ),
-    menuEntry(
-      text("drafts/archive-copy", "Archive Branch Copy"),
-      ":snapshots/archive",
-      event(":drafts/toggle-archived", of),
-    ),
+    mayArchive &&
+      menuEntry(
+        text("drafts/archive-copy", "Archive Branch Copy"),
+        ":snapshots/archive",
+        event(":drafts/toggle-archived", of),
+      ),
   ];
+  if (!items.some(Boolean)) return undefined;
   return { items, "aria-label": text("drafts/copy-menu", "Branch copy menu") };
 }
 

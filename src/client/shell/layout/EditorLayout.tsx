@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { FormattingToolbar } from "@client/editing/toolbar/FormattingToolbar";
@@ -94,12 +95,14 @@ function CutBanner() {
 function ArchivedPill() {
   const { text } = useApp();
   const { id, "archived?": isArchived } = useQuery(":edited-draft") ?? {};
+  const mayUnarchive = useMay(":drafts/toggle-archived");
   if (!id || !isArchived) return null;
   return (
     <div className="archived-pill">
       <SecondaryButton
         small
         icon=":snapshots/archive"
+        disabled={!mayUnarchive}
         onClick={event(":drafts/toggle-archived", { "draft-id": id })}
       >
         {text("drafts/archived-copy", "Archived Branch Copy")}

@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { KnownDraft } from "@client/shell/use-open-script";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -12,7 +13,6 @@ import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import type { DraftId } from "@model/document/paragraph";
-import { roleAllows } from "@model/sharing/rights";
 import { foldAutosaves, isNamed } from "@model/snapshots/snapshots";
 import { type ReactElement, useState } from "react";
 import { ChangeMarksMenu } from "../tracking/ChangeMarksMenu";
@@ -39,21 +39,22 @@ export function DraftKind({ isMain }: { readonly isMain: boolean }) {
 
 function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
   const { text } = useApp();
-  const mayWrite = roleAllows(useQuery(":drafts/my-role"), ":drafts/set-tracking-base");
   const of = { "draft-id": draft.id };
+  const mayRename = useMay(":drafts/rename", of);
+  const mayPublish = useMay(":drafts/publish", of);
+  const mayArchive = useMay(":drafts/toggle-archived", of);
   const rename = event(":ui.prompt/open", {
     message: text("drafts/rename-prompt", 'Rename "%1"', [name.slice(0, 20)]),
     input: { "value-key": ":drafts/name", "default-value": name },
     then: event(":drafts/rename", of),
   });
-  if (!mayWrite) return [];
   return [
-    { label: text("rename", "Rename"), "on-click": rename },
-    {
+    mayRename && { label: text("rename", "Rename"), "on-click": rename },
+    mayPublish && {
       label: text("drafts/publish", "Publish to collaborators"),
       ...(!isMain && !draft["published?"] && { "on-click": event(":drafts/publish", of) }),
     },
-    {
+    mayArchive && {
       label: draft["archived?"]
         ? text("drafts/unarchive", "Unarchive Branch")
         : text("drafts/archive", "Archive Branch"),
@@ -78,7 +79,9 @@ function CardHeader({ isOpen, ...card }: CardProps & { readonly isOpen: boolean 
     message: text("drafts/unarchive-prompt", "Unarchive this branch?"),
     then: event(":drafts/unarchive", { "draft-id": draft.id }),
   });
-  const open = draft["archived?"] ? () => dispatch(unarchive) : navigate(topic(":drafts", draft.id));
+  const mayUnarchive = useMay(":drafts/unarchive", { "draft-id": draft.id });
+  const open =
+    draft["archived?"] && mayUnarchive ? () => dispatch(unarchive) : navigate(topic(":drafts", draft.id));
   return (
     <header>
       <div className="draft-kind">
@@ -128,6 +131,7 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
   const { text } = useApp();
   const isDisabled = !useQuery(":write-access?");
   const isUnchanged = useQuery(":drafts/fork-clean?") && isOpen;
+  const mayPublish = useMay(":drafts/publish", { "draft-id": draft.id });
   const copyItems = useBranchCopyMenu(draft.id);
   const mergeHint = isUnchanged
     ? text("drafts/no-changes", "No changes yet")
@@ -166,7 +170,7 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
           </SecondaryButton>
         </Hinted>
       )}
-      {!isMain && !draft["published?"] && (
+      {!isMain && !draft["published?"] && mayPublish && (
         <Hinted hint={isOpen && text("drafts/unhide-info", "Make visible to everyone in the document")}>
           <SecondaryButton
             small
