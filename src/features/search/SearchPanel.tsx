@@ -109,7 +109,10 @@ function FindRow({ showsList, canWrite }: { readonly showsList: boolean; readonl
 
 function ReplaceRow() {
   const { dispatch, text } = useApp();
-  const isEmpty = !useSearch("filtered")?.["hit-count"];
+  const { "hit-count": hits = 0, "tab-counts": counts } = useSearch("filtered") ?? {};
+  const tab = useSearch("active-tab") ?? ":comments";
+  // Comments are found, but never replaced.
+  const isEmpty = hits <= (tab === ":comments" ? (lookup(counts, tab) ?? 0) : 0);
   return (
     <div className="search-row is-replace">
       <Field

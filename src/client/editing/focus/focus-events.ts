@@ -155,7 +155,8 @@ handle(":focus/selection-changed", ({ state }, payload) => {
         ],
       ),
       ...selectionOps(state, { "macro?": false, "x-anchor": isSideways ? null : undefined }),
-      ...closeParagraphPanelOps(paragraphMenuPath, state),
+      // The field reports its caret again when a page break has moved it.
+      ...(before === offset ? [] : closeParagraphPanelOps(paragraphMenuPath, state)),
       ...(offers ? [] : closeCompletionsOps(state, id)),
     ],
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],

@@ -227,16 +227,24 @@ handle(":split-paragraph-at", ({ state }, payload) => {
 
 /** The pages are counted anew by then. */
 const PAGES_MS = 500;
-const centred = (id: ParagraphId) =>
-  ({ "paragraph-id": id, "order-path": mainOrder, block: "center", "conservative?": false }) as const;
+
+/** A page break that comes or goes may take a paragraph out of sight, with the menu that takes the step back. */
+export const followToItsPage = (id: ParagraphId) => ({
+  event: event(":focus/scroll-to", {
+    "paragraph-id": id,
+    "order-path": mainOrder,
+    block: "center",
+    "conservative?": false,
+  }),
+  "delay-ms": PAGES_MS,
+});
 
 handle(":paragraphs/page-break", ({ state }, { "paragraph-id": id }) => {
   const paragraph = paragraphById(state, id);
   return (
     paragraph && {
       "dispatch-after": [event(":set-fields", pageBreakFieldOp(paragraph)[1])],
-      // It may be out of sight on its new page, with the menu that takes the break back.
-      dispatch: [{ event: event(":focus/scroll-to", centred(id)), "delay-ms": PAGES_MS }],
+      dispatch: [followToItsPage(id)],
     }
   );
 });

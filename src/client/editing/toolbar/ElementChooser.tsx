@@ -154,6 +154,7 @@ const writesText = (key: string): boolean =>
 
 type BarProps = { readonly id: ParagraphId; readonly orderPath: OrderPath };
 
+/** At the window's foot floats the toolbar. */
 const TOOLBAR_ROOM = 96;
 const below = ["bottom left", "top left"] as const;
 const above = ["top left", "bottom left"] as const;
@@ -188,10 +189,17 @@ function OpenElementBar({ id, orderPath }: BarProps) {
   }, [dispatch, id, orderPath, kind, choices]);
 
   useLayoutEffect(() => {
+    const height = bar.current?.offsetHeight ?? 0;
+    // The line above is the one that was just written. The bar stands below, and the page moves up to make room.
+    const line = textBoxOf(id);
+    if (line) {
+      line.style.scrollMarginBottom = `${height}px`;
+      line.scrollIntoView({ block: "nearest" });
+      line.style.removeProperty("scroll-margin-bottom");
+    }
     const place = () => {
       const box = textBoxOf(id);
-      const end = (box?.getBoundingClientRect().bottom ?? 0) + (bar.current?.offsetHeight ?? 0);
-      // Below, since the line above is the one that was just written; at the window's foot floats the toolbar.
+      const end = (box?.getBoundingClientRect().bottom ?? 0) + height;
       const [at, of] = end < window.innerHeight - TOOLBAR_ROOM ? below : above;
       positionAtAnchor(at, of, box, bar.current, [0, at === "top left" ? -8 : -4], { keepInWindow: true });
     };

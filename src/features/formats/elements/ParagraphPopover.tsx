@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { query } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { paragraphMenuPath } from "@client/editing/format-state";
+import { followToItsPage } from "@client/editing/paragraphs/insert-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { placeOnPage } from "@client/page/places";
@@ -37,7 +38,9 @@ const setOwnFormat = (paragraph: Paragraph, values: ElementFormat) =>
 
 handle(":paragraphs/set-top", ({ state }, { "paragraph-id": id, top }) => {
   const paragraph = paragraphById(state, id);
-  return paragraph && { dispatch: [setOwnFormat(paragraph, { "page-break?": false, top })] };
+  if (!paragraph) return;
+  const format = setOwnFormat(paragraph, { "page-break?": false, top });
+  return { dispatch: paragraph.format?.["page-break?"] ? [format, followToItsPage(id)] : [format] };
 });
 
 /** Keeps the element under the paragraph, with the ruler's margin on the page's. */
