@@ -13,12 +13,13 @@ import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
-import type { ParagraphId, RichText } from "@model/document/rich-text";
+import type { RichText } from "@model/document/rich-text";
 import { nameOfBeat } from "@model/outline/cards";
 import { useMemo, useRef } from "react";
 import { PageBreak } from "../PageBreak";
 import { CompletionList } from "./CompletionList";
 import { useFieldHandlers } from "./field-handlers";
+import { useLinkColors } from "./link-colors";
 import { TypingHint } from "./TypingHint";
 
 export type FieldOptions = {
@@ -49,25 +50,6 @@ function selectedRange(selected: CaretRecord | boolean | undefined, length: numb
   if (!selected) return undefined;
   if (selected === true) return [0, length];
   return selected.direction === ":down" ? [0, selected.offset] : [selected.offset, length];
-}
-
-const noLinks: readonly ParagraphId[] = [];
-
-/** Links to cards and notes have the colour of their target. */
-function useLinkColors(content: RichText): EditDecorations["references"] {
-  const links = useMemo(
-    () => (content.ms ?? []).filter(({ marks }) => marks["paragraph-link"]),
-    [content.ms],
-  );
-  const ids = links.length > 0 ? links.map(({ marks }) => marks["paragraph-link"]!) : noLinks;
-  const colors = useQuery(":paragraphs/link-colors", ids);
-  return useMemo(
-    () =>
-      links.length > 0
-        ? links.map(({ start, end }, index) => [[start, end], colors[index] ?? "strong-muted"] as const)
-        : undefined,
-    [links, colors],
-  );
 }
 
 function useDecorations({ paragraph, field = ":content", hideComments }: Props, content: RichText) {

@@ -1,13 +1,13 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
+import { useFieldDecorations } from "@client/page/paragraphs/link-colors";
 import { RichTextField } from "@client/richtext/RichTextField";
 import { StaticText } from "@client/richtext/StaticText";
 import { offsetAtPoint } from "@client/richtext/text-offsets";
 import type { Keyword } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import { type MouseEvent, useMemo } from "react";
+import type { MouseEvent } from "react";
 
 type Props = {
   readonly paragraph: Paragraph;
@@ -30,18 +30,13 @@ export function NoteField(props: Props) {
   const { dispatch } = useApp();
   const surface = useQuery(":page/surface");
   const position = useQuery(":focus-pos", id);
-  const hits = useQuery(":search/hits", id);
-  const decorations = useMemo(
-    () => (hits ? { "search-results": searchResultRanges(hits, field) } : undefined),
-    [hits, field],
-  );
   const hasCaret = Boolean(position) && (position?.field ?? ":content") === field;
   const shown = {
     content: fieldValue(paragraph, field),
     paragraphId: id,
     field,
     placeholder: props.placeholder,
-    decorations,
+    decorations: useFieldDecorations(paragraph, field),
   };
   if (props.isReadOnly || !surface.isEditable) return <StaticText {...shown} />;
   if (!hasCaret && !props.staysLive) {

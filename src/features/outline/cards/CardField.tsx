@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useFieldDecorations } from "@client/page/paragraphs/link-colors";
 import { beatFieldSelectionHandler } from "@client/richtext/editor/input-handlers";
 import type { TextProps } from "@client/richtext/field-props";
-import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
 import { RichTextField } from "@client/richtext/RichTextField";
 import { StaticText } from "@client/richtext/StaticText";
 import { offsetAtPoint } from "@client/richtext/text-offsets";
@@ -11,7 +11,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import { cardPath } from "@model/outline/cards";
-import { type MouseEvent, useMemo, useState } from "react";
+import { type MouseEvent, useState } from "react";
 import type { EditingArea } from "../state";
 import { type CardFieldName, outlineKeyMap } from "./card-keys";
 
@@ -99,11 +99,7 @@ function EditableField(props: Props & { readonly shown: TextProps }) {
 /** The title or text of a card: static until the pointer or the caret comes. */
 export function CardField(props: Props) {
   const { card, field, placeholder } = props;
-  const hits = useQuery(":search/hits", card.id);
-  const decorations = useMemo(
-    () => (hits ? { "search-results": searchResultRanges(hits, field) } : undefined),
-    [hits, field],
-  );
+  const decorations = useFieldDecorations(card, field);
   const shown = { content: fieldValue(card, field), field, placeholder, decorations };
   if (props.isEditable) return <EditableField {...props} shown={shown} />;
   return (
