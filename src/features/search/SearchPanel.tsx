@@ -56,8 +56,9 @@ function Field({ icon, label, onText, ...input }: FieldProps) {
   );
 }
 
-function FindRow({ showsList, canWrite }: { readonly showsList: boolean; readonly canWrite: boolean }) {
+function FindRow({ showsList, canReplace }: { readonly showsList: boolean; readonly canReplace: boolean }) {
   const { dispatch, text } = useApp();
+  const isSchedule = useQuery(":drafts/schedule?");
   const isReplacing = useOpen(REPLACE_FLAG);
   const step = ({ key, shiftKey, nativeEvent }: KeyboardEvent) => {
     if (key === "Enter" && !nativeEvent.isComposing)
@@ -68,13 +69,17 @@ function FindRow({ showsList, canWrite }: { readonly showsList: boolean; readonl
       <Field
         id="search-input"
         icon=":sidebar/search"
-        label={text("search/find-in-document", "Find in text...")}
+        label={
+          isSchedule
+            ? text("search/find-in-comments", "Find in comments...")
+            : text("search/find-in-document", "Find in text...")
+        }
         value={useSearch("starting-soon") ?? ""}
         onText={(term) => dispatch(event(":search/set-term", { term }))}
         onKeyDown={step}
       />
       <AdvancedOptions />
-      {canWrite && (
+      {canReplace && (
         <button
           type="button"
           className="search-disclosure"
@@ -192,8 +197,10 @@ function Panel() {
   const showsList = !(useQuery(":settings/value", HIDE_RESULTS) ?? isNarrow);
   const [term, replaced] = [useSearch("starting-soon"), useSearch("replaced-count")];
   const hasAsked = Boolean(term) || typeof replaced === "number";
-  const canWrite = useQuery(":write-access?") === true;
-  const isReplacing = useOpen(REPLACE_FLAG) && canWrite;
+  // A schedule has no text: only its comments are found.
+  const isSchedule = useQuery(":drafts/schedule?");
+  const canReplace = useQuery(":write-access?") === true && !isSchedule;
+  const isReplacing = useOpen(REPLACE_FLAG) && canReplace;
   useEffect(() => () => removeHeadRoom(document), []);
   return (
     <search
@@ -201,14 +208,15 @@ function Panel() {
       className={classes("search-panel", showsList && hasAsked && "has-list")}
       onMouseDown={(press) => press.stopPropagation()}
     >
-      <FindRow showsList={showsList} canWrite={canWrite} />
+      <FindRow showsList={showsList} canReplace={canReplace} />
       {isReplacing && <ReplaceRow />}
       <div className="search-places">
         <div role="tablist" className="search-tabs">
           <Tab tab={null} label={text("search/all", "All")} />
-          {searchContainers(flavourId).map(({ type, label }) => (
-            <Tab key={type} tab={type} label={text(...label)} />
-          ))}
+          {!isSchedule &&
+            searchContainers(flavourId).map(({ type, label }) => (
+              <Tab key={type} tab={type} label={text(...label)} />
+            ))}
         </div>
         <Counter showsList={showsList} />
       </div>
