@@ -112,11 +112,10 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
 
 /** Where one page ends and the next begins; it spans the whole sheet from inside any paragraph. */
 export function PageBreak({ entry }: { readonly entry: PageEntry }) {
-  return useQuery(":page/surface").isCondensed ? (
-    <CondensedBreak entry={entry} />
-  ) : (
-    <FullBreak entry={entry} />
-  );
+  const { isCondensed } = useQuery(":page/surface");
+  if (entry["beside?"])
+    return <div className="page-gap" style={{ height: lines(pageBreakLines(entry, isCondensed)) }} />;
+  return isCondensed ? <CondensedBreak entry={entry} /> : <FullBreak entry={entry} />;
 }
 
 /** The upper margin of the first page. */

@@ -1,4 +1,5 @@
 // Puts every row where the analysis has counted it, so the pages on paper are those of the screen.
+
 import { lookup } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import type { Analysis } from "@model/document/analysis/analysis";
@@ -6,6 +7,7 @@ import { pageEntriesOf } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { footnoteCitations } from "@model/document/citations/citations";
 import { type DocumentFormat, effectiveFormat, paragraphFormat } from "@model/document/document-format";
+import { breaksByRow } from "@model/document/lines/break-rows";
 import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { imageLineCount } from "@model/document/lines/paragraph-lines";
@@ -20,7 +22,7 @@ import {
 } from "@model/document/screenplay/scene-number";
 import type { ExportRequest } from "@model/files/export-form";
 import { marginMarks } from "./margin-marks";
-import { breaksByRow, type Cell, paragraphRows, type Row } from "./paragraph-rows";
+import { type Cell, paragraphRows, type Row } from "./paragraph-rows";
 import { CHAR, LINE, type Paper, type PrintedItem, type PrintedLine, paperOf, type Run } from "./sheets";
 import { printedColor, textRuns } from "./text-runs";
 

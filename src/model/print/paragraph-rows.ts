@@ -2,7 +2,6 @@
 import { type Dict, lookup } from "@model/data";
 import { type DocumentFormat, paragraphFormat } from "@model/document/document-format";
 import { type ElementFormat, listKinds } from "@model/document/element-kinds";
-import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { COLUMN_CHARS, charsPerLine, wrappedText } from "@model/document/lines/paragraph-lines";
 import { wrapByChars } from "@model/document/lines/wrap-lines";
 import type { Paragraph } from "@model/document/paragraph";
@@ -99,18 +98,4 @@ export function paragraphRows(paragraph: Paragraph, lines: readonly string[], fo
     const first = row === 0 ? (own["indent-first"] ?? 0) : 0;
     return [{ text, indent: (own.indent ?? 0) * (level + 1) + first, width: width - first, format: own }];
   });
-}
-
-/** The page breaks of a paragraph by the row before which they stand. */
-export function breaksByRow(lines: readonly string[], entries: readonly PageEntry[]): Map<number, PageEntry> {
-  const breaks = new Map<number, PageEntry>();
-  let row = 0;
-  let start = 0;
-  for (const [index, entry] of entries.entries()) {
-    const isWhole = index === 0 && entry.offset === 0;
-    while (!isWhole && row < lines.length && (start <= entry.offset || breaks.has(row)))
-      start += lines[row++]!.length;
-    breaks.set(row, entry);
-  }
-  return breaks;
 }

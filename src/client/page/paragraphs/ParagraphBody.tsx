@@ -87,7 +87,7 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, chi
         {kind === ":citation" ? (
           <CitationParagraph {...field} hideReference={hideReference} />
         ) : kind === ":dual" ? (
-          <DualDialogue {...field} />
+          <DualDialogue {...field} pages={pages} />
         ) : format["columns?"] ? (
           <Columns {...field} pages={pages} />
         ) : (

@@ -14,6 +14,7 @@ import { defaultFormat } from "../document-format";
 import { newParagraph } from "../new-paragraph";
 import type { Document, NumberRecord, Paragraph } from "../paragraph";
 import { formatSceneNumber } from "../screenplay/scene-number";
+import { columnBreaks } from "./break-rows";
 import { splitSentences } from "./paginate-paragraph";
 import { paragraphLines } from "./paragraph-lines";
 
@@ -128,6 +129,21 @@ describe("pages of a screenplay", () => {
     expect(pageOf(analysis, columns.id)).toBe(0);
     expect(analysis.pages).toBe(1);
     expect(lookup(analysis.paragraphs, columns.id)?.["num-lines-remaining"]).toBe(54 - (60 - 53));
+  });
+
+  test.each([":dual", ":advert"] as const)("the columns of a %s go on overleaf with the same row", (kind) => {
+    const rows = (count: number) => Array.from({ length: count }, (_, row) => `${row + 1}.`).join("\n");
+    const speeches = { ...p(kind, rows(60)), "right-content": { t: rows(120) } };
+    const { analysis } = analyse([speeches]);
+    const lines = lookup(analysis.lines, speeches.id)!;
+    const starts = columnBreaks(speeches, lines, pageEntriesOf(analysis, speeches.id)).map((breaks, side) =>
+      breaks.map(({ offset }) =>
+        Number.parseInt(speeches[side ? "right-content" : "content"]!.t.slice(offset + 1), 10),
+      ),
+    );
+    // A cue takes the first row of its page.
+    const first = kind === ":dual" ? 53 : 54;
+    expect(starts).toEqual([[first], [first, first + 54]]);
   });
 
   test("Japanese fills the page up to the end of a sentence", () => {

@@ -53,6 +53,8 @@ export type PageEntry = SplitPoint & {
   readonly kind: Keyword;
   readonly "character-name"?: string;
   readonly "current-scene-number"?: NumberRecord;
+  /** The column beside this one shows the break; here it only takes its room. */
+  readonly "beside?"?: boolean;
 };
 
 type Pagination = {

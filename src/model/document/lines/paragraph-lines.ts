@@ -89,17 +89,17 @@ export function wrapWidth(paragraph: Paragraph, format: DocumentFormat): number 
   return paragraphFormat(format, paragraph)["columns?"] ? columnChars(room) : room;
 }
 
+/** The lines of two speeches side by side, each after its cue. */
+const speechLines = (paragraph: Paragraph, chars: number): readonly [left: string[], right: string[]] => [
+  [paragraph.character?.t ?? "", ...wrapByChars(paragraph.content?.t ?? "", chars)],
+  [paragraph["right-character"]?.t ?? "", ...wrapByChars(paragraph["right-content"]?.t ?? "", chars)],
+];
+
 /** The cue and the lines of the taller column; on a tie the left one counts. */
 function dualLines(paragraph: Paragraph, format: DocumentFormat): string[] {
   const room = format["editor-info"]?.["max-chars"] ? editorCharsPerLine(paragraph, format) : Infinity;
-  const chars = columnChars(room);
-  const wrap = (value: RichText | undefined) =>
-    (value?.t ?? "").split("\n").flatMap((text) => wrapByChars(text, chars));
-  const left = wrap(paragraph.content);
-  const right = wrap(paragraph["right-content"]);
-  return left.length >= right.length
-    ? [paragraph.character?.t ?? "", ...left]
-    : [paragraph["right-character"]?.t ?? "", ...right];
+  const [left, right] = speechLines(paragraph, columnChars(room));
+  return left.length >= right.length ? left : right;
 }
 
 /** The text that decides the height: of two columns the taller one in print, else the longer one. */
