@@ -12,6 +12,7 @@ import { eventsOf } from "./command-entry";
 import { commandGroups } from "./command-groups";
 import "./key-events";
 import { matchShortcut } from "./match-shortcut";
+import "./palette/events";
 import { paletteResults } from "./palette/results";
 import "./shortcut-query";
 
@@ -169,6 +170,21 @@ test.each(["theme dark", "follow system"])(
       expect(first("documents learning", set)).toEqual([":settings/display-mode", { mode }]);
   },
 );
+
+test("the palette begins with what was used last, and has one row for each command", () => {
+  const { state } = windowIn("caret palette");
+  const names = (from: State) =>
+    paletteResults({ state: from, text: (_, english) => english }).map(({ descs }) => descs[0]!);
+  const typed = setIn(state, [":commands"], { query: "redo" });
+  const idx = names(typed).indexOf("Redo");
+  const system = testSystem({ state: typed });
+  system.dispatch(event(":commands.palette/run-index", { idx }));
+  const first = names(setIn(system.state, [":commands", ":query"], ""));
+  expect(first[0]).toBe("Redo");
+  expect(first).toHaveLength(10);
+  expect(new Set(first).size).toBe(10);
+  for (const noise of ["Close palette", "Confetti"]) expect(first).not.toContain(noise);
+});
 
 test("a key that has to be held runs only if it stays down", () => {
   vi.useFakeTimers();

@@ -39,7 +39,7 @@ export const paletteEntries: readonly CommandEntry[] = [
   inPalette("Enter", event(":commands/run-selected")),
   inPalette("Escape", close),
   { key: "1", contexts: [":palette"], event: next, "hide?": true },
-  { contexts: [":palette"], event: event(":ui/confetti"), descs: ["Confetti"] },
+  { contexts: [":palette"], event: event(":ui/confetti"), descs: ["Confetti"], "hide?": true },
   ...Array.from({ length: 9 }, (_, idx) =>
     inPalette(`Mod+${idx + 1}`, event(":commands.palette/run-index", { idx })),
   ),

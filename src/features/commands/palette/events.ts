@@ -3,7 +3,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import { eventsOf } from "../command-entry";
-import { paletteResults } from "./results";
+import { paletteResults, withLastUsed } from "./results";
 import { PALETTE_FLAG, PALETTE_ID, type PaletteState, paletteQuery } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -81,6 +81,7 @@ handle(":commands.palette/run-index", (context, { idx }) => {
   // The titles in the other rows are the writer's own words.
   const isCommand = !context.state.commands?.step && !row.descs[0]?.includes("'");
   return {
+    ...(isCommand && { "apply-ops": paletteOps({ recent: withLastUsed(context.state, row) }) }),
     metrics: [["cmd-k-run", isCommand ? { desc: row.descs[0] } : {}]],
     dispatch: [close, ...eventsOf(context.state, row)],
   };

@@ -1,5 +1,6 @@
 import { event, type HandlerContext } from "@client/core/loop/events";
 import { bibleDraft } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
 import { stepListOf } from "@client/shell/palette-steps";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
@@ -21,6 +22,7 @@ export type PaletteRow = CommandEntry & {
 };
 
 const DEFAULT_ROWS = 10;
+const RECENT_ROWS = 5;
 
 const isDescribed = (entry: CommandEntry): entry is PaletteRow => Boolean(entry.descs?.length);
 
@@ -108,12 +110,26 @@ const queryRows = ({ text }: Context, query: string): readonly CommandEntry[] =>
   },
 ];
 
+export const withLastUsed = ({ commands }: State, { descs: [name] }: PaletteRow): readonly string[] =>
+  name === undefined
+    ? (commands?.recent ?? [])
+    : [name, ...(commands?.recent ?? []).filter((other) => other !== name)].slice(0, RECENT_ROWS);
+
+/** Before anything is typed: what was used last, then what belongs most closely to the situation. */
+function firstRows(state: State, rows: readonly PaletteRow[]): readonly PaletteRow[] {
+  const offered = distinctCommands(rows.filter((row) => !row["hide?"]));
+  const recent = (state.commands?.recent ?? []).flatMap(
+    (name) => offered.find(({ descs }) => descs[0] === name) ?? [],
+  );
+  return [...recent, ...offered.filter((row) => !recent.includes(row))].slice(0, DEFAULT_ROWS);
+}
+
 /** What the palette lists, in its order. */
 export function paletteResults(context: Context): readonly PaletteRow[] {
   const query = paletteQuery(context.state);
   const step = context.state.commands?.step;
   const rows = haystack(context);
-  if (query === "") return step ? rows : rows.slice(0, DEFAULT_ROWS);
+  if (query === "") return step ? rows : firstRows(context.state, rows);
   const found =
     step && stepListOf(step)?.isSearched
       ? rows

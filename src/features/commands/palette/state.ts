@@ -12,6 +12,8 @@ export type PaletteState = {
   readonly step?: PaletteStep | null;
   /** The step's choices are being fetched. */
   readonly "loading?"?: boolean;
+  /** The names of the commands that were run last, the newest first. */
+  readonly recent?: readonly string[];
 };
 
 declare module "@client/core/state/state" {
