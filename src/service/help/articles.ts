@@ -5,7 +5,8 @@ import markdownIt from "markdown-it";
 /** A file begins with these, each on a line of its own. */
 type Heading = {
   readonly title: string;
-  readonly emoji: string;
+  /** Its name in the outline set. */
+  readonly icon: string;
   /** Not shown: the words by which people look for it. */
   readonly description: string;
   /** The only product that it is for. */

@@ -22,8 +22,8 @@ test.each(["Kestrane", "Plumetta"])(
         ...Array.from(article.html.matchAll(/ id="([^"]+)"/g), ([, id]) => `/help/${article.name}#${id}`),
       ]),
     );
-    for (const { title, emoji, description, html } of articles) {
-      for (const each of [title, emoji, description]) expect(each, html.slice(0, 200)).toMatch(/\S/);
+    for (const { title, icon, description, html } of articles) {
+      for (const each of [title, icon, description]) expect(each, html.slice(0, 200)).toMatch(/\S/);
       expect(html, title).not.toMatch(/:::|undefined/);
       for (const [, link = ""] of html.matchAll(/href="([^"]+)"/g)) expect(anchors, title).toContain(link);
     }

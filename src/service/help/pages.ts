@@ -27,8 +27,8 @@ ${await styleSheetLinks(clientDir)}
 </div>`;
 }
 
-const link = ({ name, emoji, title }: Article): string =>
-  `<li><a href="${helpPath(name)}"><span aria-hidden="true">${emoji}</span>${escapeHtml(title)}</a></li>`;
+const link = ({ name, icon, title }: Article): string =>
+  `<li><a href="${helpPath(name)}"><svg aria-hidden="true"><use href="/img/icons.svg#outline--${icon}"/></svg>${escapeHtml(title)}</a></li>`;
 
 serveRoute("GET /help", async ({ settings }) => {
   if (settings.helpUrl) return redirectTo(settings.helpUrl);
@@ -51,9 +51,9 @@ serveRoute("GET /help/:name", async ({ settings, named }) => {
 
 servePublicAction(":support/knowledge-base", ({ url, settings }) => ({
   then: {
-    articles: articles().map(({ name, title, emoji, description }) => ({
+    articles: articles().map(({ name, title, icon, description }) => ({
       title,
-      emoji,
+      icon,
       description,
       href: settings.helpUrl ? `${settings.helpUrl}/${name}` : url + helpPath(name),
     })),

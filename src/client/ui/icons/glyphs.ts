@@ -83,7 +83,7 @@ export const outlines = `app-window arrow-bend-right-up=corner-right-up arrow-be
   file file-arrow-up=file-upload file-magnifying-glass=file-search file-pdf=file-type-pdf file-text film-slate=movie
   film-strip=photo-video fire-simple=flame folder folder-minus folder-open folder-plus funnel-simple=filter-2 gauge
   gear-six=settings gender-female gender-intersex=gender-bigender gender-male gift globe=world hard-drives=server image=photo
-  images-square=library-photo info=info-circle lightbulb=bulb link-simple=link list=menu-2 list-bullets=list
+  images-square=library-photo info=info-circle keyboard lightbulb=bulb link-simple=link list=menu-2 list-bullets=list
   list-magnifying-glass=list-search magnifying-glass-plus=zoom-in magnifying-glass-minus=zoom-out list-plus=playlist-add lock-simple=lock magnifying-glass=search martini=glass-cocktail
   minus moon map-pin notebook number-square-one=square-number-1 note-pencil=edit paint-roller=paint palette
   paperclip paper-plane-right=send package paragraph=pilcrow pause=player-pause person-simple-run=run play=player-play

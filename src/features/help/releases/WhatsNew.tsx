@@ -3,6 +3,7 @@ import { dateText } from "@client/core/views/time-text";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Pill } from "@client/ui/displays/Pill";
+import { Icon } from "@client/ui/icons/Icon";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
@@ -77,6 +78,7 @@ function Entry({ note }: { readonly note: ReleaseNote }) {
   return (
     <li>
       <div className="release-head">
+        {note.icon && <Icon icon={note.icon} size={20} color="muted" />}
         <h3 className="f5 semibold">{note.title}</h3>
         {note.label && (
           <Pill fontSize="f8" background={`bg-${color}-10`} color={`${color}-70`}>

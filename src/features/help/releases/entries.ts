@@ -9,7 +9,8 @@ const at = (time: string) => new Date(`${time}Z`);
 export const releaseNotes: readonly ReleaseNote[] = [
   {
     "released-on": at("2026-12-26T20:16"),
-    title: "Guided tours 🧭",
+    title: "Guided tours",
+    icon: ":phosphor/chalkboard-teacher",
     apps: plumetta,
     items: [
       {
@@ -20,14 +21,16 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T20:15"),
-    title: "The desktop app 🖥️",
+    title: "The desktop app",
+    icon: ":phosphor/app-window",
     label: "Big update",
     "label-color": "blue",
     items: [{ description: "Write in a window of its own, with backups on your computer." }],
   },
   {
     "released-on": at("2026-12-26T19:59"),
-    title: "Help at hand 💡",
+    title: "Help at hand",
+    icon: ":phosphor/question",
     items: [
       {
         description:
@@ -38,7 +41,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:31"),
-    title: "Spellcheck ✅",
+    title: "Spellcheck",
+    icon: ":phosphor/check",
     items: [
       {
         title: "The whole page.",
@@ -49,7 +53,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:29"),
-    title: "An assistant that asks first ✨",
+    title: "An assistant that asks first",
+    icon: ":phosphor/sparkle",
     items: [
       {
         title: "Edits you can refuse.",
@@ -61,7 +66,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:28"),
-    title: "Find anything 🔍",
+    title: "Find anything",
+    icon: ":phosphor/magnifying-glass",
     items: [
       {
         title: "Search and replace",
@@ -76,7 +82,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:22"),
-    title: "Call sheets 📋",
+    title: "Call sheets",
+    icon: ":phosphor/list-bullets",
     apps: kestrane,
     items: [
       {
@@ -88,7 +95,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:20"),
-    title: "Notes and research 📒",
+    title: "Notes and research",
+    icon: ":phosphor/notebook",
     apps: kestrane,
     items: [
       {
@@ -99,7 +107,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:20"),
-    title: "Notes, sources and footnotes 📒",
+    title: "Notes, sources and footnotes",
+    icon: ":phosphor/notebook",
     apps: plumetta,
     items: [
       { description: "Keep notes beside the text and ask questions in research mode.", more: "notes" },
@@ -111,7 +120,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:19"),
-    title: "Branch copies 🌿",
+    title: "Branch copies",
+    icon: ":phosphor/copy-simple",
     label: "Big update",
     "label-color": "blue",
     items: [
@@ -124,14 +134,16 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:17"),
-    title: "Sprints and focus 🎯",
+    title: "Sprints and focus",
+    icon: ":phosphor/crosshair",
     items: [
       { description: "Write against the clock, or with nothing on the screen but your text.", more: "focus" },
     ],
   },
   {
     "released-on": at("2026-12-26T18:11"),
-    title: "Reviews and notifications 🔔",
+    title: "Reviews and notifications",
+    icon: ":phosphor/eye",
     items: [
       {
         description:
@@ -142,7 +154,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:09"),
-    title: "Schedules 🎬",
+    title: "Schedules",
+    icon: ":phosphor/calendar",
     apps: kestrane,
     label: "Big update",
     "label-color": "blue",
@@ -155,7 +168,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T18:06"),
-    title: "Table read 🎧",
+    title: "Table read",
+    icon: ":phosphor/user-sound",
     apps: kestrane,
     items: [
       {
@@ -166,7 +180,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T17:48"),
-    title: "Production tools 🎥",
+    title: "Production tools",
+    icon: ":phosphor/film-slate",
     apps: kestrane,
     items: [
       {
@@ -177,7 +192,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T17:37"),
-    title: "Import and export 📦",
+    title: "Import and export",
+    icon: ":phosphor/files",
     items: [
       {
         description: "Bring in Fountain, FDX, Word, Markdown and PDF files.",
@@ -189,12 +205,14 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T17:36"),
-    title: "Plan on a board 🗂️",
+    title: "Plan on a board",
+    icon: ":phosphor/squares-four",
     items: [{ description: "Arrange beats and cards before, while and after you write.", more: "outline" }],
   },
   {
     "released-on": at("2026-12-26T17:31"),
-    title: "Snapshots ⏳",
+    title: "Snapshots",
+    icon: ":phosphor/clock-counter-clockwise",
     items: [
       {
         description: "Compare any two versions, see what has changed, and take back only what you regret.",
@@ -204,12 +222,14 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T17:24"),
-    title: "Comments and chat 💬",
+    title: "Comments and chat",
+    icon: ":phosphor/chats-circle",
     items: [{ description: "Comment on a word, mention a co-writer, and resolve it.", more: "comments" }],
   },
   {
     "released-on": at("2026-12-26T17:17"),
-    title: "A desk for everything 🗄️",
+    title: "A desk for everything",
+    icon: ":phosphor/folder-open",
     items: [{ description: "Projects, series, a kanban board and a calendar of your writing days." }],
   },
   {
@@ -219,7 +239,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T10:59"),
-    title: "The first release 🎉",
+    title: "The first release",
+    icon: ":phosphor/rocket-launch",
     apps: kestrane,
     items: [
       { description: "Write screenplays that format themselves.", more: "first-steps" },
@@ -228,7 +249,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
   },
   {
     "released-on": at("2026-12-26T10:59"),
-    title: "The first release 🎉",
+    title: "The first release",
+    icon: ":phosphor/rocket-launch",
     apps: plumetta,
     items: [
       { description: "Write documents with headings, lists and quotes.", more: "first-steps" },

@@ -1,4 +1,5 @@
 import type { AppEvent } from "@client/core/loop/events";
+import type { IconId } from "@client/ui/icons/Icon";
 import type { HelpArticle } from "@model/help/articles";
 import type { FlavourId } from "@model/product/build";
 import type { FeatureFlag } from "@model/product/feature-flags";
@@ -14,6 +15,7 @@ export type ReleaseItem = {
 export type ReleaseNote = {
   readonly "released-on": Date;
   readonly title?: string;
+  readonly icon?: IconId;
   /** Both products when it is missing. */
   readonly apps?: readonly FlavourId[];
   readonly items?: readonly ReleaseItem[];

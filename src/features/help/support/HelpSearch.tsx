@@ -3,6 +3,7 @@ import type { MutationStatus } from "@client/core/records/mutate";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
+import { Icon } from "@client/ui/icons/Icon";
 import { FilterField } from "@client/ui/inputs/FilterField";
 import { useInstanceId } from "@client/ui/instance";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
@@ -102,11 +103,7 @@ export function HelpSearch() {
                 isActive={position === keys.active}
                 onPick={() => open(article)}
               >
-                {article.emoji && (
-                  <span aria-hidden="true" className="support-emoji">
-                    {article.emoji}
-                  </span>
-                )}
+                {article.icon && <Icon icon={`:phosphor/${article.icon}`} color="muted" />}
                 {article.title}
               </OptionRow>
             ))}

@@ -19,7 +19,8 @@ import { isProblem, problems, translated } from "./problems";
 export type HelpEntry = {
   readonly title: string;
   readonly href: string;
-  readonly emoji?: string;
+  /** Its name in the outline set. */
+  readonly icon?: string;
   /** Searched, but not shown. */
   readonly description?: string;
 };
