@@ -61,6 +61,13 @@ function send(batch: readonly Saving[]): Effects {
 }
 
 // One request at a time, so that an earlier value never arrives after a later one.
+declare module "@client/core/state/account" {
+  interface AccountSettings {
+    /** The language of the interface. */
+    readonly locale?: Keyword;
+  }
+}
+
 handle(":settings/set", ({ state }, saving) => {
   assertPath(saving.p);
   const local = { p: accountSettingPath(saving.p), set: saving.v ?? null };

@@ -21,7 +21,7 @@ function useRows() {
 
 function LanguageSelect({ label }: { readonly label: string }) {
   const { dispatch, text } = useApp();
-  const chosen = useQuery(":spellcheck/dict") ?? DEFAULT_LOCALE;
+  const chosen = useQuery(":spellcheck/dict");
   // The choice may have been made on a device that has more than this one.
   const locales = new Set([DEFAULT_LOCALE, ...(useQuery(":spellcheck/dicts") ?? []), chosen]);
   useEffect(() => dispatch(event(":spellcheck/list-dicts")), [dispatch]);

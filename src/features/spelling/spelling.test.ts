@@ -2,16 +2,18 @@ import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
+import { question } from "@client/core/views/queries";
 import "@client/editing/paragraphs/operation-events";
 import { dictById, equal, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { wordRanges } from "@model/spelling/words";
 import { beforeEach, expect, test, vi } from "vitest";
+import "@features/account/queries";
 import "./corrections";
 import "./follow-edits";
 import "./languages";
 import "./queue";
-import { misspellingsIn, spellcheckOf, textOf } from "./state";
+import { misspellingsIn, spellcheckOf, textOf, wantedLocale } from "./state";
 
 beforeEach(() => void vi.useFakeTimers());
 
@@ -54,6 +56,16 @@ test("underlines stay on their words through edits, and a result that an edit ha
   vi.runAllTimers();
   answer();
   expect(underlined()).toEqual(["aqx", "bq"]);
+});
+
+test.each([
+  [":en", undefined, "en_US"],
+  [":fr", undefined, "fr"],
+  [":fr", "en_GB", "en_GB"],
+])("with the interface in %s and %s chosen, %s is checked", (locale, dict, checked) => {
+  const { app } = checking(["Une phrase."]);
+  applyToState(app.system, [{ p: [":current-account", ":settings"], set: { locale, spelling: { dict } } }]);
+  expect([wantedLocale(app.state), app.ask(question(":spellcheck/dict"))]).toEqual([checked, checked]);
 });
 
 test("the names of those who speak are known words, also when the text has introduced them before", () => {

@@ -1,12 +1,13 @@
 import type { Events } from "@client/core/loop/events";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, lookup, type ValueSet } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
-import { DEFAULT_LOCALE } from "@model/spelling/dictionaries";
+import { DEFAULT_LOCALE, dictionaryPackages } from "@model/spelling/dictionaries";
 import type { CheckedText, CheckerAnswers } from "@model/spelling/messages";
 import type { WordRange } from "@model/spelling/words";
 
@@ -82,7 +83,8 @@ declare module "@client/core/views/queries" {
     ":spellcheck/dicts": () => readonly string[] | undefined;
     ":spellcheck/popover": () => Suggestions | null | undefined;
     ":spellcheck/tour": () => Tour | null | undefined;
-    ":spellcheck/dict": () => string | null | undefined;
+    ":spellcheck/chosen-dict": () => string | null | undefined;
+    ":spellcheck/dict": () => string;
     ":spellcheck/disabled?": () => boolean | undefined;
   }
 }
@@ -93,9 +95,20 @@ pathQueries({
   ":spellcheck/dicts": [":spelling", ":dicts"],
   ":spellcheck/popover": [...spellcheckPath, ":popover"],
   ":spellcheck/tour": [...spellcheckPath, ":tour"],
-  ":spellcheck/dict": [":current-account", ":settings", ":spelling", ":dict"],
+  ":spellcheck/chosen-dict": [":current-account", ":settings", ":spelling", ":dict"],
   ":spellcheck/disabled?": [":current-account", ":settings", ":spelling", ":disabled?"],
 });
+
+/** Until the writer chooses a dictionary, it is that of the interface's language. */
+function dictionaryFor(chosen: string | null | undefined, interfaceLanguage: unknown): string {
+  const language = String(interfaceLanguage ?? "").slice(1);
+  return chosen ?? (dictionaryPackages.has(language) ? language : DEFAULT_LOCALE);
+}
+
+query(":spellcheck/dict", () => ({
+  inputs: [question(":spellcheck/chosen-dict"), question(":settings/value", [":locale"])],
+  derive: dictionaryFor,
+}));
 
 const nothing: SpellcheckState = {};
 
@@ -120,7 +133,7 @@ export function textOf(state: State, id: ParagraphId): string {
 
 /** Only a draft that the writer may edit is checked. */
 export function wantedLocale({ "current-account": account, topic, edit, document }: State): string | null {
-  const { dict, "disabled?": isOff } = account?.settings?.spelling ?? {};
   const isWritable = topic?.[0] === ":drafts" && !edit?.["readonly?"] && !document?.schedule;
-  return isOff || !isWritable ? null : (dict ?? DEFAULT_LOCALE);
+  const { dict, "disabled?": isOff } = account?.settings?.spelling ?? {};
+  return isOff || !isWritable ? null : dictionaryFor(dict, account?.settings?.locale);
 }
