@@ -19,7 +19,7 @@ import {
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import { type Document, type NumberRecord, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
 export interface ParagraphEditInfo {
@@ -65,6 +65,8 @@ declare module "@client/core/views/queries" {
     ":paragraph/edit-info": (id: ParagraphId) => ParagraphEditInfo | undefined;
     /** The commented stretches that show, each with "true", "hover" or "active". The comments answer it. */
     ":paragraph/comment-ms": (id: ParagraphId, field?: CommentedField) => EditDecorations["comments"];
+    /** What the breakdown answers while it is open. */
+    ":paragraph/named-elements": (id: ParagraphId, field: Field) => EditDecorations["named-elements"];
     /** Another value rebuilds the paragraph's editor. */
     ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
     /** The colours of links to these paragraphs: a link whose target is gone is grey. */

@@ -1,5 +1,5 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
-import { lookup, remembered, setOf } from "@model/data";
+import { keywordOf, lookup, remembered, setOf } from "@model/data";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -8,9 +8,9 @@ import {
 } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
-import { dualSpeeches } from "@model/document/screenplay/dual-dialogue";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { titleCase } from "@model/document/text-patterns";
+import { groupBy } from "./group-by";
 import { documentTaggings, normalizeTitle, type TaggedRange, taggedRanges, taggingTitle } from "./taggings";
 import { tagOfKind } from "./tags";
 import type { ProductionTag, Tagging, TagId } from "./types";
@@ -44,20 +44,49 @@ export type Breakdown = {
   readonly "scene-of": ReadonlyMap<ParagraphId, ParagraphId>;
   /** Every tagging of the document, also one that occurs nowhere. */
   readonly taggings: ReadonlyMap<ParagraphId, Occurrences>;
+  /** Where headings and cues name a tagging. They carry no mark of it. */
+  readonly names: ReadonlyMap<ParagraphId, readonly TaggedRange[]>;
   /** By their first scene; those without one come last. */
   readonly "taggings-by-tag": ReadonlyMap<TagId, readonly Tagging[]>;
   /** Proposals, each with all the scenes that it is made for. They are not in the document. */
   readonly "auto-taggings": ReadonlyMap<ParagraphId, Tagging>;
 };
 
-type Facts = { readonly ranges: readonly TaggedRange[]; readonly speakers: readonly string[] };
+/** Words that name an element, whichever that is. */
+type Mention = Omit<TaggedRange, "tagging-id">;
+type Speaker = { readonly name: string; readonly mention: Mention };
+type Facts = { readonly ranges: readonly TaggedRange[]; readonly speakers: readonly Speaker[] };
 
-function speakersOf(paragraph: Paragraph): readonly string[] {
-  if (paragraph.kind === ":dual") return dualSpeeches(paragraph).map(({ name }) => name);
-  return paragraph.kind === ":character"
-    ? [characterParts(paragraph.content?.t ?? "")["character/name"]]
-    : [];
+function mentionOf(
+  paragraph: Paragraph,
+  field: "content" | "character" | "right-character",
+  first: string,
+  last = first,
+): Mention | undefined {
+  const text = paragraph[field]?.t ?? "";
+  const lower = text.toLowerCase();
+  const [offset, lastOffset] = [lower.indexOf(first), lower.lastIndexOf(last)];
+  const length = lastOffset + last.length - offset;
+  if (!first || offset < 0 || lastOffset < offset) return undefined;
+  return {
+    "paragraph-id": paragraph.id,
+    field: keywordOf(field),
+    offset,
+    length,
+    text: text.slice(offset, offset + length),
+  };
 }
+
+const cueFields = { ":character": ["content"], ":dual": ["character", "right-character"] } as const;
+
+const speakersOf = (paragraph: Paragraph): readonly Speaker[] =>
+  (paragraph.kind === ":character" || paragraph.kind === ":dual" ? cueFields[paragraph.kind] : []).flatMap(
+    (field) => {
+      const name = characterParts(paragraph[field]?.t ?? "")["character/name"];
+      const mention = mentionOf(paragraph, field, name);
+      return mention ? [{ name, mention }] : [];
+    },
+  );
 
 const factsOf = remembered(
   (paragraph: Paragraph): Facts => ({
@@ -104,7 +133,14 @@ function entryOf<Key, Value>(map: Map<Key, Value>, key: Key, make: () => NoInfer
   return map.get(key)!;
 }
 
-type Named = readonly [tag: ProductionTag | undefined, title: string | undefined];
+const overlap = (a: Mention, b: Mention): boolean =>
+  a.field === b.field && a.offset < b.offset + b.length && b.offset < a.offset + a.length;
+
+type Named = readonly [
+  tag: ProductionTag | undefined,
+  title: string | undefined,
+  mentions: readonly (Mention | undefined)[],
+];
 
 /** The set and the speakers of a scene, each under its category. */
 function namedIn(
@@ -113,11 +149,20 @@ function namedIn(
   { heading, paragraphs }: Scene,
 ): readonly Named[] {
   const times = lookup(state.document?.format?.elements, ":scene")?.["times-of-day"] ?? undefined;
-  const speakers = new Set(paragraphs.flatMap((paragraph) => factsOf(paragraph).speakers));
+  const parts = parseSceneHeading(heading.content?.t ?? "", times);
+  const [location, within] = [parts["scene/location"].trim(), parts["scene/sub-location"].trim()];
+  const set = mentionOf(heading, "content", location || within, within || location);
+  const speakers = groupBy(
+    paragraphs.flatMap((paragraph) => factsOf(paragraph).speakers),
+    ({ name }) => name,
+  );
   const cast = tagOfKind(tags, ":tag/cast");
   return [
-    [tagOfKind(tags, ":tag/set"), sceneSetName(parseSceneHeading(heading.content?.t ?? "", times))],
-    ...[...speakers].map((name): Named => [cast, titleCase(name.trim())]),
+    [tagOfKind(tags, ":tag/set"), sceneSetName(parts), [set]],
+    ...Array.from(
+      speakers,
+      ([name, all]): Named => [cast, titleCase(name), all.map(({ mention }) => mention)],
+    ),
   ];
 }
 
@@ -166,14 +211,19 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
     for (const sceneId of tagging["scene-ids"] ?? []) occurs(tagging, sceneId);
   }
 
+  const names = new Map<ParagraphId, TaggedRange[]>();
   const proposed = new Map<string, { tagId: TagId; title: string; sceneIds: ParagraphId[] }>();
   for (const scene of scenes) {
-    for (const [tag, title] of namedIn(state, tags, scene)) {
+    for (const [tag, title, mentions] of namedIn(state, tags, scene)) {
       if (!tag || !title) continue;
       const key = titleKey(tag.id, title);
       const tagging = byTitle.get(key);
-      if (tagging) occurs(tagging, scene.heading.id);
-      else
+      if (tagging) {
+        occurs(tagging, scene.heading.id);
+        for (const mention of mentions)
+          if (mention)
+            entryOf(names, mention["paragraph-id"], () => []).push({ ...mention, "tagging-id": tagging.id });
+      } else
         entryOf(proposed, key, () => ({ tagId: tag.id, title, sceneIds: [] })).sceneIds.push(
           scene.heading.id,
         );
@@ -181,7 +231,15 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
   }
 
   for (const paragraph of paragraphs) {
-    for (const range of factsOf(paragraph).ranges) {
+    const { ranges } = factsOf(paragraph);
+    const named = ranges.length > 0 && names.get(paragraph.id);
+    // What a writer has marked counts more.
+    if (named)
+      names.set(
+        paragraph.id,
+        named.filter((name) => !ranges.some((range) => overlap(name, range))),
+      );
+    for (const range of ranges) {
       const tagging = all.get(range["tagging-id"]);
       if (!tagging) continue;
       found.get(tagging.id)!.ranges.push(range);
@@ -207,7 +265,13 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
     }
   }
 
-  const partial = { "nav-items": items, "scene-of": sceneOf, taggings: found, "auto-taggings": proposals };
+  const partial = {
+    "nav-items": items,
+    "scene-of": sceneOf,
+    taggings: found,
+    names,
+    "auto-taggings": proposals,
+  };
   const firstScenes = new Map(Array.from(all.keys(), (id) => [id, firstSceneIndex(partial, id)]));
   const byTag = new Map<TagId, Tagging[]>();
   for (const tagging of [...all.values()].sort((a, b) => firstScenes.get(a.id)! - firstScenes.get(b.id)!))

@@ -124,7 +124,15 @@ test("a set is proposed once for all its scenes, and both speakers of a dual dia
   const state = scriptOf(heading("INT. KITCHEN - DAY"), dual(), heading("INT. Kitchen - NIGHT"));
   const added = after(state, missingTaggingsOps(taggingsByScene(tags, state)));
   expect(titles(added)).toEqual(["Ivo", "Kitchen", "Nora"]);
-  expect(missingTaggingsOps(taggingsByScene(tags, added))).toEqual([]);
+  const found = taggingsByScene(tags, added);
+  expect(missingTaggingsOps(found)).toEqual([]);
+  // Headings and cues show it, though no word is marked.
+  expect([...found.names.values()].flat().map(({ field, text }) => [field, text])).toEqual([
+    [":content", "KITCHEN"],
+    [":character", "NORA"],
+    [":right-character", "IVO"],
+    [":content", "Kitchen"],
+  ]);
   expect(scriptReport(state.document, printAnalysis(state)).cast).toMatchObject([
     { character: "ivo", scenes: 1, words: 3 },
     { character: "nora", scenes: 1, words: 1 },

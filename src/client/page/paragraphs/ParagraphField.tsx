@@ -65,6 +65,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
   const reviewed = useQuery(":spellcheck/focused-word", id);
+  const named = useQuery(":paragraph/named-elements", id, field);
   const hits = useQuery(":search/hits", id);
   const { showsDeletions, foldsDeletions } = useQuery(":page/surface");
   const marked = useQuery(":paragraph/with-deletions", showsDeletions && !del ? id : "");
@@ -77,6 +78,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
       "del-marker?": showsDeletions && Boolean(del),
       "search-results": hits && typeof field === "string" ? searchResultRanges(hits, field) : undefined,
       comments,
+      "named-elements": named,
     };
     // These ranges are counted in the content; other fields show only whether the paragraph is selected.
     if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
@@ -91,6 +93,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   }, [
     field,
     comments,
+    named,
     references,
     selected,
     remote,

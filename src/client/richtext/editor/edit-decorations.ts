@@ -22,6 +22,8 @@ export type EditDecorations = {
   readonly comments?: readonly (readonly [range: TextRange, comment: string])[];
   readonly changemarks?: readonly (readonly [range: TextRange, mark: ChangeMark])[];
   readonly misspellings?: Iterable<TextRange>;
+  /** Words that name an element of the breakdown, with its id. */
+  readonly "named-elements"?: readonly (readonly [range: TextRange, id: string])[];
   /** The misspelled word that is under review. */
   readonly "focused-word"?: TextRange | null;
   readonly references?: readonly (readonly [range: TextRange, color: string])[];
@@ -66,6 +68,8 @@ const spansByKey = {
         prompt && `prompt-${plain(prompt)}`,
       ),
     ),
+  "named-elements": ({ "named-elements": named = [] }) =>
+    named.map(([range, id]) => span(range, "paragraph-highlight", "is-named", `highlight-${id}`)),
   misspellings: ({ misspellings = [] }) => Array.from(misspellings, (range) => span(range, "spelling")),
   "focused-word": ({ "focused-word": range }) => (range ? [span(range, "focused")] : []),
   references: ({ references = [] }) => references.map(([range, color]) => span(range, "color", plain(color))),

@@ -119,6 +119,15 @@ query(":breakdown-mode/analysis", () => ({
   derive: breakdownFor,
 }));
 
+query(":paragraph/named-elements", (id, field) => ({
+  inputs: [question(":breakdown-mode/open?"), question(":breakdown-mode/analysis")],
+  derive: (isOpen: boolean | undefined, { names }: Breakdown) =>
+    (isOpen ? names.get(id) : undefined)
+      ?.filter((name) => name.field === field)
+      .map(({ offset, length, "tagging-id": element }) => [[offset, offset + length], element] as const),
+  "check-equals?": true,
+}));
+
 const shownScene = (breakdown: Breakdown, id: ParagraphId | null | undefined) =>
   id && breakdown["nav-items"].has(id) ? id : undefined;
 
