@@ -15,6 +15,7 @@ import { LargeModal } from "../parts/LargeModal";
 import { Attachments, type OfDistribution } from "./Attachments";
 import { DistributionForm } from "./DistributionForm";
 import "./distribution.css";
+import { EmptyView } from "../parts/EmptyView";
 import "./events";
 
 function useDistribution(id: string): Distribution | undefined {
@@ -163,11 +164,14 @@ function Content({ scriptId }: { readonly scriptId: string }) {
   const isSchedule = useQuery(":drafts/schedule?");
   const shownId = selected ?? ids?.[0];
   const none = (
-    <p className="production-empty">
-      {hasFailed
-        ? text("production/offline", "This needs a connection. Please try again when you are online.")
-        : text("production/no-distributions", "No distributions yet")}
-    </p>
+    <EmptyView
+      icon={hasFailed ? ":phosphor/cloud-slash" : ":phosphor/paper-plane-right"}
+      title={
+        hasFailed
+          ? text("production/offline", "This needs a connection. Please try again when you are online.")
+          : text("production/no-distributions", "No distributions yet")
+      }
+    />
   );
   const tools = (
     <div className="distribution-bar ml-auto">

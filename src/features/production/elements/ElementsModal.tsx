@@ -9,6 +9,7 @@ import { asTagging } from "@model/production/taggings";
 import type { ProductionTag } from "@model/production/types";
 import { useTaggingPictures } from "../breakdown/TaggingInspector";
 import { useFollowedDocument } from "../modes/state";
+import { EmptyView } from "../parts/EmptyView";
 import { LargeModal } from "../parts/LargeModal";
 import { Steps, useSceneEntries } from "../parts/SceneNavigator";
 import { TagLabel, TagSelect, useMayEditTags } from "../tags/TagLabel";
@@ -123,7 +124,10 @@ function NoElements({ view: { tag, sceneId } }: OfView) {
     ? text("breakdown/none-found", "No elements found for %1", [tag?.label])
     : text("breakdown/none-of-tag", "No %1 elements yet", [tag?.label]);
   return (
-    <p className="production-empty">{tag ? ofTag : text("breakdown/none", "No breakdown elements yet")}</p>
+    <EmptyView
+      icon=":phosphor/tag"
+      title={tag ? ofTag : text("breakdown/none", "No breakdown elements yet")}
+    />
   );
 }
 

@@ -14,6 +14,7 @@ import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { characterList } from "@model/document/screenplay/characters";
 import { useFollowedDocument } from "../modes/state";
+import { EmptyView } from "../parts/EmptyView";
 import { shadeOf } from "../tags/TagLabel";
 import { CharacterRow } from "./CharacterRow";
 import { useCharacters, useReport } from "./state";
@@ -50,9 +51,10 @@ function HighlightModal() {
         )}
       </DialogHeader>
       {characters.length === 0 && (
-        <p className="production-empty">
-          {text("highlight-characters/none", "Nobody speaks in this script yet.")}
-        </p>
+        <EmptyView
+          icon=":phosphor/users"
+          title={text("highlight-characters/none", "Nobody speaks in this script yet.")}
+        />
       )}
       <ul>
         {characters.map((character) => (

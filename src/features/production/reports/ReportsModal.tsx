@@ -8,6 +8,7 @@ import { lookup } from "@model/data";
 import type { Report } from "@model/production/reports";
 import { useMemo } from "react";
 import { useFollowedDocument } from "../modes/state";
+import { EmptyView } from "../parts/EmptyView";
 import { LargeModal } from "../parts/LargeModal";
 import { WindowedTable } from "../parts/WindowedTable";
 import { CharactersReport } from "./CharactersReport";
@@ -34,11 +35,14 @@ function TableReport({ tab, report }: { readonly tab: TableTab; readonly report:
   );
   if (table.items.length === 0)
     return (
-      <p className="production-empty">
-        {tab === ":cast-report"
-          ? text("highlight-characters/none", "Nobody speaks in this script yet.")
-          : text("breakdown/no-scenes", "No scenes")}
-      </p>
+      <EmptyView
+        {...(tab === ":cast-report"
+          ? {
+              icon: ":phosphor/users",
+              title: text("highlight-characters/none", "Nobody speaks in this script yet."),
+            }
+          : { icon: ":phosphor/film-slate", title: text("breakdown/no-scenes", "No scenes") })}
+      />
     );
   return (
     <>

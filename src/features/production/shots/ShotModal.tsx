@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
-import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { Modal } from "@client/ui/overlays/Modal";
@@ -11,11 +11,12 @@ import type { ShotTarget } from "@model/production/shot-targets";
 import { asShot } from "@model/production/shots";
 import type { Shot } from "@model/production/types";
 import { useFollowedDocument } from "../modes/state";
+import { EmptyView } from "../parts/EmptyView";
 import { LargeModal } from "../parts/LargeModal";
 import { Steps } from "../parts/SceneNavigator";
 import { viewModeSetting } from "./modal-events";
 import { ShotForm, ShotText } from "./ShotForm";
-import { EmptyShotList, ShotTable } from "./ShotTable";
+import { ShotTable } from "./ShotTable";
 import { Storyboard } from "./Storyboard";
 import { type ShotListView, useShotListView, type ViewMode } from "./view";
 import "./shots.css";
@@ -150,6 +151,20 @@ function TitleBar({ view: { target, activeRow, rows }, shot }: OfView & { readon
         {text("shot-list/next", "Next Shot")}
       </SecondaryButton>
     </div>
+  );
+}
+
+function EmptyShotList() {
+  const { text } = useApp();
+  const mayWrite = useQuery(":write-access?");
+  return (
+    <EmptyView icon=":phosphor/camera" title={text("shot-list/empty", "Empty shot list")}>
+      {mayWrite && (
+        <LinkButton fontSize="f7" color=":primary" onClick={event(":shot-list-mode/create-shot-from-modal!")}>
+          {text("shot-list/add-shot", "Add shot")}
+        </LinkButton>
+      )}
+    </EmptyView>
   );
 }
 

@@ -3,7 +3,7 @@ import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { placePrintView } from "@features/export/print-view/print-views";
 import type { ShotRow } from "@model/production/shot-targets";
-import { EmptyShotList, ShotTableHead, ShotTableRow } from "./ShotTable";
+import { ShotTableHead, ShotTableRow } from "./ShotTable";
 import { CardGrid, inGroupsOf } from "./Storyboard";
 
 type ShotPrint = {
@@ -37,6 +37,11 @@ function PrintHeader({ title, data }: Props & { readonly title: string }) {
   );
 }
 
+function EmptyPrint() {
+  const { text } = useApp();
+  return <p className="production-empty">{text("shot-list/empty", "Empty shot list")}</p>;
+}
+
 function PrintedShotList({ data }: Props) {
   const { text } = useApp();
   return (
@@ -51,7 +56,7 @@ function PrintedShotList({ data }: Props) {
           ))}
         </tbody>
       </table>
-      {data.rows.length === 0 && <EmptyShotList />}
+      {data.rows.length === 0 && <EmptyPrint />}
     </div>
   );
 }
@@ -71,7 +76,7 @@ function PrintedStoryboard({ data }: Props) {
       )}
     >
       {index === 0 && <PrintHeader title={text("storyboard", "Storyboard")} data={data} />}
-      {rows.length > 0 ? <CardGrid rows={rows} isPrinted /> : <EmptyShotList />}
+      {rows.length > 0 ? <CardGrid rows={rows} isPrinted /> : <EmptyPrint />}
     </div>
   ));
 }

@@ -6,15 +6,6 @@ import type { ShotRow } from "@model/production/shot-targets";
 import { asShot } from "@model/production/shots";
 import { WindowedTable } from "../parts/WindowedTable";
 
-export function EmptyShotList() {
-  const { text } = useApp();
-  return (
-    <p className="production-empty">
-      <i>{text("shot-list/empty", "Empty shot list")}</i>
-    </p>
-  );
-}
-
 export function ShotTableHead() {
   const { text } = useApp();
   const columns = [
