@@ -41,13 +41,14 @@ export const callSheetTableConfig: Readonly<Record<TableKind, TableConfig>> = {
     columns: [
       { name: "int-id", header: "#", width: "4ch", ...strong },
       { name: "name", header: "Name" },
-      { name: "role", header: "Role" },
+      // A role is one long word more often than a name, and always there.
+      { name: "role", header: "Role", width: "14.5%" },
       { name: "status", header: "Status", width: "5%", ...centered },
       { name: "pickup-at", header: "PU", ...time },
       { name: "hmw-at", header: "H/M/W", ...time },
       { name: "blk-rhs-at", header: "BLK/RHS", ...time },
       { name: "call-at", header: "Call", ...time, ...strong },
-      { name: "remarks", header: "Remarks", width: "30%", "editable?": true },
+      { name: "remarks", header: "Remarks", width: "26%", "editable?": true },
     ],
   },
   crew: {

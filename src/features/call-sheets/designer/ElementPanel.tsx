@@ -11,7 +11,6 @@ import {
 } from "@model/call-sheets/palette";
 import type { NodeType } from "@model/call-sheets/tree";
 import { newId } from "@model/data";
-import { useSheet } from "../elements/sheet-context";
 import { Tabs } from "../Tabs";
 import { useElementKeys } from "./DesignerPage";
 import { beginDrag } from "./dragging";
@@ -55,11 +54,10 @@ function Tile({ entry }: { readonly entry: PaletteEntry }) {
 
 export function ElementPanel() {
   const { dispatch, text } = useApp();
-  const { isEditable } = useSheet();
   const chosen = useQuery(":ui/setting-value", TAB_SETTING);
   const [current, , entries] = palettes.find(([id]) => id === chosen) ?? palettes[0];
   return (
-    <div className="call-panel" inert={!isEditable}>
+    <div className="call-panel">
       <Tabs
         tabs={palettes.map(([id, label]) => [id, text(`call-sheet.palette/${label}`, label)] as const)}
         current={current}
@@ -70,7 +68,7 @@ export function ElementPanel() {
           <Tile key={entry.text} entry={entry} />
         ))}
       </div>
-      {isEditable && <SelectionSections />}
+      <SelectionSections />
     </div>
   );
 }

@@ -110,7 +110,6 @@ function Designer() {
   const sheet = useShownSheet();
   const isLoading = useIsLoading();
   const loadId = useEditor((editor) => editor?.["load-id"]);
-  const isReadonly = useQuery(":readonly?");
   return (
     <SheetContext value={sheet}>
       <div className="call-view">
@@ -122,7 +121,7 @@ function Designer() {
         </div>
         <div className="call-saving">{sheet.isEditable && <SavingLine />}</div>
       </div>
-      {!isReadonly && <ElementPanel />}
+      {sheet.isEditable && <ElementPanel />}
     </SheetContext>
   );
 }

@@ -3,7 +3,6 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
-import { classes } from "@client/ui/styles/colors";
 import { departmentKey, departmentNote } from "@model/call-sheets/departments";
 import { formatMinutes12h } from "@model/document/dates";
 import { serviceFacts } from "@model/product/service-facts";
@@ -84,7 +83,8 @@ function DepartmentLine({ day, name }: { readonly day: Day; readonly name: strin
 
 export function DepartmentNotes({ node }: ElementProps) {
   const { text } = useApp();
-  const { day, data } = useSheet();
+  const { day, data, printedTree } = useSheet();
+  if (printedTree && !data?.departments.some((name) => departmentNote(day, name))) return null;
   return (
     <Block node={node}>
       <div className="sheet-title">{text("call-sheet/department-notes", "Department Notes")}</div>
@@ -110,20 +110,17 @@ function ConditionsIcon({ name }: { readonly name: string }) {
   return own && <Icon icon={`:weather/${own}`} size={48} color=":muted" />;
 }
 
-const Reading = ({
-  value,
-  label,
-  className,
-}: {
-  readonly value: string;
-  readonly label: string;
-  readonly className?: string;
-}) => (
-  <div className={classes("sheet-muted", className)}>
-    <b>{value}</b>
-    {label}
-  </div>
-);
+/** On paper an unknown one keeps its place and says nothing. */
+function Reading({ value, label }: { readonly value: string; readonly label: string }) {
+  const { printedTree } = useSheet();
+  const isShown = value !== UNKNOWN || !printedTree;
+  return (
+    <div className="sheet-muted">
+      {isShown && <b>{value}</b>}
+      {isShown && label}
+    </div>
+  );
+}
 
 const degrees = (value: number | string | null | undefined) =>
   (value ?? "") === "" ? UNKNOWN : `${value}°F`;

@@ -99,11 +99,13 @@ export const TableBody = ({ node, child }: ElementProps) => (
 /** The day's rows that have no node come after those that have one. */
 export function Table({ node, child }: ElementProps) {
   const { text } = useApp();
-  const { data } = useSheet();
+  const { data, printedTree } = useSheet();
   const kind = kindOf(node);
   const isCustomized = node.props.custom?.customized;
   const withNodes = useTree((tree) => (isCustomized ? customizedItemIds(tree, node.id).join(" ") : ""));
   const ownTitle = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
+  const ids = tableRowIds(data, kind);
+  if (printedTree && ids.length === 0 && !withNodes) return null;
   return (
     <Block node={node}>
       <NodeField
@@ -125,7 +127,7 @@ export function Table({ node, child }: ElementProps) {
         </thead>
         {isCustomized && node.nodes.map(child)}
         <tbody>
-          {tableRowIds(data, kind)
+          {ids
             .filter((id) => !withNodes.includes(id))
             .map((id) => (
               <DataRow key={id} kind={kind} itemId={id} />
