@@ -46,8 +46,6 @@ function dayIn(format: Intl.DateTimeFormatOptions) {
   };
 }
 
-/** "01/05/2024" */
-export const numericDayText = dayIn({ month: "2-digit", day: "2-digit", year: "numeric" });
 /** "01/5" */
 export const formatDateMd = dayIn({ month: "2-digit", day: "numeric" });
 /** "Jan 5" */

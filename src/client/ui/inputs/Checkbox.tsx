@@ -71,10 +71,13 @@ type WeekdayPickerProps = {
   readonly onChange: (days: ValueSet<number>) => void;
 };
 
+/** In the order of the calendars' columns. */
+const fromSunday = [7, 1, 2, 3, 4, 5, 6];
+
 export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
   <div className="flex flex-wrap gap1">
-    {weekdayTexts().map((label, index) => {
-      const day = index + 1;
+    {fromSunday.map((day) => {
+      const label = weekdayTexts()[day - 1];
       const isChosen = days.has(day);
       return (
         <SecondaryButton

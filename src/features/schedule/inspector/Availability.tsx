@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { numericDayText } from "@client/core/views/time-text";
+import { shortDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -13,7 +13,7 @@ import { Section } from "./parts";
 const pickerRange = ({ from, to }: DateRange) => ({ from: calendarDateOf(from), to: calendarDateOf(to) });
 
 const rangeText = ({ from, to }: DateRange): string =>
-  [...new Set([from, to])].map((date) => numericDayText(calendarDateOf(date))).join(" - ");
+  [...new Set([from, to])].map((date) => shortDayText(calendarDateOf(date))).join(" - ");
 
 function Ranges({
   title,

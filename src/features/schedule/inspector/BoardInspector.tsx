@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { useAnswers } from "@client/ui/use-answers";
@@ -61,17 +62,13 @@ function LinkedScript({ board, script }: OfBoard & { readonly script: ScheduledS
 export function BoardInspector({ board }: OfBoard) {
   const { dispatch, text } = useApp();
   const mayWrite = useMayWrite();
-  const created = board["created-at"]?.toLocaleDateString("en-US", {
-    month: "2-digit",
-    day: "2-digit",
-    year: "2-digit",
-  });
+  const created = board["created-at"];
   return (
     <>
       <Section>
         <div className="flex justify-between gap3">
           <Fact label={text("schedule/version", "Schedule Version")}>{boardName(text, board)}</Fact>
-          <Fact label={text("schedule/created", "Created")}>{created ?? "-"}</Fact>
+          <Fact label={text("schedule/created", "Created")}>{created ? dayText(created) : "-"}</Fact>
         </div>
       </Section>
       <Section

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { formatMinutesHm, momentText, monthDayText, numericDayText } from "@client/core/views/time-text";
+import { formatMinutesHm, momentText, monthDayText, shortDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
@@ -112,7 +112,7 @@ function Summary({ day, derived }: Props) {
           value={shots ?? derived.shots}
         />
         <Fact label={text("schedule/date", "Date")}>
-          {derived.date ? numericDayText(calendarDateOf(derived.date)) : "-"}
+          {derived.date ? shortDayText(calendarDateOf(derived.date)) : "-"}
         </Fact>
       </div>
       <div className="inspector-pair">

@@ -158,19 +158,33 @@ export const columnWidthPath = (kind: ViewKind, column: Keyword) =>
 
 const USUAL_WIDTH = 240;
 const NARROW_NAME_WIDTH = 140;
+const LEAST_NAME_WIDTH = 200;
+/** Of a window in which names have all their room. */
+const FULL_WIDTH = 1440;
+
+/** In a smaller window the names give way, and the days beside them stay in sight. */
+const nameWidth = (full: number, isNarrow: boolean | undefined, windowWidth = FULL_WIDTH): number =>
+  isNarrow ? NARROW_NAME_WIDTH : Math.max(LEAST_NAME_WIDTH, full - Math.max(0, FULL_WIDTH - windowWidth));
 
 query(":schedule/columns", (kind) => ({
   inputs: [
     question(":schedule/view", kind),
     question(":schedule/device-settings"),
     question(":window/narrow?"),
+    question(":window/dimensions"),
   ],
-  derive: (view: View, device: unknown, isNarrow: boolean | undefined) => {
+  derive: (
+    view: View,
+    device: unknown,
+    isNarrow: boolean | undefined,
+    dimensions: Answer<":window/dimensions">,
+  ) => {
     let offset = 0;
     return visibleColumns(view).map((key): Column => {
       const spec = lookup(columnSpecsOf(kind), key);
       const own = getIn(device, columnWidthPath(kind, key));
-      const usual = isNarrow && key === ":content" ? NARROW_NAME_WIDTH : (spec?.width ?? USUAL_WIDTH);
+      const full = spec?.width ?? USUAL_WIDTH;
+      const usual = key === ":content" ? nameWidth(full, isNarrow, dimensions?.[0]) : full;
       const width = typeof own === "number" ? own : usual;
       // In a narrow window more pinned columns would cover all others.
       const mayStick = !isNarrow || offset + width <= NARROW_NAME_WIDTH;
