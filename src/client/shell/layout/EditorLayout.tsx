@@ -44,6 +44,8 @@ function BottomDrawer() {
   const mode = useQuery(":sidebar-right")?.mode;
   const isInProduction = mode === ":breakdown-mode" || mode === ":shot-list-mode";
   const hasRoom = !useQuery(":page/layout")?.["hide-bottom-buttons?"] && !isInProduction;
+  // Without desk beside the page the buttons lie over its margin, where comments have their bubbles.
+  const isOverPage = (useQuery(":comments-layout")?.width ?? 0) < 48;
   if (!isRendered || isImporting) return null;
   const label = isFocusMode ? text("focus-mode/exit", "Exit focus mode") : text("focus-mode", "Focus mode");
   return (
@@ -62,7 +64,7 @@ function BottomDrawer() {
       <FormattingToolbar />
       <Placed at="bottom-bar" />
       {hasRoom && (
-        <div className="drawer-buttons is-right">
+        <div className={classes("drawer-buttons is-right", isOverPage && "is-over-page")}>
           <Placed at="modes/sprint-button" />
           <Placed at="bottom-buttons" />
         </div>

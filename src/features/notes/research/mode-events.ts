@@ -50,6 +50,8 @@ handle(":research-mode/open", ({ state }, request = {}) => {
       request["clear-session?"] && storeMaterials(state, []),
       closesNote && event(":notes/select", { id: null }),
       note && event(":notes/select", { id: note.id, "research?": true }),
+      // The writer is asked to pick one there.
+      !note && event(":sidebar/set-tab", { tab: ":notes", "silent?": true }),
       introductionTo("research", state),
     ),
   };

@@ -41,7 +41,9 @@ function Bar({ menu, isOn, isDisabled, toggle, count, index, step, refresh }: Ba
         <div id="drafts--track-changes-btn">
           {menu}
           <output className="changes-counter">
-            {count > 0 ? text("changes/position", "%1 of %2", [position, count]) : text("none", "None")}
+            {count > 0
+              ? text("changes/position", "%1 of %2", [position, count])
+              : text("changes/none", "No changes")}
           </output>
         </div>
         <span id="drafts--track-toggle" className="flex">

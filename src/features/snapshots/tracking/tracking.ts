@@ -177,7 +177,7 @@ handle(":drafts/marks-shown", ({ state, text }) => {
     title: text("tracking/active", "Change tracking active"),
     message: text(
       "tracking/active-info",
-      "New text will appear with color. You can disable these change-marks on the top bar, in the highlight menu.",
+      'New text will appear with color. You can disable these change-marks with the "Changes" switch above the page.',
     ),
     "disappear-after": 12_000,
   });
