@@ -39,6 +39,7 @@ function viewOf(state: State) {
     "max-chars": hasShortLines ? page?.["narrow-max-chars"] : undefined,
     "conflict-ratio": page?.page["conflict-ratio"],
     "squish-ratio": page?.["squish-ratio"] ?? 1,
+    "translation-below?": !page?.["holds-two?"],
   };
   return {
     "editor-info": editorInfo,

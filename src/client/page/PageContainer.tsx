@@ -90,7 +90,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   const isSeason = Boolean(getIn(useQuery(":edited-draft"), [":info", ":season?"]));
   const left = useQuery(":left-gutter")?.width;
   const right = useQuery(":comments-layout")?.width;
-  const hasColumns = Boolean(useQuery(":translation-mode/translation-id"));
+  const hasColumns = useQuery(":page/columns?");
   const followScroll = useScrollFollower(orderPath);
   const pressed = useRef<EventTarget>(null);
 

@@ -86,6 +86,8 @@ declare module "@client/core/views/queries" {
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
     ":page/analysed?": () => boolean;
+    /** A translation stands beside the text. Without room for that it stands below each paragraph. */
+    ":page/columns?": () => boolean;
     /** The first items of all lists, until the analysis knows them. */
     ":page/unanalysed-lists": () => ReadonlySet<ParagraphId> | undefined;
     /** The first item of a list has a whole line above it. */
@@ -116,6 +118,12 @@ pathQueries({
   ":focus-mode?": [":edit", ":view", ":focus-mode?"],
   ":page/first-id": [":document", ":paragraph-order", 0],
 });
+
+query(":page/columns?", () => ({
+  inputs: [question(":translation-mode/translation-id"), question(":page/layout")],
+  derive: (id: string | null | undefined, layout: ViewFormat | undefined) =>
+    Boolean(id && layout?.["holds-two?"]),
+}));
 
 query(":document/loaded?", () => ({
   inputs: [question(":page/first-id")],

@@ -116,6 +116,14 @@ const pinOf = { sidebar: "isLeftPinned", "sidebar-right": "isRightPinned" } as c
 /** Without the pins for which there is no room. They come back by themselves, since the writer's choice stays. */
 function withRoom(state: State, given: LayoutInputs): LayoutInputs {
   if (given.isMergeView || isNarrowWindow(state)) return given;
+  const inputs = withoutCrowdingPins(state, given);
+  // A translation that has no room beside the text even so stands below it, and needs no more room than that.
+  return inputs.isSplit && !isReadable(inputs)
+    ? withoutCrowdingPins(state, { ...given, isSplit: false })
+    : inputs;
+}
+
+function withoutCrowdingPins(state: State, given: LayoutInputs): LayoutInputs {
   const isKept = (side: Side) => (sidebarOf(state, side)["kept-at"] ?? Infinity) <= given.windowWidth;
   const auxMode = given.isAuxOpen ? state.edit?.["aux-view"]?.mode : undefined;
   // A note keeps its list beside it.
@@ -154,6 +162,7 @@ function changesLines(state: State, format: ViewFormat, hasZoomed: boolean | und
   if (!before) return format["narrow?"];
   if (before.font !== format.font || before["no-squish?"] !== format["no-squish?"]) return true;
   if (before["narrow?"] !== format["narrow?"]) return true;
+  if (shownTranslationId(state) && before["holds-two?"] !== format["holds-two?"]) return true;
   const followsWindow = isDocumentFlavour(state) || format["no-squish?"];
   return followsWindow && (Boolean(hasZoomed) || before["narrow-max-chars"] !== format["narrow-max-chars"]);
 }

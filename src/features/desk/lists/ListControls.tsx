@@ -35,21 +35,23 @@ export function ListControls({ view }: Props) {
   ] as const;
   return (
     <div className="desk-controls">
-      {filters.map(([id, label]) => (
-        <button
-          key={id}
-          type="button"
-          className="desk-filter"
-          aria-pressed={id === filterId}
-          onClick={() => dispatch(event(":desk/set-filter-id", { key: view, id }))}
-        >
-          {label}
-        </button>
-      ))}
+      <div className="desk-filters">
+        {filters.map(([id, label]) => (
+          <button
+            key={id}
+            type="button"
+            className="desk-filter"
+            aria-pressed={id === filterId}
+            onClick={() => dispatch(event(":desk/set-filter-id", { key: view, id }))}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
       {!isNarrow && (
         <div className="desk-controls-end">
           {view === ":projects" && <ScriptSearch view={view} compact />}
-          <span className="strong-muted f7 ml2">{text("by", "by")}</span>
+          <span className="desk-sort-by">{text("by", "by")}</span>
           <SortMenu view={view} />
           {listings.map(([id, icon, label]) => (
             <IconButton
@@ -90,7 +92,7 @@ function SortMenu({ view }: Props) {
       aria-expanded={isOpen}
       onClick={() => dispatch(event(":ui/toggle", { flag: sortFlag }))}
     >
-      {options.find(([id]) => id === sort)?.[1]}
+      <span className="truncate">{options.find(([id]) => id === sort)?.[1]}</span>
       <Icon icon=":caret/down" size={12} noColor />
     </button>
   );

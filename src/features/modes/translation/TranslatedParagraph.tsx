@@ -9,7 +9,7 @@ import { type AtParagraph, placeOnPage } from "@client/page/places";
 import { isTranslatable, translationField } from "@model/modes/translations";
 import { type CSSProperties, memo, useMemo } from "react";
 
-/** A paragraph's text in the chosen translation, in the paragraph's format and level with the original. */
+/** A paragraph's text in the chosen translation, in the paragraph's format and level with the original or below it. */
 const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }: AtParagraph) {
   const translationId = useQuery(":translation-mode/translation-id") ?? "";
   const field = useMemo(() => translationField(translationId), [translationId]);
@@ -18,12 +18,14 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
   const [entry] = useQuery(":analysis/page-entries", id);
   const isFirst = useQuery(":page/first-id") === id;
   const beginsList = useQuery(":page/begins-list?", id, useQuery(":page/analysed?"));
+  const isBeside = useQuery(":page/columns?");
   const { dispatch } = useApp();
   const { onMouseDownCapture } = useParagraphPointer({ id, orderPath });
   if (!paragraph) return null;
-  const breakBefore = entry?.offset === 0 ? entry : undefined;
+  const breakBefore = isBeside && entry?.offset === 0 ? entry : undefined;
   const { format, indent, className, style } = paragraphBox(paragraph, surface);
   const usualTop = beginsList && !paragraph["indent-level"] ? 1 : (format.top ?? 0);
+  const top = isFirst || breakBefore || !isBeside ? 0 : usualTop;
   // Safe: the types of React don't know the variables of style sheets.
   const row = { "--indent": `${indent}px`, paddingTop: lines(format["padding-top"] ?? 0) } as CSSProperties;
   return (
@@ -31,7 +33,7 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
       data-paragraph-id={id}
       data-field-area={field.join(" ")}
       className="paragraph is-translation"
-      style={{ paddingTop: lines(isFirst || breakBefore ? 0 : usualTop) }}
+      style={{ paddingTop: lines(top) }}
       // Where nothing can be written, no other text may take the words either.
       onMouseDownCapture={
         isTranslatable(paragraph) ? onMouseDownCapture : () => dispatch(event(":focus/blur"))

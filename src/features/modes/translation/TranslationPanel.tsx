@@ -6,6 +6,7 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import type { Translation } from "@model/modes/translations";
 
@@ -83,15 +84,16 @@ function TranslationPanel() {
   );
 }
 
-/** Names the two columns. */
+/** Names the two columns, or what stands below the text. */
 function TranslationBar() {
   const { text } = useApp();
   const id = useQuery(":translation-mode/translation-id");
   const translation = lookup(useQuery(":translation-mode/by-id"), id ?? "");
+  const isBeside = useQuery(":page/columns?");
   if (!translation) return null;
   return (
-    <div className="translation-bar">
-      <h2>{text("translation-mode/original", "Original")}</h2>
+    <div className={classes("translation-bar", !isBeside && "is-single")}>
+      {isBeside && <h2>{text("translation-mode/original", "Original")}</h2>}
       <h2 className="truncate">{translation.label}</h2>
       <IconButton
         icon=":ui/close"

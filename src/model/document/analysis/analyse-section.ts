@@ -358,6 +358,7 @@ export function analyseSection(
       page += count;
       linesLeft = linesRemaining;
     }
+    shownHeight += current.below;
     totalLines += shownHeight;
 
     for (const each of speakers) content.addSpeech(each, outlineId, ownPage);

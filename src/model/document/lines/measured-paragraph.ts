@@ -1,11 +1,12 @@
 import { type Dict, lookup, type ValueSet } from "@model/data";
+import { isTranslatable } from "@model/modes/translations";
 import type { CollatedRevision } from "../analysis/analysis";
 import { withoutDeletedText } from "../deleted-text";
 import { type DocumentFormat, paragraphFormat } from "../document-format";
 import type { ElementFormat } from "../element-kinds";
 import type { Document, Paragraph } from "../paragraph";
 import { type ParagraphParts, partsForText } from "../paragraph-parts";
-import { type ParagraphId, type RichText, revisionMarksInRange } from "../rich-text";
+import { emptyRichText, type ParagraphId, type RichText, revisionMarksInRange } from "../rich-text";
 import { countWords } from "../text-patterns";
 import { imageLineCount, paragraphLines } from "./paragraph-lines";
 
@@ -53,6 +54,8 @@ export type MeasuredParagraph = {
   /** What is left of the paragraph without deleted text, which the page shows and nothing counts. */
   readonly left: Paragraph;
   readonly leftHeight: number;
+  /** Lines under it that only the screen has. */
+  readonly below: number;
   readonly parts: ParagraphParts;
   readonly words: number;
   readonly chars: number;
@@ -87,6 +90,15 @@ function editedLines(measuring: Measuring, paragraph: Paragraph, lines: readonly
 const heightOf = (paragraph: Paragraph, format: DocumentFormat, lines = paragraphLines(paragraph, format)) =>
   lines.length * (paragraphFormat(format, paragraph)["line-height"] ?? 1) + imageLineCount(paragraph);
 
+/** In lines. Without a text it is a line to write one in. */
+const translationHeight = (paragraph: Paragraph, format: DocumentFormat): number =>
+  format["translation-id"] && isTranslatable(paragraph)
+    ? heightOf(
+        { ...paragraph, content: lookup(paragraph.translations, format["translation-id"]) ?? emptyRichText },
+        format,
+      )
+    : 0;
+
 const noParts: ParagraphParts = {};
 
 const trimmed = (parts: ParagraphParts): ParagraphParts =>
@@ -109,8 +121,9 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
   let height = heightOf(paragraph, format, lines);
   const compared = lookup(comparison?.paragraphs, stored.id);
   if (compared) height = Math.max(height, heightOf(compared, format));
-  const translation = lookup(paragraph.translations, format["translation-id"] ?? "");
-  if (translation) height = Math.max(height, heightOf({ ...paragraph, content: translation }, format));
+  const translation = translationHeight(paragraph, format);
+  const standsBelow = Boolean(format["editor-info"]?.["translation-below?"]);
+  if (!standsBelow) height = Math.max(height, translation);
 
   const left = withoutDeletedText(paragraph);
   const text = left.content?.t ?? "";
@@ -124,6 +137,7 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
     lines,
     editedLines: editedLines(measuring, paragraph, lines),
     height,
+    below: standsBelow ? translation : 0,
     left,
     leftHeight: left === paragraph ? height : left.del ? 0 : heightOf(left, format),
     parts: partsOf(left, format),

@@ -27,7 +27,7 @@ test.each([
   ["a note takes at most the text's width", { windowWidth: 2000, isAuxOpen: true }, [243, 850, 243, 20]],
   [
     "two small texts don't stand side by side",
-    { fontSize: 15, windowWidth: 1120, isSplit: true, isMergeView: true },
+    { fontSize: 15, windowWidth: 800, isSplit: true },
     [81, 638, 81, 15],
   ],
   ["two texts share the room", { windowWidth: 1088, isSplit: true }, [119, 850, 119, 16]],

@@ -124,8 +124,7 @@ function measure(inputs: LayoutInputs) {
   const commentsFit = readablePage + BESIDE_COMMENTS + COMMENTS_WIDTH + aux <= available;
   const splitSize = available / (2 * (maxChars + 8) * charRatio);
   const holdsTwo = splitSize >= Math.min(fontSize, READABLE_SIZE);
-  // A merge can do with one column, a translation can't.
-  const isSplit = inputs.isSplit && (holdsTwo || !inputs.isMergeView);
+  const isSplit = inputs.isSplit && holdsTwo;
   return {
     char,
     pageWidth,
@@ -205,12 +204,17 @@ function squished(inputs: LayoutInputs, room: Room): Shares {
   const comments = isBeside ? room.comments : 0;
   const wanted = isBeside ? space - comments - BESIDE_COMMENTS : space;
   const pageWidth = isMergeView ? Math.min(wanted, room.pageWidth) : wanted;
+  // Where the text would get too small, the margins give way first.
+  const readable = Math.min(READABLE_SIZE / room.fontSize, pageWidth / (room.textWidth + 2 * leastMargin));
   const squish = Math.min(
     1,
-    isNarrow ? (pageWidth - 2 * leastMargin) / room.textWidth : pageWidth / room.pageWidth,
+    isNarrow
+      ? (pageWidth - 2 * leastMargin) / room.textWidth
+      : Math.max(pageWidth / room.pageWidth, readable),
   );
+  const marginRatio = (pageWidth - squish * room.textWidth) / (room.pageWidth - room.textWidth);
   const margin = (full: number) =>
-    Math.max(squish * (isNarrow ? leastMargin : full), keepsFontSize ? leastMargin : 0);
+    Math.max(isNarrow ? squish * leastMargin : marginRatio * full, keepsFontSize ? leastMargin : 0);
   const marginOffset = keepsFontSize ? 24 : isNarrow ? 8 : (isMergeView ? 4 : 8) * room.char * squish;
   return {
     squish,

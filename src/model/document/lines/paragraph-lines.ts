@@ -24,6 +24,8 @@ export type EditorInfo = {
   readonly width?: number | null;
   /** How much narrower paragraphs in conflict are, since they stand side by side. */
   readonly "conflict-ratio"?: number | null;
+  /** There is no room beside the text, so a translation stands below each paragraph. */
+  readonly "translation-below?"?: boolean;
 };
 
 declare module "../document-format" {
