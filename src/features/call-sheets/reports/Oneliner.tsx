@@ -7,12 +7,12 @@ import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 const columns = [
   ["#", 2],
   ["I/E", 2],
-  ["Time", 2],
+  ["Time", 3.3],
   ["S. Day", 2],
   ["Duration", 3],
   ["Pages", 3],
   ["Cast", 3],
-  ["Set/Synopsis", 16],
+  ["Set/Synopsis", 14.7],
 ] as const;
 
 const wholeWidth = columns.reduce((sum, [, width]) => sum + width, 0);

@@ -1,6 +1,8 @@
 import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { isFloating, type SidebarState } from "@client/shell/layout/layout-state";
 import { getIn, type Keyword, lookup } from "@model/data";
+import { SIDEBAR_WIDTH } from "@model/document/lines/page-geometry";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag } from "@model/production/types";
@@ -59,6 +61,8 @@ declare module "@client/core/views/queries" {
     ":schedule/device-settings": () => unknown;
     ":schedule/view": (kind: ViewKind) => View;
     ":schedule/saved-views": (kind: ViewKind) => readonly Named[];
+    /** In pixels, by the sidebars that are pinned. */
+    ":schedule/table-width": () => number;
     /** The visible ones, in their order. */
     ":schedule/columns": (kind: ViewKind) => readonly Column[];
     ":schedule/board-rows": (kind: ":board" | ":calendar") => Ids;
@@ -159,32 +163,34 @@ export const columnWidthPath = (kind: ViewKind, column: Keyword) =>
 const USUAL_WIDTH = 240;
 const NARROW_NAME_WIDTH = 140;
 const LEAST_NAME_WIDTH = 200;
-/** Of a window in which names have all their room. */
-const FULL_WIDTH = 1440;
+/** Of a table in which names have all their room. */
+const FULL_WIDTH = 1120;
 
-/** In a smaller window the names give way, and the days beside them stay in sight. */
-const nameWidth = (full: number, isNarrow: boolean | undefined, windowWidth = FULL_WIDTH): number =>
-  isNarrow ? NARROW_NAME_WIDTH : Math.max(LEAST_NAME_WIDTH, full - Math.max(0, FULL_WIDTH - windowWidth));
+query(":schedule/table-width", () => ({
+  inputs: [question(":window/dimensions"), question(":sidebar-left"), question(":sidebar-right")],
+  derive: (dimensions: Answer<":window/dimensions">, ...sidebars: readonly (SidebarState | undefined)[]) =>
+    (dimensions?.[0] ?? FULL_WIDTH) -
+    SIDEBAR_WIDTH * sidebars.filter((sidebar) => !isFloating(sidebar)).length,
+}));
+
+/** In a smaller table the names give way, and the days beside them stay in sight. */
+const nameWidth = (full: number, isNarrow: boolean | undefined, tableWidth: number): number =>
+  isNarrow ? NARROW_NAME_WIDTH : Math.max(LEAST_NAME_WIDTH, full - Math.max(0, FULL_WIDTH - tableWidth));
 
 query(":schedule/columns", (kind) => ({
   inputs: [
     question(":schedule/view", kind),
     question(":schedule/device-settings"),
     question(":window/narrow?"),
-    question(":window/dimensions"),
+    question(":schedule/table-width"),
   ],
-  derive: (
-    view: View,
-    device: unknown,
-    isNarrow: boolean | undefined,
-    dimensions: Answer<":window/dimensions">,
-  ) => {
+  derive: (view: View, device: unknown, isNarrow: boolean | undefined, tableWidth: number) => {
     let offset = 0;
     return visibleColumns(view).map((key): Column => {
       const spec = lookup(columnSpecsOf(kind), key);
       const own = getIn(device, columnWidthPath(kind, key));
       const full = spec?.width ?? USUAL_WIDTH;
-      const usual = key === ":content" ? nameWidth(full, isNarrow, dimensions?.[0]) : full;
+      const usual = key === ":content" ? nameWidth(full, isNarrow, tableWidth) : full;
       const width = typeof own === "number" ? own : usual;
       // In a narrow window more pinned columns would cover all others.
       const mayStick = !isNarrow || offset + width <= NARROW_NAME_WIDTH;
