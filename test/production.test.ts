@@ -81,7 +81,7 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   await press(page, "Control+Shift+z");
 
   await button(page, "Add Cast and Location taggings from script").click();
-  await page.locator("#page-container .paragraph-highlight").click();
+  await page.locator("#page-container .paragraph-highlight", { hasText: "knife" }).click();
   const bubble = page.locator(".tagging-bubble");
   await bubble.waitFor();
   await press(page, "w");
@@ -97,8 +97,12 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   expect(await page.getByLabel("Scene Synopsis").inputValue()).toBe("Nora waits.");
 
   await button(page, "Next scene").click();
-  const wash = page.locator("#page-container .paragraph-highlight");
-  expect(await wash.evaluate((mark) => getComputedStyle(mark).backgroundColor)).not.toBe("rgba(0, 0, 0, 0)");
+  for (const hasText of ["knife", "NORA", "KITCHEN"]) {
+    const wash = page.locator("#page-container .paragraph-highlight", { hasText });
+    expect(await wash.evaluate((mark) => getComputedStyle(mark).backgroundColor)).not.toBe(
+      "rgba(0, 0, 0, 0)",
+    );
+  }
   await button(page, "Have AI tag this scene automagically").click();
   await sees(page, "Auto-Breakdown Completed");
   await expect.poll(async () => (await tagged()).titles, patient).toContain("Causeway");
@@ -187,7 +191,7 @@ test("a schedule's sheet gets a shot, which is there after a reload", async () =
   const page = await ada.open(`/drafts/${schedule}`);
   const openShots = () => page.getByText("Shot List / Storyboard").click(patient);
   await openShots();
-  await button(page, "Add shot").click();
+  await button(page, "Add shot").first().click();
   await page.getByText("Select sheet").click();
   await page.getByRole("option", { name: /PIER/ }).click();
   await button(page.getByRole("dialog", { name: "Add shot" }), "Add shot").click();

@@ -105,7 +105,15 @@ handle(":breakdown-mode/start-edit-tagging", ({ state }, { "tagging-id": tagging
   const selecting =
     range &&
     caretEffects(state, mainOrder, id, { field: range.field, offset: range.offset, length: range.length });
-  return mergeEffects({ "apply-ops": bubbleOps(state, range) }, selecting);
+  // Headings and cues carry no mark that a bubble could change.
+  const named =
+    words && !range
+      ? breakdownOf(state)
+          .names.get(id)
+          ?.find((name) => holds(name, words))
+      : undefined;
+  const inspecting = named ? modeOps(state, { "inspected-tagging-id": named["tagging-id"] }) : [];
+  return mergeEffects({ "apply-ops": [...bubbleOps(state, range), ...inspecting] }, selecting);
 });
 
 handle(":breakdown-mode/set-active-tag", ({ state, text }, { "tag-id": tagId }) => {
