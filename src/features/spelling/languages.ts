@@ -3,8 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { DEFAULT_LOCALE, languageTag } from "@model/spelling/dictionaries";
-import { wantedLocale } from "./state";
+import { languageTag } from "@model/spelling/dictionaries";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -67,9 +66,6 @@ handle(":spellcheck/select-language", ({ state }, { dict }) => ({
 
 handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
   if (spellingSettings(state)?.["disabled?"]) return;
-  // Nobody chose the interface's language for the text, so English gets its turn.
-  if (!spellingSettings(state)?.dict && wantedLocale(state) !== DEFAULT_LOCALE)
-    return { dispatch: [setSpelling(":dict", DEFAULT_LOCALE)] };
   const notice = event(":notifications/show", {
     kind: ":warn",
     "contact-support?": true,

@@ -12,6 +12,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { countWords } from "@model/document/text-patterns";
 import type { PathOperation } from "@model/operations/types";
 import { touchesReference } from "@model/search/matching";
+import { DEFAULT_LOCALE } from "@model/spelling/dictionaries";
 import type { Verdict } from "@model/spelling/messages";
 import type { WordRange } from "@model/spelling/words";
 import { withoutNames } from "./names";
@@ -172,6 +173,13 @@ handle(":spellcheck/result", ({ state }, result) => {
   const fresh = verdicts.filter(isFresh);
   const outrun = verdicts.filter((verdict) => !isFresh(verdict)).map(({ id }) => id);
   const counts = tally(state, fresh);
+  // The check begins anew by itself, before the first underline shows.
+  if (
+    locale !== DEFAULT_LOCALE &&
+    !state["current-account"]?.settings?.spelling?.dict &&
+    counts.foreign.size > counts.fitting.size
+  )
+    return { "apply-ops": spellcheckOps({ "in-english?": true }) };
   if (counts.checked.size > ENOUGH_TO_TELL && counts.foreign.size * 10 > counts.checked.size)
     return { dispatch: [event(":spellcheck/disable-wrong-language")] };
   return {

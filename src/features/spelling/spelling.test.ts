@@ -68,6 +68,18 @@ test.each([
   expect([wantedLocale(app.state), app.ask(question(":spellcheck/dict"))]).toEqual([checked, checked]);
 });
 
+test("an English text in a French interface is checked in English, without any underline before", () => {
+  const { app, answer, underlined } = checking(["foreign aq", "foreign bq", "fine"]);
+  applyToState(app.system, [{ p: [":current-account", ":settings"], set: { locale: ":fr" } }]);
+  app.dispatch(event(":spellcheck/init"));
+  vi.runAllTimers();
+  answer("fr");
+  expect(underlined()).toEqual([]);
+  vi.runAllTimers();
+  answer("en_US");
+  expect(underlined()).toEqual(["aq"]);
+});
+
 test("the names of those who speak are known words, also when the text has introduced them before", () => {
   const { app, answer, underlined } = checking(["Aq finds Aq's aq. Bq."]);
   answer();

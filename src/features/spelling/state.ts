@@ -24,6 +24,8 @@ export type Tour = {
 };
 
 export type SpellcheckState = {
+  /** The interface's language, which stands in for a choice, isn't that of the text. */
+  readonly "in-english?"?: boolean;
   /** What the draft is checked in; null while it isn't. */
   readonly locale?: string | null;
   /** The checker has been told the dictionary. */
@@ -84,6 +86,7 @@ declare module "@client/core/views/queries" {
     ":spellcheck/popover": () => Suggestions | null | undefined;
     ":spellcheck/tour": () => Tour | null | undefined;
     ":spellcheck/chosen-dict": () => string | null | undefined;
+    ":spellcheck/in-english?": () => boolean | undefined;
     ":spellcheck/dict": () => string;
     ":spellcheck/disabled?": () => boolean | undefined;
   }
@@ -95,18 +98,27 @@ pathQueries({
   ":spellcheck/dicts": [":spelling", ":dicts"],
   ":spellcheck/popover": [...spellcheckPath, ":popover"],
   ":spellcheck/tour": [...spellcheckPath, ":tour"],
+  ":spellcheck/in-english?": [...spellcheckPath, ":in-english?"],
   ":spellcheck/chosen-dict": [":current-account", ":settings", ":spelling", ":dict"],
   ":spellcheck/disabled?": [":current-account", ":settings", ":spelling", ":disabled?"],
 });
 
-/** Until the writer chooses a dictionary, it is that of the interface's language. */
-function dictionaryFor(chosen: string | null | undefined, interfaceLanguage: unknown): string {
+/** Until the writer chooses a dictionary, it is that of the interface's language, unless the text is in English. */
+function dictionaryFor(
+  chosen: string | null | undefined,
+  interfaceLanguage: unknown,
+  isInEnglish: boolean | undefined,
+): string {
   const language = String(interfaceLanguage ?? "").slice(1);
-  return chosen ?? (dictionaryPackages.has(language) ? language : DEFAULT_LOCALE);
+  return chosen ?? (dictionaryPackages.has(language) && !isInEnglish ? language : DEFAULT_LOCALE);
 }
 
 query(":spellcheck/dict", () => ({
-  inputs: [question(":spellcheck/chosen-dict"), question(":settings/value", [":locale"])],
+  inputs: [
+    question(":spellcheck/chosen-dict"),
+    question(":settings/value", [":locale"]),
+    question(":spellcheck/in-english?"),
+  ],
   derive: dictionaryFor,
 }));
 
@@ -135,5 +147,7 @@ export function textOf(state: State, id: ParagraphId): string {
 export function wantedLocale({ "current-account": account, topic, edit, document }: State): string | null {
   const isWritable = topic?.[0] === ":drafts" && !edit?.["readonly?"] && !document?.schedule;
   const { dict, "disabled?": isOff } = account?.settings?.spelling ?? {};
-  return isOff || !isWritable ? null : dictionaryFor(dict, account?.settings?.locale);
+  return isOff || !isWritable
+    ? null
+    : dictionaryFor(dict, account?.settings?.locale, edit?.spellcheck?.["in-english?"]);
 }
