@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { TestBrowser, type TestWindow } from "@client/sync/test-window";
-import { entries, lookup } from "@model/data";
+import { entries, lookup, size } from "@model/data";
 import { taggingsByScene } from "@model/production/breakdown";
 import type { ProductionTag } from "@model/production/types";
 import {
@@ -207,5 +207,20 @@ test("another version opens after the question about the view, and what was sele
     main,
     undefined,
   ]);
+  await window.settled();
+});
+
+test("an updated version takes the old one's place again when the step is made again", async () => {
+  const [, old] = scheduleBoards(window.state).map(({ id }) => id) as [string, string];
+  await publishScript([["INT. MILL - DAY"]]);
+  await expect.poll(() => size(latestScriptEntries(window.state))).toBe(3);
+  window.app.dispatch(event(":schedule/open-board", { "board-id": old }));
+  await edits(event(":schedule/upgrade-board", { "board-id": old }));
+  const updated = shownBoardId(window.state);
+  expect(updated).not.toBe(old);
+  window.app.dispatch(event(":undo"));
+  expect([shownBoardId(window.state), scheduleBoards(window.state).length]).toEqual([old, 2]);
+  window.app.dispatch(event(":redo"));
+  expect(shownBoardId(window.state)).toBe(updated);
   await window.settled();
 });

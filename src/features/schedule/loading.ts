@@ -94,8 +94,8 @@ function boardEvents(state: State): readonly AppEvent[] {
     return state.edit?.schedule?.["rendered?"]
       ? [event(":schedule/open-board", { "board-id": board.id })]
       : [];
-  const newId = board["upgraded-to"];
-  const isNews = newId && newId !== state.edit?.schedule?.["known-upgrade"];
+  const newId = board["upgraded-to"] ?? null;
+  const isNews = newId !== (state.edit?.schedule?.["known-upgrade"] ?? null);
   return isNews
     ? [event(":schedule/board-upgraded", { "previous-board-id": board.id, "board-id": newId })]
     : [];

@@ -89,6 +89,10 @@ export const telling = (kind: ":error" | ":warn", message: string, milliseconds 
   dispatch: [event(":notifications/show", { kind, message, "disappear-after": milliseconds })],
 });
 
+/** It says that a newer version has taken the place of the shown one. */
+export const upgradeNotice = ":schedule/board-upgraded";
+export const endUpgradeNotice = event(":notifications/dismiss", { "notification-id": upgradeNotice });
+
 export const flash = (message: string): AppEvent =>
   event(":notifications/flash", { message, "disappear-after": 3000 });
 

@@ -28,7 +28,7 @@ import {
   upgradeBoardOps,
 } from "@model/schedule/operations/versions";
 import type { ScheduleSettings } from "@model/schedule/types";
-import { editing, inSchedule, shownBoardId } from "../state";
+import { editing, endUpgradeNotice, inSchedule, shownBoardId, upgradeNotice } from "../state";
 import { wizardSettings } from "./settings-events";
 
 type OfBoard = { readonly "board-id": ParagraphId };
@@ -59,7 +59,11 @@ declare module "@client/core/loop/events" {
     ":schedule/rename-board": OfBoard;
     ":schedule/duplicate-board": Partial<OfBoard>;
     ":schedule/upgrade-board": Upgrade;
-    ":schedule/board-upgraded": OfBoard & { readonly "previous-board-id": ParagraphId };
+    /** Without a board, the update was taken back. */
+    ":schedule/board-upgraded": {
+      readonly "previous-board-id": ParagraphId;
+      readonly "board-id": ParagraphId | null;
+    };
     ":schedule/add-script": OfBoard & { readonly "script-id": string; readonly "entry-id": ParagraphId };
   }
 }
@@ -76,9 +80,12 @@ followEdits(({ state, event: [cause] }, operations) => {
 
 handle(":schedule/undone", ({ state }, { ids }) => {
   const changed = ids.flatMap((id) => (boardById(state, id) ?? placeOfRow(state, id)?.board)?.id ?? []);
-  const [first] = changed;
-  if (!first || changed.includes(shownBoardId(state) ?? "")) return;
-  return { "dispatch-after": [event(":schedule/open-board", { "board-id": first })] };
+  const shown = boardById(state, shownBoardId(state));
+  // An update that is made again replaces the shown version again.
+  const successor = changed.find((id) => id === shown?.["upgraded-to"]);
+  const wanted = successor ?? (changed.includes(shown?.id ?? "") ? undefined : changed[0]);
+  if (!wanted) return;
+  return { "dispatch-after": [event(":schedule/open-board", { "board-id": wanted })] };
 });
 
 handle(":schedule/create-board", ({ state, now }) => {
@@ -152,11 +159,13 @@ handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
 
 handle(":schedule/board-upgraded", ({ state, text }, { "previous-board-id": previousId, "board-id": id }) => {
   if (previousId !== shownBoardId(state)) return;
+  const known = { p: inSchedule(":known-upgrade"), set: id };
+  if (!id) return { "apply-ops": [known], dispatch: [endUpgradeNotice] };
   return {
-    "apply-ops": [{ p: inSchedule(":known-upgrade"), set: id }],
+    "apply-ops": [known],
     dispatch: [
       event(":notifications/show", {
-        "notification-id": ":schedule/board-upgraded",
+        "notification-id": upgradeNotice,
         kind: ":warn",
         message: text(
           "schedule/board-upgraded",

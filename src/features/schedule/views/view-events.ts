@@ -26,6 +26,7 @@ import {
   choosingOn,
   chosenOn,
   editing,
+  endUpgradeNotice,
   inboxCollapsedFlag,
   inSchedule,
   scheduleTags,
@@ -137,6 +138,7 @@ function switching(state: State, asked: Switch, keepsEdits = false): Effects {
     },
     "dispatch-after": board
       ? [
+          endUpgradeNotice,
           event(board["inbox-order"]?.length ? ":ui/toggle-off" : ":ui/toggle-on", {
             flag: inboxCollapsedFlag,
           }),
