@@ -19,6 +19,7 @@ import {
   boardStripIds,
   boardStrips,
   dayById,
+  idsOf,
   inboxOrder,
   mainBoard,
   plainLabel,
@@ -372,7 +373,7 @@ describe("resources", () => {
 
 describe("automatic scheduling", () => {
   const schedule = (it: ReturnType<typeof bench>) =>
-    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId)!, it.boardId));
+    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId), it.boardId));
 
   test("fills days in order, and leaves what is on them where it is", () => {
     const it = bench();
@@ -395,7 +396,7 @@ describe("automatic scheduling", () => {
       }),
     );
     it.run((state) => unscheduleOps(state, it.strips[0]!));
-    expect(autoSchedule(it.state, it.boardId)).toBeUndefined();
+    expect(idsOf(autoSchedule(it.state, it.boardId).left)).toEqual([it.strips[0]]);
   });
 
   test("leaves the order when it has no room for actors who come and go at different times", () => {

@@ -52,7 +52,7 @@ function randomEdit(random: Random, state: Held, boardId: ParagraphId): Ops {
     () => deleteSplitOps(state, any(strips)),
     () => deleteDayOps(state, any(boardDayIds(state, boardId))),
     () => reorderInboxOps(state, boardId, inbox.toReversed()),
-    () => autoScheduleOps(state, autoSchedule(state, boardId) ?? [], boardId),
+    () => autoScheduleOps(state, autoSchedule(state, boardId), boardId),
     () => linkResourcesOps(state, strips[0]!, resource()),
     () => unlinkResourcesOps(state, strips[0]!, resource()),
   ];

@@ -149,10 +149,11 @@ const submenu = (label: string | undefined, items: readonly MenuItem[]): MenuIte
   popover: { items, "menu-opts": { fuzzySearch: true } },
 });
 
+/** The inspector stands at the right edge, where a menu that begins at the left of its button would turn away from it. */
 const wideMenu = {
   size: 14,
-  anchorCorner: "bottom left",
-  menuCorner: "top left",
+  anchorCorner: "bottom right",
+  menuCorner: "top right",
   autoFlip: true,
   preventOverflow: true,
 } as const;

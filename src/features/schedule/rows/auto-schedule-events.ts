@@ -62,16 +62,23 @@ handle(":schedule/auto-schedule", (context) => {
   };
 });
 
-handle(":schedule/run-auto-schedule", ({ state }) => {
+handle(":schedule/run-auto-schedule", ({ state, text }) => {
   const boardId = shownBoardId(state);
-  const plan = boardId ? autoSchedule(state, boardId) : [];
+  const plan = boardId && autoSchedule(state, boardId);
+  const analysis = scheduleAnalysis(state);
+  const left = plan ? plan.left.map(({ id }) => derivedOf(analysis, id)["strip-label"] ?? "") : [];
+  const message = text(
+    "schedule/no-day-for-strips",
+    "INFEASIBLE: no day has room for these strips while all that they need is available: %1",
+    [left.join(", ")],
+  );
   return {
     // First, so that it also ends when the edit is refused.
     "dispatch-first": [event(":spinner/stop")],
-    ...(plan
-      ? boardId &&
-        editing(autoScheduleOps(state, plan, boardId), event(":ui/toggle-on", { flag: inboxCollapsedFlag }))
-      : { dispatch: [errorNotice("INFEASIBLE")] }),
+    ...(left.length > 0
+      ? { dispatch: [errorNotice(message)] }
+      : plan &&
+        editing(autoScheduleOps(state, plan, boardId), event(":ui/toggle-on", { flag: inboxCollapsedFlag }))),
   };
 });
 

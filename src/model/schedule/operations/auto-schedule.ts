@@ -88,12 +88,14 @@ function fitsInDay(
   return minutes <= minutesLeft ? minutes : undefined;
 }
 
-/** Nothing when the days run out. In order, a strip that can't be shot yet holds up all that follow. */
-function fillDays(
-  days: readonly Candidate[],
-  tasks: readonly Task[],
-  isInOrder: boolean,
-): readonly PlannedDay[] | undefined {
+type Plan = {
+  readonly days: readonly PlannedDay[];
+  /** Those for which no day has room while all their resources can come. */
+  readonly left: readonly Strip[];
+};
+
+/** In order, a strip that can't be shot yet holds up all that follow. */
+function fillDays(days: readonly Candidate[], tasks: readonly Task[], isInOrder: boolean): Plan {
   const waiting = [...tasks];
   const plan: PlannedDay[] = [];
   for (const candidate of days) {
@@ -110,7 +112,7 @@ function fillDays(
     }
     plan.push({ day: candidate.day, after: candidate.last?.strip, tasks: placed });
   }
-  return waiting.length === 0 ? plan : undefined;
+  return { days: plan, left: waiting.map(({ strip }) => strip) };
 }
 
 const lastDate = ({ available }: Task): IsoDate =>
@@ -120,18 +122,15 @@ const lastDate = ({ available }: Task): IsoDate =>
     .at(-1) ?? "9999-12-31";
 
 /** Strips that have a day stay there. Keeps the others' order if it can. Otherwise those go first whose actors have to leave first. */
-export function autoSchedule(state: HoldsDocument, boardId: ParagraphId): readonly PlannedDay[] | undefined {
+export function autoSchedule(state: HoldsDocument, boardId: ParagraphId): Plan {
   const { days, tasks } = autoScheduleInput(state, boardId);
   const byLastDate = (a: Task, b: Task) => lastDate(a).localeCompare(lastDate(b));
-  return fillDays(days, tasks, true) ?? fillDays(days, tasks.toSorted(byLastDate), false);
+  const inOrder = fillDays(days, tasks, true);
+  return inOrder.left.length > 0 ? fillDays(days, tasks.toSorted(byLastDate), false) : inOrder;
 }
 
 /** New days go to the end of the board. Each strip keeps the duration that it was planned with. */
-export function autoScheduleOps(
-  state: HoldsDocument,
-  plan: readonly PlannedDay[],
-  boardId: ParagraphId,
-): Ops {
+export function autoScheduleOps(state: HoldsDocument, { days: plan }: Plan, boardId: ParagraphId): Ops {
   const days = plan.map(({ day }) => day ?? newDayParagraph(boardId));
   const added = days.filter((_, k) => !plan[k]!.day);
   return [
