@@ -121,11 +121,8 @@ handle(":board/drag-beat-over", ({ state }, payload) => {
   const column = columnOf(state, id);
   const shown =
     landing && column.slice(0, column.indexOf(landing) + 1).findLast((each) => !hidden.includes(each));
-  const isAway = shown && shown !== id;
-  return dragOver(state, ":beats", {
-    at: where["act-title?"] && !isAway ? ":title" : ":card",
-    id: shown || id,
-  });
+  const isUnderTitle = where["act-title?"] && (!shown || (hasBlockColumns(state) && shown === id));
+  return dragOver(state, ":beats", { at: isUnderTitle ? ":title" : ":card", id: shown || id });
 });
 
 function dropBeats({ state, now }: HandlerContext, { "from-id": named, "to-id": to, ...how }: Drop): Effects {
