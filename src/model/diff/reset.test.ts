@@ -1,4 +1,4 @@
-import { equal, values } from "@model/data";
+import { equal, lookup } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { randomOf } from "@model/operations/random";
@@ -9,12 +9,15 @@ import { textsOf } from "../merge/changes";
 import { compareDocuments } from "./compare";
 import { emptySummary } from "./diff-info";
 import { snapshotHunks } from "./hunks";
-import { resetToDocumentOps } from "./reset";
+import { homesIn, resetToDocumentOps } from "./reset";
 import { addsProblems, revertParagraphs } from "./revert";
 import { summariseOperations } from "./summary";
 
+/** One half of a split was moved into a note, which went. */
+const ONCE_FAILED = [4107, 4293];
+
 function* editedDocuments() {
-  for (let seed = 1; seed <= 300; seed++) {
+  for (const seed of [...ONCE_FAILED, ...Array.from({ length: 300 }, (_, k) => k + 1)]) {
     const [random, source] = [randomOf(seed), newSource()];
     const base = randomDocument(random, source);
     let current = base;
@@ -63,9 +66,10 @@ test("reverting any one paragraph does no damage", () => {
   }
 });
 
+/** Of all that stands somewhere. */
 const letters = (document: Document): readonly string[] =>
-  [...values(document.paragraphs)].flatMap((each) =>
-    [...textsOf(each).values()].flatMap(({ t }) => [...t.replace(/\s/g, "")]),
+  [...homesIn(document).keys()].flatMap((id) =>
+    [...textsOf(lookup(document.paragraphs, id)!).values()].flatMap(({ t }) => [...t.replace(/\s/g, "")]),
   );
 
 test("reverting any one change finds each letter once", () => {

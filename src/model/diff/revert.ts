@@ -67,6 +67,21 @@ const placeIn = (order: readonly ParagraphId[], current: readonly ParagraphId[],
   return order.slice(0, order.indexOf(id)).findLast((each) => standing.has(each));
 };
 
+/** What went with a deleted note stands nowhere, and the text that it takes back would go with it. */
+function returnOps(base: Document, current: Document, shown: Order, paragraph: Paragraph): Operations {
+  const home = homesIn(base).get(paragraph.id)?.[0];
+  if (!home || homesIn(current).has(paragraph.id)) return [];
+  const path = getIn({ document: current }, home) ? home : mainOrder;
+  const was = path === home && home !== mainOrder ? orderIds({ document: base }, home) : shown;
+  const after = placeIn(was, orderIds({ document: current }, path), paragraph.id) ?? null;
+  return [
+    [
+      ":insert-paragraphs-after",
+      { path, paragraphs: [paragraph], "after-paragraph-id": after, "only-refs?": true },
+    ],
+  ];
+}
+
 function paragraphOps(
   base: Document,
   current: Document,
@@ -74,8 +89,8 @@ function paragraphOps(
   id: ParagraphId,
 ): Operations {
   const [before, now] = [lookup(base.paragraphs, id), lookup(current.paragraphs, id)];
-  if (before && now) return fieldTextOps(now, before);
   const order = current["paragraph-order"];
+  if (before && now) return [...fieldTextOps(now, before), ...returnOps(base, current, shown, now)];
   if (before) {
     // Text may have come out of a note, and goes back there.
     const home = shown.includes(id) ? undefined : homesIn(base).get(id)?.[0];
