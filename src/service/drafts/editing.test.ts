@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "@model/operations/dual-ops";
@@ -108,6 +109,35 @@ test("two writers see each other and each other's text; a repeated envelope is a
   bea.channel!.disconnect();
   expect(await ada.next(":backend/collab-left")).toEqual(joined);
   await bea.connected();
+});
+
+test("a word that is replaced in 1200 texts comes to co-writers in parts, and once", async () => {
+  const { draft } = await newScript(ada);
+  await invite(draft, "author");
+  const paragraphs = Array.from({ length: 1200 }, () => newParagraph(":action", { content: { t: "old" } }));
+  const insertion = { path: mainOrder, "after-paragraph-id": null, paragraphs };
+  ada.send(":editor/opss", envelope(draft, 1, [":insert-paragraphs-after", insertion]));
+  await ada.next(":backend/ack");
+  bea.send(":editor/join", { topic: [":drafts", draft], "base-id": 2 });
+  await bea.next(":backend/subscribed");
+
+  const replacement = envelope(draft, 2, ...paragraphs.map(({ id }) => typed(id, 0, "very ")));
+  for (const sent of [replacement, { ...replacement, "join?": true }]) {
+    ada.send(":editor/opss", sent);
+    const answer = await ada.next(":backend/ack");
+    expect(answer).toMatchObject({ "change-id": 5, opss: [] });
+    expect((answer["ordered-opss"] as unknown[]).flat()).toHaveLength(1200);
+  }
+  for (const [base, count] of [
+    [2, 500],
+    [3, 500],
+    [4, 200],
+  ] as const) {
+    const part = await bea.next(":backend/remote-ops");
+    expect(part).toMatchObject({ "base-id": base, "change-id": base + 1 });
+    expect((part["opss"] as unknown[]).flat()).toHaveLength(count);
+  }
+  expect(textOf(await open(bea, draft), paragraphs[1199]!.id)).toBe("very old");
 });
 
 test.each(["before", "after"])(

@@ -235,12 +235,50 @@ const publishListeners: PublishListener[] = [];
 /** Runs after every change of a draft, in its transaction: the writer's acknowledgement waits for it. */
 export const afterPublish = (listener: PublishListener): void => void publishListeners.push(listener);
 
+type NewChange = {
+  readonly ops: Operations;
+  readonly account: string;
+  readonly "envelope-id": string | null;
+};
+
+/** A co-writer's page takes in so many between two keys. */
+const TEXTS_AT_ONCE = 500;
+
+/** A word that is replaced everywhere comes to co-writers text by text; all other edits come whole. */
+function inParts(change: NewChange): readonly NewChange[] {
+  const { ops, "envelope-id": id } = change;
+  if (ops.length <= TEXTS_AT_ONCE || ops.some(([kind]) => kind !== ":change-content")) return [change];
+  const count = Math.ceil(ops.length / TEXTS_AT_ONCE);
+  return Array.from({ length: count }, (_, part) => ({
+    ...change,
+    ops: ops.slice(part * TEXTS_AT_ONCE, (part + 1) * TEXTS_AT_ONCE),
+    "envelope-id": id && part < count - 1 ? `${id} ${part}` : id,
+  }));
+}
+
+const isOfEnvelope = (change: LoggedChange, id: string): boolean =>
+  change["envelope-id"]?.startsWith(id) === true;
+
 /** Adds operations after the head and tells everybody who has the draft open, but not their writer. */
 export function publish(
   service: Service,
   draftId: string,
-  change: { readonly ops: Operations; readonly account: string; readonly "envelope-id": string | null },
+  change: NewChange,
   writer?: Connection,
+): LoggedChange {
+  const parts = inParts(change);
+  // Either all of them fit or none is written.
+  if (parts.length > 1) applied(service.documents.head(draftId).document, change.ops);
+  return service.store.transaction(
+    () => parts.map((part) => publishPart(service, draftId, part, writer)).at(-1)!,
+  );
+}
+
+function publishPart(
+  service: Service,
+  draftId: string,
+  change: NewChange,
+  writer: Connection | undefined,
 ): LoggedChange {
   const { documents, presence } = service;
   const { "change-id": baseId, document } = documents.head(draftId);
@@ -290,18 +328,14 @@ export function accept(
     // Nobody would look for the words in a copy that is closed.
     if (service.store.get(":drafts", draftId)?.["merged-at"]) throw new Conflict("The copy has been merged");
     const { ordered, late } = rebase(operationsOf(before), ops);
-    const change = publish(
-      service,
-      draftId,
-      { ops: late, account: accountId, "envelope-id": id },
-      connection,
-    );
+    publish(service, draftId, { ops: late, account: accountId, "envelope-id": id }, connection);
     noteWriting(service.store, accountId, ops);
-    return { missed: ordered, since: [...before, change] };
+    return { missed: ordered, since: documents.since(draftId, base)! };
   }
-  const at = before.findIndex((change) => change["change-id"] === known);
-  const { ordered } = rebase(operationsOf(before.slice(0, Math.max(0, at))), ops);
-  return { missed: [...ordered, ...operationsOf(before.slice(at + 1))], since: before };
+  const first = before.findIndex((change) => isOfEnvelope(change, id));
+  const after = before.findLastIndex((change) => isOfEnvelope(change, id)) + 1;
+  const { ordered } = rebase(operationsOf(before.slice(0, Math.max(0, first))), ops);
+  return { missed: [...ordered, ...operationsOf(before.slice(after))], since: before };
 }
 
 export function readEnvelope(fields: Fields): Envelope {
