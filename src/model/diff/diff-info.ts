@@ -21,7 +21,7 @@ export type Ids = ValueSet<ParagraphId>;
 
 export type ChangeKind = ":change" | ":insert" | ":remove" | ":move";
 
-/** Text went from one of the two to the other, by a split or a merge. The first stands before the second. */
+/** Text went from one of the two to the other, by a split, a merge or a dual dialogue. */
 export type TextPair = readonly [first: ParagraphId, second: ParagraphId];
 
 /** What operations did to paragraphs. No id is both inserted and removed. */

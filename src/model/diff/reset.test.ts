@@ -2,7 +2,8 @@ import { equal, lookup } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { randomOf } from "@model/operations/random";
-import { newSource, randomDocument, randomStep } from "@model/operations/simulation/random-edits";
+import { dualWorld } from "@model/operations/simulation/random-duals";
+import { newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { expect, test } from "vitest";
 import { textsOf } from "../merge/changes";
@@ -16,7 +17,7 @@ import { summariseOperations } from "./summary";
 /** One half of a split was moved into a note, which went. */
 const ONCE_FAILED = [4107, 4293];
 
-function* editedDocuments() {
+function* editedDocuments({ randomDocument, randomStep }: World = plainWorld) {
   for (const seed of [...ONCE_FAILED, ...Array.from({ length: 300 }, (_, k) => k + 1)]) {
     const [random, source] = [randomOf(seed), newSource()];
     const base = randomDocument(random, source);
@@ -72,8 +73,11 @@ const letters = (document: Document): readonly string[] =>
     [...textsOf(lookup(document.paragraphs, id)!).values()].flatMap(({ t }) => [...t.replace(/\s/g, "")]),
   );
 
-test("reverting any one change finds each letter once", () => {
-  for (const { base, current, pairs, which } of editedDocuments()) {
+test.each([
+  ["text and notes", plainWorld],
+  ["dual dialogues", dualWorld],
+])("reverting any one change of %s finds each letter once", (_, world) => {
+  for (const { base, current, pairs, which } of editedDocuments(world)) {
     const result = compareDocuments(base, current, { pairs });
     if (result === ":error") throw new Error("no comparison");
     const shown = result.document["paragraph-order"];

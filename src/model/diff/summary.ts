@@ -92,7 +92,12 @@ function summariseOpChanges(summary: ChangeSummary, [kind, params]: DocumentOper
       const ids = params.paragraphs.map(({ id }) => id);
       const placed = inContainers(summary, opOrderPath(params));
       if (params["only-refs?"]) return { ...placed, moved: placed.moved.with(ids) };
-      return kind === ":insert-paragraphs-after" ? withInserted(placed, ids) : withRemoved(placed, ids);
+      if (kind === ":remove-paragraphs-after") return withRemoved(placed, ids);
+      // A dual dialogue and the speeches that it replaces, or that replace it, hold the same words.
+      const exchanged = new Map(
+        params["dual-texts"]?.map((text) => [text["paragraph-id"], text["dual-id"]] as const),
+      );
+      return { ...withInserted(placed, ids), pairs: [...summary.pairs, ...exchanged] };
     }
     case ":change-content":
       return countsAsEdit(params.change) ? withEdit(summary, params["paragraph-id"], params.field) : summary;
