@@ -109,6 +109,12 @@ export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
 
 const titleKey = (tagId: TagId | undefined, title: string): string => `${tagId} ${normalizeTitle(title)}`;
 
+/** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
+export const scriptNames = (tagging: Tagging): readonly string[] => [
+  titleKey(tagging["tag-id"], taggingTitle(tagging)),
+  ...(tagging["script-names"] ?? []),
+];
+
 /** FNV-1a, as eight digits. */
 function hexHash(text: string): string {
   let hash = 0x811c9dc5;
@@ -210,6 +216,8 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
     entryOf(byTitle, titleKey(tagging["tag-id"], taggingTitle(tagging)), () => tagging);
     for (const sceneId of tagging["scene-ids"] ?? []) occurs(tagging, sceneId);
   }
+  for (const tagging of all.values())
+    for (const name of tagging["script-names"] ?? []) entryOf(byTitle, name, () => tagging);
 
   const names = new Map<ParagraphId, TaggedRange[]>();
   const proposed = new Map<string, { tagId: TagId; title: string; sceneIds: ParagraphId[] }>();
@@ -256,6 +264,7 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
       content: { t: title },
       "tag-id": tagId,
       "scene-ids": setOf(sceneIds),
+      "script-names": setOf([key]),
       "auto-added?": true,
     };
     proposals.set(id, proposal);

@@ -29,7 +29,13 @@ import { nextRevision, revisionColourDefaults } from "./revisions";
 import { changeFields } from "./set-fields";
 import { sceneTargets } from "./shot-targets";
 import { createShotOps } from "./shots";
-import { createTaggingOps, insertAutoTaggingsOps, mergeTaggingsOps, removeTaggingOps } from "./tagging-ops";
+import {
+  changeCategoryOps,
+  createTaggingOps,
+  insertAutoTaggingsOps,
+  mergeTaggingsOps,
+  removeTaggingOps,
+} from "./tagging-ops";
 import { documentTaggings, taggedRanges, taggingTitle } from "./taggings";
 import { defaultTags } from "./tags";
 
@@ -118,6 +124,21 @@ test("a merge keeps every mark, also two in a paragraph and one on the right of 
   ]);
   expect(titles(state)).toEqual(["cord"]);
   expect(taggingSceneIds(taggingsByScene(tags, state), "cord")).toEqual([first.id, second.id]);
+});
+
+test("whoever speaks stays in the scenes under a new title, in another category and after a merge", () => {
+  const cue = (t: string) => newParagraph(":character", { content: { t } });
+  const [first, second] = [heading("INT. SHED"), heading("EXT. PIER")];
+  let state = scriptOf(first, cue("JON"), second, cue("MAN IN COAT"));
+  const breakdown = () => taggingsByScene(tags, state);
+  state = after(state, missingTaggingsOps(breakdown()));
+  const named = (title: string) => documentTaggings(state).find((each) => taggingTitle(each) === title)!;
+  const jon = named("Jon").id;
+  state = after(state, mergeTaggingsOps(state, [named("Man In Coat").id], jon));
+  state = after(state, changeFields(named("Jon"), { content: { t: "Jon Berg" } }));
+  state = after(state, changeCategoryOps(named("Jon Berg"), "Extra"));
+  expect(taggingSceneIds(breakdown(), jon)).toEqual([first.id, second.id]);
+  expect(breakdown()["auto-taggings"].size).toBe(0);
 });
 
 test("a set is proposed once for all its scenes, and both speakers of a dual dialogue are cast", () => {

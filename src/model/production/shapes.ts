@@ -9,6 +9,7 @@ import {
   listOf,
   recordOf,
   type Shape,
+  setWith,
 } from "@model/data/shapes";
 import { type DocumentShapes, isPixels, isRichText } from "@model/document/field-shapes";
 import type { MarkEntry, ShotImage } from "./types";
@@ -25,6 +26,7 @@ export default {
       "tag-id": isText,
       marks: listOf(recordOf<MarkEntry>({ "paragraph-id": isUuid, "original-text": isText })),
       "scene-ids": isIdSet,
+      "script-names": setWith(isText),
       description: isRichText,
       images: dictOf(isPicture),
     },

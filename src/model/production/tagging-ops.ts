@@ -11,7 +11,7 @@ import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import type { Breakdown } from "./breakdown";
+import { type Breakdown, scriptNames } from "./breakdown";
 import { changeFields } from "./set-fields";
 import { type TaggedRange, taggedRanges, taggingById, taggingTitle } from "./taggings";
 import { type MarkEntry, type Shot, type Tagging, type TagId, taggingsOrder } from "./types";
@@ -97,13 +97,19 @@ export function createTaggingOps(id: ParagraphId, tagId: TagId, words: Words): O
 /** Adds a proposal for one scene; in the others it is found by its title. */
 export const acceptProposalOp = (proposal: Tagging, sceneId: ParagraphId): DocumentOperation =>
   insertTaggingOp(
-    newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), { "scene-ids": setOf([sceneId]) }),
+    newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), {
+      "scene-ids": setOf([sceneId]),
+      "script-names": proposal["script-names"],
+    }),
   );
 
 export const insertAutoTaggingsOps = (breakdown: Breakdown, sceneId: ParagraphId): Operations =>
   (breakdown["nav-items"].get(sceneId)?.["auto-taggings"] ?? []).map((proposal) =>
     acceptProposalOp(proposal, sceneId),
   );
+
+export const changeCategoryOps = (tagging: Tagging, tagId: TagId): Operations =>
+  changeFields(tagging, { "tag-id": tagId, "script-names": setOf(scriptNames(tagging)) });
 
 export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operations =>
   changeFields(tagging, { "scene-ids": (tagging["scene-ids"] ?? setOf<ParagraphId>()).add(sceneId) });
@@ -192,7 +198,11 @@ function mergeOne(
   ];
   return [
     ...removal,
-    ...changeFields(target, { marks, ...(scenes.length > 0 && { "scene-ids": setOf(scenes) }) }),
+    ...changeFields(target, {
+      marks,
+      ...(scenes.length > 0 && { "scene-ids": setOf(scenes) }),
+      ...(isGone && { "script-names": setOf([...(target["script-names"] ?? []), ...scriptNames(source)]) }),
+    }),
     ...(isGone
       ? [...descriptionOps(target, source), ...pictureOps(target, source), ...subjectOps(state, fromId, toId)]
       : []),

@@ -50,6 +50,8 @@ export type Tagging = ParagraphWith<{
   readonly marks?: readonly MarkEntry[] | null;
   /** The scenes that it applies to as a whole. */
   readonly "scene-ids"?: ValueSet<ParagraphId> | null;
+  /** What headings and cues call it, whatever its title and category are by now. */
+  readonly "script-names"?: ValueSet<string> | null;
   readonly description?: RichText;
   readonly images?: Dict<string, true | { readonly "enabled?"?: boolean } | null> | null;
 }>;

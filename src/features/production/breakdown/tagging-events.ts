@@ -3,8 +3,8 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import type { ParagraphId } from "@model/document/rich-text";
-import { changeFields } from "@model/production/set-fields";
 import {
+  changeCategoryOps,
   mergeTaggingsOps,
   type Reach,
   removeTaggingOps,
@@ -44,7 +44,7 @@ declare module "@client/core/loop/events" {
 handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id": tagId }) => {
   const taggings = [...new Set(ids)].flatMap((id) => taggingById(state, id) ?? []);
   const isInBubble = ids.includes(state.edit?.["breakdown-mode"]?.["tagging-params"]?.["tagging-id"] ?? "");
-  return mergeEffects(edited(taggings.flatMap((tagging) => changeFields(tagging, { "tag-id": tagId }))), {
+  return mergeEffects(edited(taggings.flatMap((tagging) => changeCategoryOps(tagging, tagId))), {
     "apply-ops": isInBubble ? modeOps(state, { "active-tag-id": tagId }) : [],
   });
 });
