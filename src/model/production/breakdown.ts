@@ -107,7 +107,8 @@ export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
   return scenes.filter(({ heading }) => !heading["omitted?"]);
 }
 
-const titleKey = (tagId: TagId | undefined, title: string): string => `${tagId} ${normalizeTitle(title)}`;
+export const titleKey = (tagId: TagId | undefined, title: string): string =>
+  `${tagId} ${normalizeTitle(title)}`;
 
 /** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
 export const scriptNames = (tagging: Tagging): readonly string[] => [

@@ -11,7 +11,7 @@ import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import { type Breakdown, scriptNames } from "./breakdown";
+import { type Breakdown, scriptNames, titleKey } from "./breakdown";
 import { changeFields } from "./set-fields";
 import { type TaggedRange, taggedRanges, taggingById, taggingTitle } from "./taggings";
 import { type MarkEntry, type Shot, type Tagging, type TagId, taggingsOrder } from "./types";
@@ -73,7 +73,7 @@ export const newTagging = (
   id,
   kind: ":production/tagging",
   content: { t: title },
-  ...(tagId && { "tag-id": tagId }),
+  ...(tagId && { "tag-id": tagId, "script-names": setOf([titleKey(tagId, title)]) }),
   ...fields,
 });
 
@@ -97,10 +97,7 @@ export function createTaggingOps(id: ParagraphId, tagId: TagId, words: Words): O
 /** Adds a proposal for one scene; in the others it is found by its title. */
 export const acceptProposalOp = (proposal: Tagging, sceneId: ParagraphId): DocumentOperation =>
   insertTaggingOp(
-    newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), {
-      "scene-ids": setOf([sceneId]),
-      "script-names": proposal["script-names"],
-    }),
+    newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), { "scene-ids": setOf([sceneId]) }),
   );
 
 export const insertAutoTaggingsOps = (breakdown: Breakdown, sceneId: ParagraphId): Operations =>
