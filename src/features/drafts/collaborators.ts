@@ -49,12 +49,15 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** Of one account's records the one that counts in a draft. */
-export const collabForDraft = (
+/** Of one account's records the one that counts in a draft. In a copy without any it is that of the main draft. */
+export function collabForDraft(
   records: readonly Collaborator[],
   draftId: DraftId,
-): Collaborator | undefined =>
-  nearestGrant(records.filter((record) => (record["draft-id"] ?? draftId) === draftId));
+  mainId: DraftId | undefined,
+): Collaborator | undefined {
+  const at = (id: DraftId | undefined) => nearestGrant(records.filter((record) => record["draft-id"] === id));
+  return at(draftId) ?? at(mainId) ?? at(undefined);
+}
 
 /** Of one account's records the strongest, the widest among equals; a grant on the named draft comes first. */
 export function effectiveCollab(
@@ -95,10 +98,11 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
   const id = draft?.id;
   if (!id) return [];
   const ids = idsOfDraft(state, id);
-  const records = recordsOf(state, ids).filter((record) => (record["draft-id"] ?? id) === id);
+  const records = recordsOf(state, ids);
   const ofScript = recordsOf(state, idsAt(state, ":scripts", draft["script-id"] ?? "") ?? []);
   const of = (account: AccountId | undefined) => records.filter((record) => record["account-id"] === account);
-  const mine = collabForDraft(of(state["current-account"]?.id), id);
+  const mainId = getIn(state, [":scripts", draft["script-id"] ?? "", ":master-id"]) as DraftId | undefined;
+  const mine = collabForDraft(of(state["current-account"]?.id), id, mainId);
   // A cached copy opens before its collaborators are known.
   const role = (getIn(state, [":draft-infos", id, ":role"]) as Role | undefined) ?? draft["my-role"] ?? null;
   const hiddenIds = getIn(state, [":draft-infos", id, ":hidden-collab-ids"]) as readonly string[] | undefined;

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { type App, useApp, useQuery } from "@client/core/views/view";
+import { useOpenScript } from "@client/shell/use-open-script";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -49,11 +50,12 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
   const name = useQuery(":account-info", accountId)?.name ?? "";
   const isOwn = useQuery(":current-account")?.id === accountId;
   const draftId = useQuery(":edited-draft")?.id;
+  const mainId = useOpenScript()?.["master-id"];
   const expandedFlag = [":share-modal/expanded", accountId];
   const isExpanded = useOpen(expandedFlag) || grants.length <= 3;
   const applying = isProject
     ? (grants.find((each) => each["project-id"]) ?? grants.find((each) => each["script-id"]))
-    : draftId && collabForDraft(grants, draftId);
+    : draftId && collabForDraft(grants, draftId, mainId);
   const grant = applying || grants[0];
   const others = grants.filter(
     (other) =>

@@ -112,7 +112,7 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
   const isHidden = (record: Collaborator) =>
     hidden.some((each) => each["account-id"] === record["account-id"]);
   const isListed = (record: Collaborator) =>
-    !record["draft-id"] || (draftId ? record["draft-id"] === draftId : isAdmin || own.includes(record));
+    Boolean(draftId) || !record["draft-id"] || isAdmin || own.includes(record);
   return {
     "my-role": role,
     target: {

@@ -84,7 +84,11 @@ test("a copy for everyone is for those, too, who share the main draft alone", as
     String(thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft, ...more }))["copy-id"]);
   const [shown, hidden] = [await fork({ "keep-collaborators?": true }), await fork({})];
   const sees = async (id: string) => (await bea.query(":drafts", id)).status === 200;
+  const listed = async (id: string, key: string) =>
+    ((await ada.ask([":draft-infos", id]))[key] as readonly string[]).length;
   expect([await sees(shown), await sees(hidden)]).toEqual([true, false]);
+  expect([await listed(shown, "collab-ids"), await listed(shown, "hidden-collab-ids")]).toEqual([2, 0]);
+  expect(await listed(hidden, "hidden-collab-ids")).toBe(1);
   await ada.mutate(":drafts/publish", { "draft-id": hidden });
   expect(await sees(hidden)).toBe(true);
 });

@@ -28,21 +28,27 @@ const visibleDrafts = ({ store }: Service, accountId: string, script: Script): D
     .find(":drafts", "script-id", script.id)
     .filter((draft) => draftRole(store, accountId, draft, script) !== undefined);
 
-/** Grants at another draft's level are nobody's business but that draft's. */
-const collaboratorsAt = (collaborators: readonly Collaborator[], draft: Draft): Collaborator[] =>
-  collaborators.filter((record) => !record["draft-id"] || record["draft-id"] === draft.id);
+/** Who has the main draft has its published copies, too. Grants for another copy are that copy's business alone. */
+const collaboratorsAt = (
+  collaborators: readonly Collaborator[],
+  draft: Draft,
+  script: Script | undefined,
+): Collaborator[] =>
+  collaborators.filter(({ "draft-id": id }) => !id || id === draft.id || id === script?.["master-id"]);
 
 /** Clips and conversations, which the assistant files in a draft, are no writing. */
 export const lastEditedAt = ({ store }: Service, draft: Draft): Date =>
   store.changes.lastTimeWithout(draft.id, assistantAccountId) ?? draft["inserted-at"];
 
-/** One grant of each who has the script but can't see this copy. Never to be stored: a stored list is a ban. */
-function hiddenFrom({ store }: Service, draft: Draft, collaborators: readonly Collaborator[]): string[] {
-  const script = store.get(":scripts", draft["script-id"]);
+/** One grant of each who would see this copy if it were published. Never to be stored: a stored list is a ban. */
+function hiddenFrom(
+  { store }: Service,
+  draft: Draft,
+  script: Script | undefined,
+  collaborators: readonly Collaborator[],
+): string[] {
   if (!script || draft.master || draft["published?"]) return [];
-  const hidden = collaborators.filter(
-    (grant) => !grant["draft-id"] && !draftRole(store, grant["account-id"], draft, script),
-  );
+  const hidden = collaborators.filter((grant) => !draftRole(store, grant["account-id"], draft, script));
   return [...new Map(hidden.map((grant) => [grant["account-id"], grant.id])).values()];
 }
 
@@ -54,6 +60,7 @@ export function draftInfo(
   collaborators: readonly Collaborator[],
 ) {
   const script = service.store.get(":scripts", draft["script-id"]);
+  const known = collaboratorsAt(collaborators, draft, script);
   const last = service.store.changes.last(draft.id);
   const editedAt = lastEditedAt(service, draft);
   return {
@@ -61,8 +68,8 @@ export function draftInfo(
     role: script && draftRole(service.store, accountId, draft, script),
     "hash-id": draft.id,
     "change-id": last?.["change-id"],
-    "collab-ids": collaboratorsAt(collaborators, draft).map(({ id }) => id),
-    "hidden-collab-ids": hiddenFrom(service, draft, collaborators),
+    "collab-ids": known.map(({ id }) => id),
+    "hidden-collab-ids": hiddenFrom(service, draft, script, known),
     "last-edited-at": editedAt,
     "edited-at": editedAt,
   };
@@ -81,8 +88,13 @@ export function scriptView(service: Service, accountId: string, script: Script):
   const drafts = visibleDrafts(service, accountId, script);
   const role = scriptRole(store, accountId, script);
   // Its admins know of everybody who has any of it, also where they can't look themselves.
-  const managed = implies(role, "admin") ? store.find(":drafts", "script-id", script.id) : drafts;
-  const collaborators = collaboratorsOf(store, script, managed);
+  const all = store.find(":drafts", "script-id", script.id);
+  const managed = implies(role, "admin") ? all : drafts;
+  const collaborators = collaboratorsOf(
+    store,
+    script,
+    all.filter((draft) => draft.master || managed.includes(draft)),
+  );
   const invitations = invitationsOf(store, accountId, script, managed);
   const threadIds = openThreadIds(service, accountId, drafts);
   const edited = drafts.map((draft) => lastEditedAt(service, draft).getTime());
