@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import { type IncomingMessage, request } from "node:http";
+import type { Socket as NetSocket } from "node:net";
 import { dict, encode, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { socketPath } from "@model/product/realtime-protocol";
@@ -101,23 +102,52 @@ test("a login that ends while its request is on the way can't be used any more",
   expect(answer.statusCode).toBe(401);
 });
 
+function lineOf({ url, csrfToken, authToken, cookie }: TestClient): Socket {
+  const line = io(url, {
+    path: socketPath,
+    transports: ["websocket"],
+    reconnection: false,
+    forceNew: true,
+    auth: { "csrf-token": csrfToken, "auth-token": authToken },
+    extraHeaders: { cookie },
+  });
+  onTestFinished(() => void line.disconnect());
+  return line;
+}
+
+test("who asks for long documents and reads none is cut off", async () => {
+  const own = await testService({ maxMessageBytes: 8_000_000 });
+  onTestFinished(own.close);
+  const eve = await signedUp(own, "Eve");
+  const { draft } = await newScript(eve);
+  await eve.connected();
+  const topic = [":drafts", draft];
+  const { document, "change-id": head } = await eve.ask([":drafts", draft]);
+  const [id] = (document as Document)["paragraph-order"];
+  const change = [{ p: 0, i: "word ".repeat(400_000) }];
+  const opss = [[[":change-content", { "paragraph-id": id, change }]]];
+  eve.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": head, opss });
+  await eve.next(":backend/ack");
+  eve.close();
+
+  const line = lineOf(eve);
+  await new Promise((resolve) => line.once("connect", () => resolve(null)));
+  const ended = new Promise((resolve) => line.once("disconnect", resolve));
+  // Safe: the line is a WebSocket.
+  const { _socket: wire } = (line.io.engine.transport as unknown as { ws: { _socket: NetSocket } }).ws;
+  wire.pause();
+  for (let k = 0; k < 20; k++) line.send(encode([":editor/open", { topic }]));
+  setTimeout(() => wire.resume(), 2000);
+  expect(await ended).toMatch(/^transport/);
+});
+
 test("an account's unfinished messages have one room, and its finished ones leave it", async () => {
   const own = await testService({ maxMessageBytes: 300_000 });
   onTestFinished(own.close);
   const eve = await signedUp(own, "Eve");
   onTestFinished(() => eve.close());
   await eve.connected();
-  const lines = many(3, () =>
-    io(own.url, {
-      path: socketPath,
-      transports: ["websocket"],
-      reconnection: false,
-      forceNew: true,
-      auth: { "csrf-token": eve.csrfToken, "auth-token": eve.authToken },
-      extraHeaders: { cookie: eve.cookie },
-    }),
-  );
-  onTestFinished(() => lines.forEach((line) => void line.disconnect()));
+  const lines = many(3, () => lineOf(eve));
   const isTaken = (line: Socket) =>
     new Promise((resolve) => {
       line.once("disconnect", () => resolve(false));

@@ -2,8 +2,9 @@ import { createReadStream } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
-import { gzip } from "node:zlib";
+import { createGzip, gzip } from "node:zlib";
 import { framePolicy, pagePolicy } from "@engines/client-files/page-policy";
+import { fairTurns } from "@engines/jobs/fair-turns";
 import { encodeInPieces, isKeyword, type Keyword, print } from "@model/data";
 import { isOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
@@ -62,10 +63,20 @@ const headerOf = (request: IncomingMessage, name: string): string | undefined =>
   return Array.isArray(value) ? value[0] : value;
 };
 
-async function bytesOf(body: object): Promise<Buffer> {
-  const pieces: Buffer[] = [];
-  for await (const piece of inTurns(encodeInPieces(body))) pieces.push(Buffer.from(piece));
-  return Buffer.concat(pieces);
+/** An answer that is longer goes out bit by bit, and so never stands in the memory as a whole. */
+const WHOLE_LENGTH = 256 * 1024;
+/** So many long answers an account has under way; others wait until their reader has taken one. */
+const MOST_LONG_ANSWERS = 4;
+
+async function* buffersOf(body: object): AsyncGenerator<Buffer, undefined> {
+  let text = "";
+  for await (const piece of inTurns(encodeInPieces(body))) {
+    text += piece;
+    if (text.length < WHOLE_LENGTH) continue;
+    yield Buffer.from(text);
+    text = "";
+  }
+  yield Buffer.from(text);
 }
 
 async function run<Value>(served: Served<Value>, request: Request, args: readonly unknown[]): Promise<Value> {
@@ -151,6 +162,11 @@ export function httpHandler(service: Service) {
   // Any number of large bodies at once would leave the service without memory.
   const roomOfAccounts = openRoom(2 * settings.maxUploadBytes);
   const roomOfVisitors = openRoom(settings.maxBodyBytes);
+  const longAnswers = fairTurns(Number.POSITIVE_INFINITY, MOST_LONG_ANSWERS);
+
+  const senderOf = (request: IncomingMessage): string =>
+    sessionOfToken(store, bearerOf(headerOf(request, "authorization")))?.["account-id"] ??
+    senderAddress(settings, request);
 
   function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
     const { origin } = request.headers;
@@ -183,10 +199,24 @@ export function httpHandler(service: Service) {
       else await pipeline(createReadStream(path, { start, end }), response);
       return;
     }
-    let body =
-      answer.file ??
-      (answer.page === undefined ? await bytesOf(answer.body ?? {}) : Buffer.from(answer.page));
-    if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
+    const whole = answer.file ?? (answer.page === undefined ? undefined : Buffer.from(answer.page));
+    const isZipped = !answer.file && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "");
+    const rest = whole ? undefined : buffersOf(answer.body ?? {});
+    let body = whole ?? (await rest!.next()).value!;
+    const next = (await rest?.next())?.value;
+    if (next) {
+      const all = async function* () {
+        yield* [body, next];
+        yield* rest!;
+      };
+      if (isZipped) response.setHeader("content-encoding", "gzip");
+      await longAnswers.run(senderOf(request), async () => {
+        response.writeHead(answer.status ?? 200);
+        await (isZipped ? pipeline(all, createGzip({ level: 2 }), response) : pipeline(all, response));
+      });
+      return;
+    }
+    if (isZipped && body.length > 4000) {
       body = await compress(body, { level: 2 });
       response.setHeader("content-encoding", "gzip");
     }

@@ -58,11 +58,60 @@ function onMessages(
   socket.on("disconnect", () => takeAll()[1]());
 }
 
+/** What waits on a line for its reader, in characters and bytes. */
+function waitingOn(socket: Socket) {
+  let queued = 0;
+  // The socket has taken them all.
+  socket.conn.on("drain", () => {
+    queued = 0;
+  });
+  return {
+    add(text: string): void {
+      queued += text.length;
+    },
+    size(): number {
+      // Safe: only a WebSocket tells how much the system hasn't taken from it.
+      const { socket: webSocket } = socket.conn.transport as { socket?: { bufferedAmount?: number } };
+      return queued + (webSocket?.bufferedAmount ?? 0);
+    },
+  };
+}
+
+/** Who takes less than this at once isn't measured. */
+const MOST_UNMEASURED = 1024 * 1024;
+
+/** Cuts the line of a reader who leaves more than `most` waiting on all their lines; a window then asks anew. */
+function openOutbox(most: number) {
+  const lines = new Map<string, Set<ReturnType<typeof waitingOn>>>();
+  return (socket: Socket, reader: string): ((text: string) => void) => {
+    const own = waitingOn(socket);
+    const ofReader = lines.get(reader) ?? new Set();
+    lines.set(reader, ofReader.add(own));
+    socket.on("disconnect", () => {
+      ofReader.delete(own);
+      if (ofReader.size === 0 && lines.get(reader) === ofReader) lines.delete(reader);
+    });
+    return (text) => {
+      const waiting = own.size();
+      const isTooMuch =
+        waiting > MOST_UNMEASURED &&
+        [...ofReader].reduce((sum, line) => sum + line.size(), text.length) > most;
+      // A line that is closed in good order would first deliver what waits.
+      if (isTooMuch) socket.request.socket.destroy();
+      else {
+        own.add(text);
+        socket.send(text);
+      }
+    };
+  };
+}
+
 /** The realtime channel: checks who connects and hands on what they send, in its order. */
 export function openRealtime(service: Service, server: HttpServer) {
   const { settings, store, csrf, connections } = service;
   const inbox = openInbox(service);
   const allowance = openAllowance(settings.maxMessageBytes);
+  const outbox = openOutbox(settings.maxMessageBytes);
   const io = new Server(server, {
     path: socketPath,
     serveClient: false,
@@ -85,14 +134,14 @@ export function openRealtime(service: Service, server: HttpServer) {
     const handshake = socket.handshake.auth as Partial<Handshake>;
     const token = textOf(handshake["auth-token"]);
     const session = sessionOfToken(store, token);
+    const sender = session?.["account-id"] ?? senderAddress(settings, socket.request);
     const line = {
-      send: (text: string) => void socket.send(text),
+      send: outbox(socket, sender),
       close: () => void socket.disconnect(true),
       drop: () => void socket.conn.close(),
     };
     const connection = connections.add(line, session, textOf(handshake["tab-id"]));
     socket.on("disconnect", () => inbox.end(connection));
-    const sender = connection.accountId || senderAddress(settings, socket.request);
     const most = session ? settings.maxMessageBytes : PIECE_LENGTH;
     onMessages(socket, { sender, most, allowance }, (text, handled) =>
       inbox.receive(connection, text, handled),
