@@ -121,7 +121,8 @@ function MainContent() {
   if (awaitsFeatures && isSignedIn) return <Waiting />;
   if (kind === ":drafts" && isTooOld)
     return <CrashScreen crash={{ ...crash, "unsupported-browser?": true, ...unsupportedBrowser }} />;
-  if (crash) return <CrashScreen crash={crash} />;
+  // Another failure begins with its details closed.
+  if (crash) return <CrashScreen key={crash.title} crash={crash} />;
   if (isForced) return isIos || (isDesktop && isWindows) ? <UpdateRequired /> : <UpgradingScreen />;
   if (kind && accountTopics.has(kind)) return <AccountScreen kind={kind} />;
   return <Workspace />;

@@ -93,7 +93,7 @@ test.each([
   expect(model.asked).toHaveLength(calls);
 });
 
-test("an answer that breaks off or is stopped fails its action", async () => {
+test("an answer that breaks off fails its action, and one that is stopped doesn't", async () => {
   const { model, ada, topic, ask, actions } = await writing((_, said) =>
     said.includes("slow") ? never : { cut: "Hal" },
   );
@@ -105,7 +105,7 @@ test("an answer that breaks off or is stopped fails its action", async () => {
   // The command that got no answer is in the same turn.
   expect(model.asked.at(-1)!.messages.map(({ role }) => role)).toEqual(["system", "user"]);
   const reasons = (await actions()).map((action) => action?.["failed?"] && action.info);
-  expect(reasons.sort()).toEqual(["The AI model's answer was cut off.", "The request was cancelled."]);
+  expect(reasons.filter(Boolean)).toEqual(["The AI model's answer was cut off."]);
 });
 
 test("feedback becomes comments only where its quotation stands in the text", async () => {

@@ -14,7 +14,7 @@ import { begin, end } from "../unfinished";
 import { type Asker, askerOf, Declined, headOf, mayGoOn, reasonOf } from "../writing";
 import { runAction, type Task } from "./actions";
 import { commandText, recentHistory, shortened } from "./material";
-import { failSession, sessionWriter } from "./session-writer";
+import { endSession, sessionWriter } from "./session-writer";
 
 const LONGEST_COMMAND = 5000;
 const WHAT_CAN_BE_ASKED =
@@ -95,7 +95,7 @@ async function runCommand(run: Running, command: RichText, tell: Tell): Promise<
     );
   } catch (error) {
     if (!isStored) throw error;
-    failSession(service, draftId, sessionId, reasonOf(error));
+    endSession(service, draftId, sessionId, stop.signal.aborted ? undefined : reasonOf(error));
   } finally {
     end(service, work);
   }

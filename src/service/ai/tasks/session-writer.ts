@@ -88,21 +88,30 @@ export function sessionWriter(asker: Asker, sessionId: ParagraphId) {
 
 export type SessionWriter = ReturnType<typeof sessionWriter>;
 
-/** Ends the step that was running; its last action says why. */
-export function failSession(service: Service, draftId: string, sessionId: ParagraphId, reason: string): void {
+/** Ends the step that was running; its last action says why. Without a reason its writer has stopped it. */
+export function endSession(
+  service: Service,
+  draftId: string,
+  sessionId: ParagraphId,
+  reason: string | undefined,
+): void {
   writeAnyway(service, draftId, (state) => {
     const step = asTask(paragraphById(state, paragraphById(state, sessionId)?.steps?.at(-1)));
     if (!step) return [];
     const failure = { "failed?": true, info: reason };
     const last = paragraphById(state, step["paragraph-order"]?.at(-1));
-    const marked =
-      last?.kind === ":tasks/action" && !step["completed-at"]
+    const add = (item: Omit<TaskParagraph, "id">) => [
+      appendOp(state, childOrder(step.id), { id: newId(), ...item }),
+    ];
+    const marked = !reason
+      ? add({ kind: ":general", content: { t: "Stopped." } })
+      : last?.kind === ":tasks/action" && !step["completed-at"]
         ? fieldOps(state, last.id, failure)
-        : [appendOp(state, childOrder(step.id), { id: newId(), kind: ":tasks/action", ...failure })];
+        : add({ kind: ":tasks/action", ...failure });
     return [...marked, ...fieldOps(state, step.id, { "completed-at": new Date() })];
   });
 }
 
 afterRestart("task", (service, work) =>
-  failSession(service, work["draft-id"], work.target, "The service was restarted before this was finished."),
+  endSession(service, work["draft-id"], work.target, "The service was restarted before this was finished."),
 );
