@@ -83,6 +83,7 @@ export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]
     imageFolder: imageFolder(state),
     footnoteText: (id) => citationText(state, id),
     citationStyle: state.document?.format?.citations?.style,
+    elements: state.document?.format?.elements,
   }),
   [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
   ...footnoteContents(state, paragraphs),

@@ -1,6 +1,7 @@
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
+import { colorsOf, layoutOf } from "@model/document/prose-look";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { quotationLine } from "./quotations";
@@ -21,6 +22,13 @@ type Options = {
   /** What stands in place of a footnote's marker. */
   readonly footnoteText: (id: ParagraphId) => string;
   readonly citationStyle: string | undefined;
+  /** What the writer has set for the kinds of the document. */
+  readonly elements: Parameters<typeof layoutOf>[0]["elements"];
+};
+
+const styleOf = (declarations: readonly (string | false | undefined)[]): string => {
+  const given = declarations.filter(Boolean).join(";");
+  return given && ` style="${escaped(given)}"`;
 };
 
 const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapitals = false): string =>
@@ -30,7 +38,12 @@ const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapi
       "\n",
       "<br>",
     );
-    const styled = tags.reduce((html, [key, tag]) => (marks[key] ? `<${tag}>${html}</${tag}>` : html), shown);
+    const { ink, ground } = colorsOf(marks);
+    const colored = ink ? `<span${styleOf([`color:${ink}`])}>${shown}</span>` : shown;
+    const styled = tags.reduce((html, [key, tag]) => {
+      const style = key === "highlight" && marks[key] !== true && ground && `background:${ground}`;
+      return marks[key] ? `<${tag}${styleOf([style])}>${html}</${tag}>` : html;
+    }, colored);
     const href = safeLink(marks.link);
     return href ? `<a href="${escaped(href)}">${styled}</a>` : styled;
   }, value ?? { t: "" }).join("");
@@ -50,13 +63,19 @@ function blockHtml(paragraph: Paragraph, options: Options): string {
   const level = kind === ":title" ? 1 : (headingKindOrder as readonly string[]).indexOf(kind) + 1;
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
+  const { align, firstLineCm, lineHeight } = layoutOf(options, paragraph);
+  const style = styleOf([
+    align && `text-align:${align}`,
+    firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
+    lineHeight !== undefined && `line-height:${lineHeight}`,
+  ]);
   const fields = [
     inline(options, character, true),
     text || "<br>",
     inline(options, rightCue, true),
     inline(options, right),
   ];
-  return fields.map((html) => html && `<${tag}>${html}</${tag}>`).join("");
+  return fields.map((html) => html && `<${tag}${style}>${html}</${tag}>`).join("");
 }
 
 /** For other applications. */

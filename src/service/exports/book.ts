@@ -1,10 +1,10 @@
 // What Word and ePub both need of a document.
 import { type Dict, type Keyword, lookup } from "@model/data";
 import { footnoteCitations } from "@model/document/citations/citations";
-import { normalizeHexColor, paletteColor } from "@model/document/colors";
-import { documentElementTable, type ElementFormat, type ElementKind } from "@model/document/element-kinds";
+import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { colorsOf } from "@model/document/prose-look";
 import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
@@ -69,19 +69,6 @@ const roles: Readonly<Record<ElementKind, Role>> = {
 /** The kinds that writers have added are plain text. */
 export const roleOf = ({ kind }: Paragraph): Role => roles[kind as ElementKind] ?? "text";
 
-/** How a paragraph differs from the usual look of its kind. */
-export function layoutOf({ elements }: Book, { kind, format }: Paragraph) {
-  const usual = lookup(documentElementTable, kind)?.format;
-  const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
-  const [align, lines] = [chosen.align?.slice(1), chosen["line-height"]];
-  return {
-    align: align === "center" || align === "right" ? align : undefined,
-    // Screenplays count characters.
-    firstLineCm: (usual && chosen["indent-first"]) || undefined,
-    lineHeight: lines === usual?.["line-height"] ? undefined : lines,
-  } as const;
-}
-
 export type Span = Marks & {
   readonly text: string;
   /** Stands in place of the text. */
@@ -90,8 +77,6 @@ export type Span = Marks & {
   readonly ink?: string | undefined;
   readonly ground?: string | undefined;
 };
-
-const hexOf = (color: unknown, shade: number) => normalizeHexColor(color) ?? paletteColor(color, shade);
 
 export function spansOf({ footnotes, citations }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
@@ -108,8 +93,7 @@ export function spansOf({ footnotes, citations }: Book, paragraph: Paragraph): r
       text: marks["upper-case"] ? text.toUpperCase() : text,
       ...(note > 0 && { note }),
       href: link && new URL(link).href,
-      ink: hexOf(marks["text-color"], 60),
-      ground: hexOf(marks.highlight === true ? "yellow" : marks.highlight, 10),
+      ...colorsOf(marks),
     };
   }, paragraph.content ?? emptyRichText);
 }

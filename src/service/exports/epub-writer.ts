@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
+import { layoutOf } from "@model/document/prose-look";
 import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
 import { strToU8, type Zippable, zipSync } from "fflate";
-import { type Book, layoutOf, type Role, roleOf, type Span, spansOf } from "./book";
+import { type Book, type Role, roleOf, type Span, spansOf } from "./book";
 
 const STYLES = `img { max-width: 100%; }
 figure { margin: 1em 0; }

@@ -1,7 +1,8 @@
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
+import { layoutOf } from "@model/document/prose-look";
 import * as word from "docx";
-import { type Book, layoutOf, type Picture, type Role, roleOf, type Span, spansOf } from "./book";
+import { type Book, type Picture, type Role, roleOf, type Span, spansOf } from "./book";
 
 const LEVELS = 9;
 /** In twentieths of a point. */

@@ -80,12 +80,16 @@ function DeskBars() {
   const shown = useQuery(":desk/tab");
   const isLoading = useQuery(":desk/data")?.["remote/loading?"];
   const tab = deskTabs.find(({ name }) => `:${name}` === shown) ?? deskTabs[0]!;
+  const title =
+    shown === ":reviews"
+      ? text("reviews", "Reviews")
+      : tab.name === "documents"
+        ? text("scripts", "Scripts")
+        : tabLabel(text, tab);
   return (
     <>
       <header className="narrow-bar is-top">
-        <h1 className="f4 semibold ml2 mr-auto">
-          {tab.name === "documents" ? text("scripts", "Scripts") : tabLabel(text, tab)}
-        </h1>
+        <h1 className="f4 semibold ml2 mr-auto">{title}</h1>
         <Placed at="notifications-button" />
         <IconButton
           icon=":ui/reload"

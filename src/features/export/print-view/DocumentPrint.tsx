@@ -33,6 +33,7 @@ handle(":scripts/print", ({ state, text }) => {
     imageFolder: imageFolder(editedScriptId(state)),
     footnoteText: () => "",
     citationStyle: document.format?.citations?.style,
+    elements: document.format?.elements,
   });
   const title = editedScript(state)?.title?.trim() || text("untitled", "Untitled");
   return { "dispatch-after": [event(":print-view/open", { kind: ":document", data: html, title })] };

@@ -1,0 +1,21 @@
+import { dict } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { expect, test } from "vitest";
+import { paragraphsToHtml } from "./html-writer";
+
+test("text leaves with its colours, and with what differs from the usual look of its kind", () => {
+  const marks = [
+    { start: 0, end: 1, marks: { "text-color": "#CC0000" } },
+    { start: 1, end: 2, marks: { highlight: "#00FF00" } },
+  ];
+  const paragraphs = [
+    newParagraph(":general", { content: { t: "abc", ms: marks }, format: { align: ":center" } }),
+    newParagraph(":quote", { content: { t: "d" } }),
+  ];
+  const elements = dict([[":general", { "line-height": 2 }] as const]);
+  const options = { imageFolder: "", footnoteText: () => "", citationStyle: undefined, elements };
+  expect(paragraphsToHtml(paragraphs, options)).toBe(
+    '<p style="text-align:center;line-height:2"><span style="color:#CC0000">a</span>' +
+      '<mark style="background:#00FF00">b</mark>c</p><blockquote>d</blockquote>',
+  );
+});

@@ -1,0 +1,32 @@
+// How prose looks in another program or on paper, where none of the screen's styles are.
+import { type Dict, type Keyword, lookup } from "@model/data";
+import { normalizeHexColor, paletteColor } from "./colors";
+import { documentElementTable, type ElementFormat } from "./element-kinds";
+import type { Paragraph } from "./paragraph";
+import type { Marks } from "./rich-text";
+
+type WithElements = {
+  /** What the writer has set for the kinds of the document. */
+  readonly elements: Dict<Keyword, ElementFormat> | undefined;
+};
+
+/** How a paragraph differs from the usual look of its kind. */
+export function layoutOf({ elements }: WithElements, { kind, format }: Paragraph) {
+  const usual = lookup(documentElementTable, kind)?.format;
+  const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
+  const [align, lines] = [chosen.align?.slice(1), chosen["line-height"]];
+  return {
+    align: align === "center" || align === "right" ? align : undefined,
+    // Screenplays count characters.
+    firstLineCm: (usual && chosen["indent-first"]) || undefined,
+    lineHeight: lines === usual?.["line-height"] ? undefined : lines,
+  } as const;
+}
+
+const hexOf = (color: unknown, shade: number) => normalizeHexColor(color) ?? paletteColor(color, shade);
+
+/** The colours of a text and of what lies behind it. */
+export const colorsOf = (marks: Marks) => ({
+  ink: hexOf(marks["text-color"], 60),
+  ground: hexOf(marks.highlight === true ? "yellow" : marks.highlight, 10),
+});
