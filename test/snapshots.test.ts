@@ -70,6 +70,7 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await page.getByRole("button", { name: "Storm" }).click();
   await page.waitForURL(/snapshots|revisions/);
   await page.getByRole("switch", { name: "Mark changes" }).waitFor();
+  await button(page, "Reset to this Snapshot").waitFor();
   await page.locator("#drafts--history-btn").click();
   await fromRowMenu(page, "First draft", "Compare with");
   await marked(page, "ins", " Thunder.", " Or never.");

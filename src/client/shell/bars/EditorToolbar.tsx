@@ -12,6 +12,7 @@ import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { roleAllows } from "@model/sharing/rights";
 import { namedSnapshots, newestFirst, type Snapshot } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
 import { isSnapshotTopic } from "../frame-queries";
@@ -333,6 +334,24 @@ function MergeButton({ id }: { readonly id: DraftId }) {
   );
 }
 
+/** Beside any version that a writer looks at, whether it is compared with the present text or not. */
+function ResetButton({ isMerged }: { readonly isMerged: boolean }) {
+  const { text } = useApp();
+  const [kind, id, draftId] = useQuery(":topic") ?? [];
+  const isOffered = useQuery(":feature-enabled?", ":revert-mode-all");
+  const isReverting = useQuery(":revert-mode?");
+  const mayReset = roleAllows(useQuery(":drafts/my-role"), ":revert-mode/reset") && !isMerged;
+  if (!isOffered || !(isReverting || (kind === ":snapshots" && mayReset))) return null;
+  const ask = isReverting
+    ? event(":revert-mode/?revert-all!")
+    : event(":snapshots/prepare-reset", { "snapshot-id": String(id), "draft-id": String(draftId) });
+  return (
+    <SecondaryButton small onClick={ask}>
+      {text("snapshots/reset-to", "Reset to this Snapshot")}
+    </SecondaryButton>
+  );
+}
+
 /** The bar above the page. */
 export function EditorToolbar() {
   const { navigate, text } = useApp();
@@ -343,9 +362,6 @@ export function EditorToolbar() {
   const hasLeftPin = useSidebar("sidebar")?.isFloating;
   const isAuxOpen = useQuery(":aux-view")?.["open?"];
   const hasRightPin = useSidebar("sidebar-right")?.isFloating && !isAuxOpen;
-  const mayReset = [useQuery(":feature-enabled?", ":revert-mode-all"), useQuery(":revert-mode?")].every(
-    Boolean,
-  );
   const isOnText = !isBoard && !isBible && !isSnapshot;
   return (
     <div
@@ -381,11 +397,7 @@ export function EditorToolbar() {
       {isOnText && !isDocument && <Placed at="table-read" />}
       {!isSnapshot && <LearnAboutAi />}
       {!isBible && <SnapshotsMenu where={where} />}
-      {mayReset && (
-        <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>
-          {text("snapshots/reset-to", "Reset to this Snapshot")}
-        </SecondaryButton>
-      )}
+      {isSnapshot && <ResetButton isMerged={Boolean(open?.["merged-at"])} />}
       {open && !isOnMain && !isDraftOnly && !isSnapshot && !open["merged-at"] && <MergeButton id={open.id} />}
       {!isBoard && <Placed at="editor-bar-end" otherwise={<span className="editor-bar-room" />} />}
     </div>
