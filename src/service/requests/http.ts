@@ -67,6 +67,8 @@ const headerOf = (request: IncomingMessage, name: string): string | undefined =>
 const WHOLE_LENGTH = 256 * 1024;
 /** So many long answers an account has under way; others wait until their reader has taken one. */
 const MOST_LONG_ANSWERS = 4;
+/** A reader who takes nothing for so long has lost the line, and holds up the next answers no longer. */
+const STALLED_MS = 10_000;
 
 async function* buffersOf(body: object): AsyncGenerator<Buffer, undefined> {
   let text = "";
@@ -211,6 +213,7 @@ export function httpHandler(service: Service) {
       };
       if (isZipped) response.setHeader("content-encoding", "gzip");
       await longAnswers.run(senderOf(request), async () => {
+        response.setTimeout(STALLED_MS, () => response.destroy());
         response.writeHead(answer.status ?? 200);
         await (isZipped ? pipeline(all, createGzip({ level: 2 }), response) : pipeline(all, response));
       });
