@@ -106,9 +106,11 @@ function lastPlace(state: State) {
 
 // Before anything is drawn, or the writer would see the first page, and then a jump.
 handle(":page/first-shown", ({ state }) => {
-  const last = state["url-target"] ? undefined : lastPlace(state);
-  if (!last || last.place["paragraph-id"] === state.document?.["paragraph-order"][0]) return;
-  const { "paragraph-id": id } = last.place;
+  const order = state.document?.["paragraph-order"] ?? [];
+  // In a long script the caret may be back before the pages are known.
+  const caretId = order.find((id) => id === selectionFocusId(state));
+  const id = state["url-target"] ? undefined : (caretId ?? lastPlace(state)?.place["paragraph-id"]);
+  if (!id || id === order[0]) return;
   return {
     "dispatch-after": [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder })],
     // A script opens with its title and the way back, which go away when the page moves.
