@@ -6,7 +6,7 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import type { Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { MouseEvent } from "react";
+import { type MouseEvent, useEffect } from "react";
 import { CONTENTS_FILTER_ID } from "../search/search-events";
 import { ContentsRow } from "./ContentsRow";
 import { inboxFlag, LIST_ID } from "./contents-events";
@@ -184,6 +184,17 @@ function InboxFoot({ isEmpty }: { readonly isEmpty: boolean }) {
 
 const keyOf = (id: ParagraphId) => id;
 
+/** After a reload the caret may have its place before the list has that row. */
+function ShownMark({ ids }: { readonly ids: readonly ParagraphId[] }) {
+  const { dispatch } = useApp();
+  const marked = useQuery(":nav-outline/nav-focus-id");
+  const isListed = Boolean(marked && ids.includes(marked));
+  useEffect(() => {
+    if (isListed) dispatch(event(":nav-outline/show-focused"));
+  }, [isListed, dispatch]);
+  return null;
+}
+
 /** The script's acts, beats, scenes and headings as a list, or the inbox. */
 export function Contents() {
   const { dispatch } = useApp();
@@ -227,6 +238,7 @@ export function Contents() {
             </div>
           }
         />
+        <ShownMark ids={ids} />
       </div>
     </div>
   );
