@@ -120,8 +120,12 @@ export class EventLoop implements Dispatcher {
       const guarded = first?.length ? { ...context, state: system[":app-state"].value } : context;
       effects = guardEffects(guarded, effects);
       this.runEffects(effects);
-      // Whoever was taken along goes on waiting there.
-      if (this.errand && current[0] === ":transition") this.errand.screen = system[":app-state"].value.topic;
+      if (this.errand && current[0] === ":transition") {
+        // Whoever was taken along goes on waiting there. The desktop host takes them there a moment later.
+        const { topic, "new-window?": isElsewhere } = current[1] as Transition;
+        const isOnTheWay = effects["host/events"] && !isElsewhere;
+        this.errand.screen = isOnTheWay ? topic : system[":app-state"].value.topic;
+      }
     } catch (error) {
       // Wherever the writer is now, they learn of it.
       this.errand = undefined;

@@ -166,3 +166,13 @@ test.each<[string, Transition, Topic, readonly string[]]>([
   expect(told).toEqual(last);
   expect(system.state.topic).toEqual(last[0] === ":transition/done" ? payload.topic : now);
 });
+
+test("who waits for an answer is still there after the desktop host has taken them along", () => {
+  const system = testSystem({ state: { topic: topic(":drafts", "d2"), "env-info": { "desktop?": true } } });
+  const errand = { screen: system.state.topic };
+  system.dispatch(onErrand(event(":transition", { topic: desk }), errand));
+  system.dispatch(event(":transition", { topic: desk, "app-ok?": true }));
+  system.dispatch(onErrand(event(":transition", { topic: draft }), errand));
+  expect(ran(system)).not.toContain(":notifications/show");
+  expect(system.effects.at(-1)).toMatchObject(["host/events", [[":transition", { topic: draft }]]]);
+});
