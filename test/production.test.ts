@@ -149,7 +149,12 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   const titles = async () =>
     scriptShots({ document: await ada.document(draft) }).map(({ title }) => title?.t);
   await expect.poll(titles, patient).toEqual(["Wide on Nora", "The knife", "Shutters"]);
-  await sees(other, "Shutters");
+  await other.locator("#page-container").getByText("Rain ticks").click();
+  await other.locator(".panel-shot").getByText("Shutters").hover(patient);
+  await other.mouse.down();
+  await other.mouse.up();
+  await other.keyboard.type(" bang");
+  await expect.poll(titles, patient).toEqual(["Wide on Nora", "The knife", "Shutters bang"]);
   await button(page, "View shot list").click();
   await button(page, "1.2").click();
   await button(page, "Next Shot").click();

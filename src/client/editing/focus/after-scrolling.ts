@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
+import { areKeysHeld } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
@@ -41,6 +42,8 @@ listenOnPage((system) => {
   const { document } = window;
   const returnToCaret = (pressed: KeyboardEvent) => {
     if (pressed.target !== document.body || !isWriting(pressed) || isCovered(window)) return;
+    // They wait for a field whose button has gone as it was pressed.
+    if (pressed.isTrusted && areKeysHeld()) return;
     const back = wayBack(system[":app-state"].value, pressed);
     if (!back) return;
     if (back[0] === ":focus/write-on" && keysForOldText.has(pressed.key)) {
