@@ -1,4 +1,3 @@
-import { EventEmitter, once } from "node:events";
 import type { ServerResponse } from "node:http";
 
 /** Counts the bytes that each sender has under way. */
@@ -20,17 +19,29 @@ export function openAllowance(most: number) {
   };
 }
 
+type Waiting = { readonly bytes: number; readonly enter: () => void };
+
 /** Settles when a body has room in the memory beside the others of its sender, which it takes until its answer is sent. */
 export function openRoom(
   most: number,
 ): (sender: string, bytes: number, response: ServerResponse) => Promise<void> {
   const { take, leave } = openAllowance(most);
-  const changes = new EventEmitter().setMaxListeners(0);
+  const lines = new Map<string, Waiting[]>();
+
+  /** Only those who have room now: to wake all would take a flood of them its square. */
+  function enterNext(sender: string): void {
+    const line = lines.get(sender) ?? [];
+    while (line[0] && take(sender, line[0].bytes)) line.shift()!.enter();
+    if (line.length === 0) lines.delete(sender);
+  }
+
   return async (sender, bytes, response) => {
-    while (!take(sender, bytes)) await once(changes, `left by ${sender}`);
+    const line = lines.get(sender);
+    if (line) await new Promise<void>((enter) => line.push({ bytes, enter }));
+    else if (!take(sender, bytes)) await new Promise<void>((enter) => lines.set(sender, [{ bytes, enter }]));
     const end = () => {
       leave(sender, bytes);
-      changes.emit(`left by ${sender}`);
+      enterNext(sender);
     };
     if (response.closed) end();
     else response.once("close", end);
