@@ -1,8 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { fairQueue } from "@engines/jobs/fair-queue";
+import { fairTurns } from "@engines/jobs/fair-turns";
 import { encode, isKeyword, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
+import { encodeInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { storageTrouble } from "@service/storage/trouble";
@@ -33,7 +35,53 @@ export type Connection = {
 export const message = (id: Keyword, payload: unknown): string => encode([id, payload]);
 
 /** The line that carries texts both ways. */
-export type Line = { send(text: string): void; close(): void; drop(): void };
+export type Line = { send(text: string): void; close(): void; drop(): void; isOpen(): boolean };
+
+/** To write so many values takes some 5 ms. */
+const MANY_VALUES = 5000;
+
+function hasManyValues(value: unknown): boolean {
+  let rest = MANY_VALUES;
+  const count = (item: unknown): void => {
+    if (typeof item !== "object" || item === null || item instanceof Date) return;
+    // Safe: what iterates is a list, a set or a map.
+    const inside = Symbol.iterator in item ? (item as Iterable<unknown>) : Object.values(item);
+    for (const each of inside) {
+      if (--rest < 0) return;
+      count(each);
+    }
+  };
+  count(value);
+  return rest < 0;
+}
+
+/** Long documents that are written at the same moment, each in steps. */
+const longMessages = fairTurns(2);
+
+/** Sends texts in their order: behind one that is still being written all others wait. */
+function openOutput(line: Line, accountId: string) {
+  let last: Promise<void> | undefined;
+  return (text: string | (() => Promise<string>)): void => {
+    if (!last && typeof text === "string") {
+      line.send(text);
+      return;
+    }
+    const write = async () => {
+      if (!line.isOpen()) return;
+      line.send(typeof text === "string" ? text : await longMessages.run(accountId, text));
+    };
+    const own = Promise.resolve(last)
+      .then(write)
+      .catch((error: unknown) => {
+        log.error("A long message could not be written", error);
+        line.drop();
+      })
+      .then(() => {
+        if (last === own) last = undefined;
+      });
+    last = own;
+  };
+}
 
 /** All windows that are connected at this moment. */
 export function openConnections(store: Service["store"]) {
@@ -48,6 +96,7 @@ export function openConnections(store: Service["store"]) {
     add(line: Line, session: Session | undefined, tabId?: string): Connection {
       const id = randomUUID();
       const accountId = session?.["account-id"] ?? "";
+      const output = openOutput(line, accountId);
       const connection: Connection = {
         id,
         sessionId: session?.id ?? "",
@@ -55,10 +104,11 @@ export function openConnections(store: Service["store"]) {
         tabId,
         key: [accountId, id],
         send: (event, payload) => {
-          const text = message(event, payload);
-          store.afterCommit(() => line.send(text));
+          const values = [event, payload];
+          const text = hasManyValues(payload) ? () => encodeInTurns(values) : encode(values);
+          store.afterCommit(() => output(text));
         },
-        sendText: (text) => store.afterCommit(() => line.send(text)),
+        sendText: (text) => store.afterCommit(() => output(text)),
         close: () => line.close(),
         drop: () => line.drop(),
       };

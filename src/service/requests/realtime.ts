@@ -139,6 +139,7 @@ export function openRealtime(service: Service, server: HttpServer) {
       send: outbox(socket, sender),
       close: () => void socket.disconnect(true),
       drop: () => void socket.conn.close(),
+      isOpen: () => socket.connected,
     };
     const connection = connections.add(line, session, textOf(handshake["tab-id"]));
     socket.on("disconnect", () => inbox.end(connection));

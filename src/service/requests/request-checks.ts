@@ -33,27 +33,41 @@ const MAX_DEPTH = 60;
 /** To delete 200,000 paragraphs takes as many, when each has marks. */
 const MOST_VALUES = 6_000_000;
 
+/** So many are looked at in one step. */
+const VALUES_PER_STEP = 500;
+
+/** With a list of its own in place of calls within calls, which take several times as long. */
 function* checkInSteps(value: unknown, depth: number): Generator<undefined> {
-  if (typeof value !== "object" || value === null || value instanceof Date) return;
-  if (depth > MAX_DEPTH || value instanceof Tagged) throw malformed("data");
-  yield;
-  if (Array.isArray(value)) {
-    for (const item of value) if (typeof item === "object") yield* checkInSteps(item, depth + 1);
-  } else if (value instanceof ValueSet) {
-    for (const item of value) {
-      yield* checkInSteps(item, depth + 1);
-      yield;
-    }
-  } else if (isRecord(value)) {
-    // Copied key by key, such a map would get another prototype, and could never be written again.
-    if (Object.hasOwn(value, "__proto__")) throw malformed("data");
-    for (const name in value)
-      if (typeof value[name] === "object") yield* checkInSteps(value[name], depth + 1);
-  } else {
-    for (const [key, item] of entries(value as never) as Iterable<[unknown, unknown]>) {
-      yield* checkInSteps(key, depth + 1);
-      yield* checkInSteps(item, depth + 1);
-      yield;
+  const waiting: unknown[] = [value];
+  const depths = [depth];
+  let looked = 0;
+  const add = (item: unknown, at: number): void => {
+    if (typeof item !== "object" || item === null) return;
+    waiting.push(item);
+    depths.push(at);
+  };
+  while (waiting.length > 0) {
+    const next = waiting.pop();
+    const inside = depths.pop()! + 1;
+    if (typeof next !== "object" || next === null || next instanceof Date) continue;
+    if (inside > MAX_DEPTH + 1 || next instanceof Tagged) throw malformed("data");
+    if (++looked % VALUES_PER_STEP === 0) yield;
+    if (Array.isArray(next)) for (const item of next) add(item, inside);
+    else if (next instanceof ValueSet) {
+      for (const item of next) {
+        add(item, inside);
+        if (++looked % VALUES_PER_STEP === 0) yield;
+      }
+    } else if (isRecord(next)) {
+      // Copied key by key, such a map would get another prototype, and could never be written again.
+      if (Object.hasOwn(next, "__proto__")) throw malformed("data");
+      for (const name in next) add(next[name], inside);
+    } else {
+      for (const [key, item] of entries(next as never) as Iterable<[unknown, unknown]>) {
+        add(key, inside);
+        add(item, inside);
+        if (++looked % VALUES_PER_STEP === 0) yield;
+      }
     }
   }
 }
