@@ -128,18 +128,24 @@ export function fieldsOf(value: unknown): Fields {
 export function optionalText(fields: Fields, name: string, maxLength = 10_000): string {
   const value = fields[name];
   if (value === undefined || value === null) return "";
-  if (typeof value !== "string" || value.length > maxLength) throw malformed(name);
+  if (typeof value !== "string") throw malformed(name);
+  if (value.length > maxLength) throw refused("This text is too long.");
   return value;
 }
 
+/** What somebody types; they may have left it empty. */
 export function requiredText(fields: Fields, name: string, maxLength = 10_000): string {
   const value = optionalText(fields, name, maxLength);
-  if (value === "") throw malformed(name);
+  if (value === "") throw refused("Please fill in every field.");
   return value;
 }
 
 /** Ids of records are texts; only their form is checked here, never whose they are. */
-export const requiredId = (fields: Fields, name: string): string => requiredText(fields, name, 100);
+export function requiredId(fields: Fields, name: string): string {
+  const value = optionalText(fields, name, 100);
+  if (value === "") throw malformed(name);
+  return value;
+}
 
 export const optionalId = (fields: Fields, name: string): string | undefined =>
   optionalText(fields, name, 100) || undefined;
