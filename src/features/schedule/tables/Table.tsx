@@ -96,7 +96,8 @@ function Frame({
       <table
         aria-label={label}
         className={classes("schedule-table", className)}
-        style={isPrint ? undefined : { minWidth: total }}
+        // Paper can't be scrolled: a column is at least as wide as its words.
+        style={isPrint ? { tableLayout: days ? "fixed" : "auto" } : { minWidth: total }}
       >
         <colgroup>
           {columns.map(({ key }, k) => (
