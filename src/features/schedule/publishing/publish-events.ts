@@ -1,4 +1,3 @@
-import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
@@ -122,9 +121,11 @@ const alreadyPublishing = ({ text }: HandlerContext): AppEvent =>
     "disappear-after": 3000,
   });
 
+const failureNotice = { "notification-id": ":schedule/not-published" };
+
 const backToForm = (message: string): Effects => ({
   ...setting({ status: ":form", run: null }),
-  dispatch: [errorNotice(message)],
+  dispatch: [event(":notifications/show", { ...failureNotice, kind: ":error", message })],
 });
 
 /** A project that has no categories yet will get the usual ones. */
@@ -244,6 +245,7 @@ handle(":schedule.sync/confirm-publish", ({ state }) => {
   };
   return {
     ...setting({ status: ":publishing", "snapshot-description": description }),
+    "dispatch-first": [event(":notifications/dismiss", failureNotice)],
     "dispatch-after": [event(":schedule.sync/publish", choices)],
   };
 });
