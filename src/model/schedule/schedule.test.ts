@@ -56,6 +56,7 @@ import {
 } from "./operations/rows";
 import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
 import { appendBoardOps, duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
+import { emptySchedule } from "./publishing/publish";
 import { type ScriptStatus, suggestedEpisode } from "./publishing/status";
 import { needsOf } from "./resources";
 import {
@@ -539,6 +540,22 @@ describe("two schedulers", () => {
       expect(it.picture()).toBe("D 1 D 3 4 | 2");
     },
   );
+
+  test("set up a schedule at once, and get one version", () => {
+    const state = published({ document: emptySchedule() }, taggedScript(scenes));
+    const set = (now: number) =>
+      exactOperations(state, appendBoardOps(state, { settings: testSettings }, new Date(now)).ops);
+    const [first, late] = [set(0), set(1)];
+    const { lists, since } = rebaseEnvelope(first, [late]);
+    const both = applyDocumentOperations(state, [...first, ...lists.flat()]);
+    expect(applyDocumentOperations(state, [...late, ...since])).toEqual(both);
+    const [board, ...more] = scheduleBoards(both);
+    expect([more, inboxOrder(both, board!.id).length, boardDayIds(both, board!.id).length]).toEqual([
+      [],
+      4,
+      1,
+    ]);
+  });
 
   test("each links another actor to one strip, and both stay", () => {
     const it = bench();

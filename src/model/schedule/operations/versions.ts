@@ -1,5 +1,6 @@
 import { dict, entries, lookup, newId, put, values } from "@model/data";
 import { formatDateMdy } from "@model/document/dates";
+import { derivedId } from "@model/document/new-paragraph";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { calendarDateOf } from "../dates";
@@ -49,9 +50,12 @@ export function appendBoardOps(state: HoldsDocument, wanted: NewBoard, now: Date
   const count = scheduleBoards(state).length;
   const isMain = wanted["main?"] || count === 0;
   const scriptEntries = wanted.entries ?? latestScriptEntries(state);
+  // Two schedulers who set up a schedule at once make the same first version: the plan must not go on in two places.
+  const [seed] = count === 0 ? Array.from(values(scriptEntries)) : [];
+  const firstId = (from: ParagraphId, what: string) => (seed ? derivedId(from, what) : newId());
   const board: Board = {
     ...emptyLists,
-    id: newId(),
+    id: firstId(seed ?? "", ":first-board"),
     kind: ":schedule/board",
     label: { t: wanted.name?.trim() || (isMain ? "Main Schedule" : `Board ${count + 1}`) },
     "created-at": now,
@@ -60,13 +64,17 @@ export function appendBoardOps(state: HoldsDocument, wanted: NewBoard, now: Date
     "script-entries": scriptEntries,
     ...(isMain && { "main?": true }),
   };
-  const strips = sheetsInPushOrder(state, values(scriptEntries)).map((id) => newStripParagraph(id, board.id));
+  const strips = sheetsInPushOrder(state, values(scriptEntries)).map((id) => ({
+    ...newStripParagraph(id, board.id),
+    id: firstId(id, ":first-strip"),
+  }));
+  const day = { ...newDayParagraph(board.id), id: firstId(board.id, ":first-day") };
   return {
     "board-id": board.id,
     ops: [
       ...appendOps(state, schedulePath(":boards"), [board]),
       ...insertOps(boardPath(board.id, ":inbox-order"), null, strips),
-      ...insertOps(boardPath(board.id, ":board-order"), null, [newDayParagraph(board.id)]),
+      ...insertOps(boardPath(board.id, ":board-order"), null, [day]),
     ],
   };
 }
