@@ -121,12 +121,15 @@ type Copying = {
   readonly after: ParagraphId | undefined;
   readonly changeStrip?: (strip: Strip) => Strip;
   readonly addedSheetIds?: readonly ParagraphId[];
+  /** The id of a copy, or of the strip that a sheet gets. */
+  readonly idFrom: (id: ParagraphId) => ParagraphId;
 };
 
 /** A new board with copies of all that the old one holds: rows, groups and saved views. */
 function copyBoardOps(state: HoldsDocument, old: Board, copying: Copying): MadeBoard {
   const { "main?": _, "upgraded?": __, "upgraded-to": ___, ...kept } = old;
-  const board: Board = { ...kept, ...emptyLists, ...copying.fields, id: newId() };
+  const { idFrom } = copying;
+  const board: Board = { ...kept, ...emptyLists, ...copying.fields, id: idFrom(old.id) };
   const lists = boardLists.map((list) => [list, itemsOf(state, lookup(old, list), scheduleItem)] as const);
   const items = lists.flatMap(([, each]) => each);
   const groups = itemsOf(
@@ -134,10 +137,13 @@ function copyBoardOps(state: HoldsDocument, old: Board, copying: Copying): MadeB
     new Set(items.filter(isStrip).flatMap((strip) => strip["group-id"] ?? [])),
     groupById,
   );
-  const ids = new Map([...items, ...groups].map(({ id }) => [id, newId()]));
+  const ids = new Map([...items, ...groups].map(({ id }) => [id, idFrom(id)]));
   const copyOf = (item: ScheduleItem) =>
     copyScheduleParagraph(isStrip(item) ? (copying.changeStrip?.(item) ?? item) : item, board.id, ids);
-  const added = (copying.addedSheetIds ?? []).map((id) => newStripParagraph(id, board.id));
+  const added = (copying.addedSheetIds ?? []).map((id) => ({
+    ...newStripParagraph(id, board.id),
+    id: idFrom(id),
+  }));
   return {
     "board-id": board.id,
     ops: [
@@ -168,7 +174,14 @@ export function duplicateBoardOps(
 ): MadeBoard | undefined {
   const board = boardById(state, boardId);
   const label = freeLabel(state, `${board?.label?.t ?? ""} copy`.trim());
-  return board && copyBoardOps(state, board, { fields: { label, "created-at": now }, after: boardId });
+  return (
+    board &&
+    copyBoardOps(state, board, {
+      fields: { label, "created-at": now },
+      after: boardId,
+      idFrom: () => newId(),
+    })
+  );
 }
 
 /** For each old sheet that lives on, the new one; and the new sheets that continue none. */
@@ -245,6 +258,8 @@ export function upgradeBoardOps(
     after: boards[boards.indexOf(old.id) - 1],
     changeStrip,
     addedSheetIds: added,
+    // Two who update a board at once make the same new one.
+    idFrom: (id) => derivedId(id, old.id, wanted),
   });
   const retired = setFieldsOps(old, {
     label: freeLabel(state, `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}`),
