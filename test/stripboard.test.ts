@@ -178,7 +178,7 @@ test("a strip leads to its scene in the published script, and a comment that is 
   await comments.locator(".schedule-thread:enabled").waitFor(patient);
   await strip(inbox(page), "Pier").click();
   await press(page, "ControlOrMeta+f");
-  await page.getByPlaceholder("Find in text...").fill("Candles");
+  await page.getByPlaceholder("Find in comments...").fill("Candles");
   await sees(page, "1 of 1");
   await press(page, "Enter");
   await comments.getByText("Candles").waitFor();
