@@ -1,12 +1,14 @@
 // A window closes in two steps, so that its client can store and send what the writer has just typed: the first
 // try only tells the client, and its answer lets the second one through.
 
+import { setTimeout } from "node:timers/promises";
 import { type LoopState, type WindowRecord, windowWith, withWindow } from "@desktop-host/loop/loop-state";
 import { fieldsOf, type TopicContext, topic } from "@desktop-host/loop/topics";
 import type { ShellWindow } from "@desktop-host/shell/shell";
 import { reportCrash } from "@desktop-host/start/crash-reports";
 
 const PATIENCE_MS = 15_000;
+const LAST_CHANCE_MS = 1500;
 
 /** Closes a window for good. */
 function closeNow({ parts, state }: TopicContext, id: number): void {
@@ -22,7 +24,7 @@ topic(":window/close-requested", (context) => {
   const asked = Date.now();
   const check = () =>
     context.parts[":app.system/events"].put({ payload: [":window/close-unanswered", { id, asked }] });
-  setTimeout(check, PATIENCE_MS).unref();
+  void setTimeout(PATIENCE_MS, undefined, { ref: false }).then(check);
 });
 
 /** Those about which the writer is being asked. */
@@ -39,6 +41,9 @@ function askToClose({ host, parts, inBackground }: TopicContext, { id, window }:
     });
     const choice = await question.finally(() => inQuestion.delete(window));
     if (choice !== 1) return;
+    // A page that has come to itself meanwhile keeps its last words and closes by itself.
+    window.send("will-quit");
+    await setTimeout(LAST_CHANCE_MS);
     parts[":app.system/!can-close"].add(id);
     window.close();
   });

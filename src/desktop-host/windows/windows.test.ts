@@ -51,7 +51,9 @@ test("a window whose page hangs is closed when its writer wants that", async () 
     for (const _ of [1, 2]) window!.options.listeners.hangs();
     await settle();
   }
-  expect(window!.isClosed()).toBe(true);
+  // It may have come to itself.
+  expect([window!.isClosed(), window!.sent.at(-1)]).toEqual([false, ["will-quit"]]);
+  await expect.poll(() => window!.isClosed(), { timeout: 5000 }).toBe(true);
   expect(shell.asked.filter(([name]) => name === "ask")).toHaveLength(2);
 });
 
