@@ -3,7 +3,6 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { positionAtAnchor } from "@client/ui/overlays/position";
-import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
@@ -71,12 +70,7 @@ function FootnoteMenu({ id }: { readonly id: ParagraphId }) {
   const label = useQuery(":paragraph-raw", id)?.content?.t || text("footnote", "Footnote");
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   // A merge has no place beside its text where the footnotes could open.
-  if (isMerge)
-    return (
-      <Tooltip label={label} wrap placement=":top">
-        <span className="format-link">{label}</span>
-      </Tooltip>
-    );
+  if (isMerge) return <p className="format-link is-whole">{label}</p>;
   const open = event(":notes/select", { id: ":footnote", "focus-paragraph-id": id });
   return (
     <Tool

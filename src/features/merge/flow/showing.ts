@@ -75,7 +75,8 @@ handle(":merge/set-active-subdoc", ({ state }, { "subdoc-id": id }) => {
   if (!versions) return;
   const isEdited = id && id !== ":board" && comparisonOf(versions).subdocs.get(id)?.kind === ":change";
   return {
-    "dispatch-first": [event(":focus/blur")],
+    // The tools belong to a text that leaves the screen.
+    "dispatch-first": [event(":focus/blur"), event(":focus/unset")],
     "apply-ops": mergeChanges({ "subdoc-id": id, "active-id": null }),
     dispatch: [event(id === ":board" ? ":ui/toggle-on" : ":ui/toggle-off", { flag: BOARD })],
     "dispatch-after": isMergePreviewActive(state)
