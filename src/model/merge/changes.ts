@@ -67,6 +67,8 @@ export type BranchChanges = {
   readonly joined: ReadonlyMap<ParagraphId, ParagraphId>;
   /** The ids that changed their place inside an order. */
   readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
+  /** Paragraphs that went on together, by each but the first: the one before it. */
+  readonly movedBehind: ReadonlyMap<ParagraphId, ParagraphId>;
   /** Paragraphs between which splits, joins or a dual dialogue moved text, by each of them. They are decided as one. */
   readonly groups: TextGroups;
   /** Removals that never happen: the main draft has put the paragraph elsewhere, or removed what it was joined to. */
@@ -132,6 +134,22 @@ function leadersOf({ base, branch }: Versions, kinds: BranchChanges["kinds"]): B
 function movesOf(base: Places, branch: Places, hints: Hints | undefined): BranchChanges["moves"] {
   return new Map(
     [...branch.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, hints)]),
+  );
+}
+
+/** Neighbours in both versions, whatever came or went between them. */
+function movedTogether(base: Places, branch: Places, kinds: BranchChanges["kinds"]) {
+  const neighbours = (places: Places, other: Places) =>
+    [...places.orders.values()].flatMap(({ ids }) => {
+      const kept = ids.filter((id) => other.homes.has(id));
+      return kept.slice(1).map((id, k) => [id, kept[k]!] as const);
+    });
+  const before = new Map(neighbours(base, branch));
+  const isMoved = (id: ParagraphId) => kinds.get(id) === ":move";
+  return new Map(
+    neighbours(branch, base).filter(
+      ([id, above]) => before.get(id) === above && isMoved(id) && isMoved(above),
+    ),
   );
 }
 
@@ -216,5 +234,6 @@ export function branchChanges(versions: Versions): BranchChanges {
     if (!spared.has(id) && !leaders.has(id) && isReworded(versions, id))
       (groups.has(id) ? conflicts : contested).add(id);
   for (const id of contested) conflicts.add(id);
-  return { kinds, edited, conflicts, contested, joined, moves, groups, spared, leaders };
+  const movedBehind = movedTogether(base, branch, kinds);
+  return { kinds, edited, conflicts, contested, joined, moves, movedBehind, groups, spared, leaders };
 }

@@ -25,6 +25,20 @@ export function strategyOf(changes: Strategy["changes"], keepsAlternates: boolea
 export const takesBranch = (action: MergeAction | undefined): boolean =>
   action === ":keep" || action === ":alt-master";
 
+/**
+ * Whether a paragraph goes where the branch has put it. When it was reworded as well and went with others, as a line
+ * does with its scene, the decision about it is one about its words.
+ */
+export function takesPlace(
+  { kinds, edited, movedBehind }: Pick<BranchChanges, "kinds" | "edited" | "movedBehind">,
+  actions: ReadonlyMap<ParagraphId, MergeAction>,
+  id: ParagraphId,
+): boolean {
+  let leader = id;
+  while (edited.has(leader) && movedBehind.has(leader)) leader = movedBehind.get(leader)!;
+  return kinds.get(id) === ":move" && takesBranch(actions.get(leader));
+}
+
 export function decidedAction(
   { kinds }: Pick<BranchChanges, "kinds">,
   decisions: Decisions | undefined,

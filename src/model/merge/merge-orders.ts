@@ -3,7 +3,7 @@ import { lookup } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
-import { type MergeAction, takesBranch } from "./decisions";
+import { type MergeAction, takesBranch, takesPlace } from "./decisions";
 import { idsAt, linksOf, type Order, type OrderKey, ownerOf, placesIn } from "./places";
 
 export type Arrangement = {
@@ -52,11 +52,13 @@ export function arrange(
 
   for (const [id, kind] of changes.kinds) {
     const now = main.homes.get(id);
-    if (!takesBranch(actions.get(id))) continue;
-    if (kind === ":insert") place(id, branch.homes.get(id)!);
-    else if (kind === ":remove") homes.delete(id);
-    else if (changes.contested.has(id)) restore(id);
-    else if (kind === ":move" && now) move(id, now);
+    if (kind === ":move" && now && !changes.contested.has(id)) {
+      if (takesPlace(changes, actions, id)) move(id, now);
+    } else if (takesBranch(actions.get(id))) {
+      if (kind === ":insert") place(id, branch.homes.get(id)!);
+      else if (kind === ":remove") homes.delete(id);
+      else if (changes.contested.has(id)) restore(id);
+    }
   }
 
   function bringBack(id: ParagraphId): void {
@@ -86,12 +88,18 @@ export function arrange(
     ];
     const after = new Map<ParagraphId | null, ParagraphId[]>([[null, []]]);
     let run = after.get(null)!;
+    // One whose move was discarded no longer stands beside its neighbours of the branch, but for what is new there.
+    let beside: ParagraphId[] | undefined;
     for (const id of idsAt(branch, key)) {
-      if (isPlaced(id)) run.push(id);
-      // One whose move was discarded no longer stands beside its neighbours of the branch.
-      else if (stays.has(id) && !changes.moves.get(key)?.has(id)) {
-        run = [];
-        after.set(id, run);
+      if (isPlaced(id)) {
+        if (changes.kinds.get(id) !== ":insert") beside = undefined;
+        (beside ?? run).push(id);
+      } else if (stays.has(id)) {
+        const own: ParagraphId[] = [];
+        after.set(id, own);
+        const hasMoved = changes.moves.get(key)?.has(id);
+        beside = hasMoved ? own : undefined;
+        if (!hasMoved) run = own;
       }
     }
     const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id)) : 0;

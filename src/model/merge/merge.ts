@@ -8,7 +8,14 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { type BranchChanges, branchChanges, differingTexts, joinedTo, type Versions } from "./changes";
-import { type Decisions, type MergeAction, type Strategy, settledActions, takesBranch } from "./decisions";
+import {
+  type Decisions,
+  type MergeAction,
+  type Strategy,
+  settledActions,
+  takesBranch,
+  takesPlace,
+} from "./decisions";
 import { definitionOps, withDefinitions } from "./definitions";
 import { dualReplacements } from "./duals";
 import { mainSeams } from "./main-seams";
@@ -196,9 +203,7 @@ export function mergedDocument(
   }
   mendBeatLinks(paragraphs, main, arrangement);
   let document = assembled(main, paragraphs, arrangement);
-  const moved = [...actions.keys()].filter(
-    (id) => changes.kinds.get(id) === ":move" && takesBranch(actions.get(id)),
-  );
+  const moved = [...actions.keys()].filter((id) => takesPlace(changes, actions, id));
   for (const id of strayedFromPage(document, new Set(moved)))
     document = removeIn(document, [":paragraphs", id, ":locked-page"]);
   return withDefinitions(withLine(withAlternates(document, added), main, makeId), versions);
