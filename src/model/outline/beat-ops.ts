@@ -116,18 +116,21 @@ export const isUnwritten = (state: HoldsDocument, heading: Paragraph): boolean =
   Boolean(heading["auto-added?"]) &&
   (!heading.content?.t || heading.content.t === paragraphById(state, heading["beat-id"])?.title?.t);
 
-/**
- * The heading of a new block behind this one: no higher than the next card, whose text it would take over, and never of
- * the first level, which would take all that follow from their column.
- */
+/** The level of this block, but never the first, which would take all that follow from their column. */
+export function kindBeside(state: HoldsOutline, beatId: ParagraphId | null | undefined): Keyword | null {
+  const kind = linkedParagraph(state, beatId)?.kind;
+  if (!kind || !hasBlockColumns(state)) return null;
+  return isHeadingKind(kind) && kind !== ":heading-1" ? kind : ":heading-2";
+}
+
+/** For a new block right behind this one: no higher than the next card, whose text it would take over. */
 export function kindBelow(
   state: HoldsOutline,
   previous: ParagraphId | null | undefined,
   wanted?: Keyword | null,
 ): Keyword | null {
-  const kind = linkedParagraph(state, previous)?.kind;
-  if (!kind || !previous || !hasBlockColumns(state)) return wanted ?? null;
-  const own = wanted ?? (isHeadingKind(kind) && kind !== ":heading-1" ? kind : ":heading-2");
+  const own = wanted ?? kindBeside(state, previous);
+  if (!own || !previous || !hasBlockColumns(state)) return own;
   const column = columnOf(state, previous);
   const next = column[0] === previous ? undefined : linkedParagraph(state, idAfter(column, previous))?.kind;
   return next && headingLevel(next) > headingLevel(own) ? next : own;

@@ -10,7 +10,7 @@ import {
   inSteps,
   insertOp,
   isUnwritten,
-  kindBelow,
+  kindBeside,
   moveOps,
   newHeading,
   type Operations,
@@ -122,7 +122,7 @@ const arrivalOps = (
 
 function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, drop: BeatDrop): Operations {
   const anchor = endOfSection(state, after);
-  const kind = kindBelow(state, after);
+  const kind = kindBeside(state, drop["to-id"]);
   const move = isOnBoard(state, ids[0])
     ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
     : inSteps(state, ids.toReversed(), (current, id) => arrivalOps(current, id, anchor, kind));

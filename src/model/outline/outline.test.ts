@@ -219,7 +219,9 @@ describe("blocks on the board of a document", () => {
     ["X", "A", "One: H A P Q X B I | Two: C D"],
     ["B", "H", "One: H B A P Q I | Two: C D | inbox: X"],
   ])("%s dropped on %s takes over nothing that lies under another", (beats, to, board) => {
-    expect(boardOf(after(before, drop(before, beats, to)))).toBe(board);
+    const dropped = after(before, drop(before, beats, to));
+    expect(boardOf(dropped)).toBe(board);
+    if (beats === "X") expect(linkedParagraph(dropped, id("X"))?.kind).toBe(":heading-2");
   });
 
   test.each([

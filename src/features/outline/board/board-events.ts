@@ -127,7 +127,7 @@ handle(":board/drag-beat-over", ({ state }, payload) => {
 
 function dropBeats({ state, now }: HandlerContext, { "from-id": named, "to-id": to, ...how }: Drop): Effects {
   const drag = dragOf(state, ":beats");
-  const ids = named ? [named] : (drag?.ids ?? []);
+  const ids = named ? [named, ...subBeatIds(state, named)] : (drag?.ids ?? []);
   const after = to && !how["new-column?"] ? lastUnder(state, to) : to;
   const operations = dropBeatsOps(state, {
     ...how,
