@@ -23,9 +23,10 @@ async function keysOf(page: Page) {
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: 6 });
   return (letter: string): void => {
-    const key = letter === "\r" ? { key: "Enter", windowsVirtualKeyCode: 13 } : { key: letter };
+    const key = { "\r": "Enter", "\t": "Tab" }[letter];
+    const pressed = key ? { key, windowsVirtualKeyCode: letter.charCodeAt(0) } : { key: letter };
     // The page may be gone.
-    session.send("Input.dispatchKeyEvent", { type: "keyDown", text: letter, ...key }).catch(() => {});
+    session.send("Input.dispatchKeyEvent", { type: "keyDown", text: letter, ...pressed }).catch(() => {});
   };
 }
 
@@ -60,10 +61,11 @@ test("while keys never pause, the words reach the service, and without it the di
 
 test("a text that comes in a flood becomes what it becomes when somebody types it", async () => {
   const text =
-    'int. house - day\rthe "rain" goes on, and on... then\rjoe\r(softly\rno. it ends -- *now*.\r\r';
+    'int. house - day\rthe "rain" goes on, and on... then\rjoe\r(softly\rno. it ends -- *now*.\r\r\tann\rlate again.\tlow\rgo.\r\r';
   const [typed, flooded] = [await write(), await write()];
   await typed.page.bringToFront();
-  for (const letter of text.repeat(3)) await typed.page.keyboard.press(letter === "\r" ? "Enter" : letter);
+  for (const letter of text.repeat(3))
+    await typed.page.keyboard.press({ "\r": "Enter", "\t": "Tab" }[letter] ?? letter);
   await flooded.page.bringToFront();
   const press = await keysOf(flooded.page);
   for (const letter of text.repeat(3)) press(letter);

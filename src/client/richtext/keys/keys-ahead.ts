@@ -59,6 +59,15 @@ function write(document: Document, keys: KeyboardEvent[], until: number): void {
   }
 }
 
+/** An Enter before it may have moved the keyboard on, while the key is on its way to where that was. */
+function passOn(pressed: KeyboardEvent): void {
+  const { activeElement } = document;
+  if (!activeElement || activeElement === pressed.target || areKeysHeld()) return;
+  pressed.stopImmediatePropagation();
+  // Unless somebody uses it, the browser does with it what it does where the keyboard is now.
+  if (!activeElement.dispatchEvent(new KeyboardEvent("keydown", pressed))) pressed.preventDefault();
+}
+
 listenOnPage(({ platform: { window } }) => {
   const { port1, port2 } = new MessageChannel();
   const kept: KeyboardEvent[] = [];
@@ -101,7 +110,10 @@ listenOnPage(({ platform: { window } }) => {
     if (waits || pressed.repeat) {
       pressed.preventDefault();
       pressed.stopImmediatePropagation();
-    } else writeFor(Number.POSITIVE_INFINITY);
+    } else {
+      writeFor(Number.POSITIVE_INFINITY);
+      passOn(pressed);
+    }
   };
   window.addEventListener("keydown", take, { capture: true });
   // What was typed before these has to be in the text by then.
