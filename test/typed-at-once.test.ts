@@ -182,7 +182,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
   });
 
   test.runIf(flavour === "kestrane")(
-    "a snapshot's name is typed, pasted and saved before its field is there",
+    "a snapshot's name is composed, typed, pasted and saved before its field is there",
     async () => {
       const writer = await Writer.signUp(product);
       const page = await writer.open(`/drafts/${await newDraft(writer)}`);
@@ -190,11 +190,19 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.getByRole("tab", { name: "Drafts" }).click(patient);
       await page.locator("#page-container").getByText("Waves.").click(patient);
       await press(page, "Home", "Shift+End", "Control+c", "End", "Control+Shift+S");
+      const devtools = await page.context().newCDPSession(page);
+      await devtools.send("Input.dispatchKeyEvent", {
+        type: "rawKeyDown",
+        key: "Process",
+        windowsVirtualKeyCode: 229,
+      });
+      await devtools.send("Input.imeSetComposition", { text: "k", selectionStart: 1, selectionEnd: 1 });
+      await page.keyboard.insertText("海 ");
       await page.keyboard.type("By the ");
       await press(page, "Control+v", "Enter");
-      await page.getByRole("tabpanel").getByText("By the Waves.").waitFor(patient);
+      await page.getByRole("tabpanel").getByText("海 By the Waves.").waitFor(patient);
       expect(await page.locator("#page-container").innerText()).toContain("Waves.");
-      expect(await page.locator("#page-container").innerText()).not.toContain("By");
+      expect(await page.locator("#page-container").innerText()).not.toMatch(/By|海/);
     },
   );
 });

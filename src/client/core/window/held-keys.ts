@@ -17,15 +17,15 @@ const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltG
 /** Also of the nameless keys with which a browser fills in a form. */
 export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers.has(key);
 
-/** What the held keys for pasting have brought from the clipboard. */
-const pasted = new WeakMap<KeyboardEvent, string>();
+/** What held keys have brought from the clipboard, or write by an input method. */
+const texts = new WeakMap<KeyboardEvent, () => string>();
 
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey } = pressed;
-  const clipping = pasted.get(pressed);
-  if (clipping !== undefined) return void document.execCommand("insertText", false, clipping);
+  const text = texts.get(pressed);
+  if (text) return void document.execCommand("insertText", false, text());
   if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
   // With both Control and Alt a key has its third letter.
   if (metaKey || ctrlKey !== altKey) return;
@@ -39,7 +39,17 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
 
 type Awaited = { readonly hasKeyboard: () => boolean; readonly until: number };
 
+/** Where an input method writes meanwhile: its words come without keys that could be held. */
+type Lent = {
+  readonly field: HTMLTextAreaElement;
+  /** What had the keyboard before. */
+  readonly before: HTMLElement;
+  readonly key: KeyboardEvent;
+};
+
 const held: KeyboardEvent[] = [];
+let lent: Lent | undefined;
+let isComposing = false;
 /** What the held keys wait for. Without it they are being typed, one by one. */
 let awaited: Awaited | undefined;
 let holding: AbortController | undefined;
@@ -47,7 +57,39 @@ let holding: AbortController | undefined;
 /** Keys wait for a field at present, or for their turn. */
 export const areKeysHeld = (): boolean => holding !== undefined;
 
+const ofInputMethod = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229;
+
+/** The words go where the keyboard is by then. */
+function lendField(window: Window, pressed: KeyboardEvent): void {
+  const { document } = window;
+  const { activeElement } = document;
+  // Between two words it is still there.
+  if (lent && lent.field === activeElement && held.at(-1) === lent.key) return;
+  const before = lent?.field === activeElement ? lent?.before : activeElement;
+  if (!(before instanceof HTMLElement)) return;
+  const field = document.createElement("textarea");
+  field.className = "held-words";
+  field.tabIndex = -1;
+  (before.closest("dialog") ?? document.body).append(field);
+  field.addEventListener("compositionstart", () => (isComposing = true));
+  field.addEventListener("compositionend", () => (isComposing = false));
+  lent = { field, before, key: pressed };
+  field.focus({ preventScroll: true });
+  texts.set(pressed, () => field.value);
+  held.push(pressed);
+}
+
+/** Whoever got no field of their own goes on where they were. */
+function takeFieldBack(): void {
+  const { field, before } = lent ?? {};
+  lent = undefined;
+  isComposing = false;
+  if (field?.ownerDocument.activeElement === field) before?.focus({ preventScroll: true });
+  for (const each of field?.ownerDocument.querySelectorAll(".held-words") ?? []) each.remove();
+}
+
 function letGo(): readonly KeyboardEvent[] {
+  takeFieldBack();
   holding?.abort();
   holding = undefined;
   awaited = undefined;
@@ -63,6 +105,11 @@ const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
 
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
+  if (ofInputMethod(pressed)) {
+    // Those before it are typed at once when its composition starts.
+    if (awaited && pressed.view) lendField(pressed.view, pressed);
+    return;
+  }
   pressed.stopImmediatePropagation();
   held.push(pressed);
   // The clipboard opens only for what the browser does by itself.
@@ -74,7 +121,8 @@ function holdPasted(paste: ClipboardEvent): void {
   if (!pressed || !isPasting(pressed)) return;
   paste.preventDefault();
   paste.stopImmediatePropagation();
-  pasted.set(pressed, paste.clipboardData?.getData("text/plain") ?? "");
+  const clipping = paste.clipboardData?.getData("text/plain") ?? "";
+  texts.set(pressed, () => clipping);
 }
 
 /** Keys wait from now on. Whatever is opened last gets them, since a key among them may have opened it. */
@@ -86,11 +134,15 @@ function waitFor(window: Window, hasKeyboard: () => boolean, milliseconds: numbe
   const { signal } = holding;
   const step = () => {
     if (signal.aborted) return;
-    if (awaited && !awaited.hasKeyboard() && performance.now() < awaited.until) {
+    const isLate = performance.now() >= (awaited?.until ?? 0);
+    // A word that is being composed would be cut in two.
+    const isReady = (isLate || !isComposing) && (awaited?.hasKeyboard() ?? true);
+    if (!isReady && !isLate) {
       window.setTimeout(step, FRAME_MS);
       return;
     }
     awaited = undefined;
+    takeFieldBack();
     const pressed = held.shift();
     if (!pressed) return void letGo();
     // Each key finds drawn what the one before has changed; and if one fails, the others still have their turn.
@@ -116,7 +168,7 @@ export function holdKeys(window: Window): () => void {
     // On its way there the keyboard may pass through the text.
     const isResting = active === last;
     last = active;
-    return isResting && active !== before && active !== document.body;
+    return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
   const asked = waitFor(window, () => false, MOST_MS);
   return () => {
