@@ -8,9 +8,9 @@ import { getIn, type Keyword, ValueSet } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isOutlineKind } from "@model/document/paragraph-text";
-import { emptyRichText, type RichText } from "@model/document/rich-text";
-import { applyTextChange, deletionOf } from "@model/operations/text/text-change";
-import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { applyTextChange, deletionOf, isInsert } from "@model/operations/text/text-change";
+import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
 import { offsetAfter, rangeIn } from "../focus/caret-follows";
 import { caretEffects, focusedId } from "../focus/focus-ops";
 import { completionOps } from "./autocompleter";
@@ -35,6 +35,18 @@ function bracketChange(content: RichText, from: Keyword, to: Keyword): TextChang
   if (from === ":parens" && opens && closes)
     return [...deletionOf(content, t.length - 1), ...deletionOf(content, 0, 1)];
   return [];
+}
+
+/** The closing bracket stays behind what others type at the end meanwhile, as text does that a merge has brought there. */
+function contentOps(id: ParagraphId, change: TextChange): readonly DocumentOperation[] {
+  const closing = change.findIndex((edit) => isInsert(edit) && edit.i === ")");
+  const at = closing < 0 ? change.length : closing;
+  const parts: readonly OperationParams[":change-content"][] = [
+    { "paragraph-id": id, change: change.slice(0, at) },
+    { "paragraph-id": id, change: change.slice(at, at + 1), "merged-from": [id] },
+    { "paragraph-id": id, change: change.slice(at + 1) },
+  ];
+  return parts.filter((part) => part.change.length > 0).map((part) => [":change-content", part]);
 }
 
 /** What follows from the kind for fields other than the content. */
@@ -62,7 +74,7 @@ export function kindChangeOps(paragraph: Paragraph, kind: Keyword): readonly Doc
   const change = bracketChange(paragraph.content ?? emptyRichText, paragraph.kind, kind);
   return [
     setFieldsOp(paragraph, [":kind", kind]),
-    ...(change.length > 0 ? [[":change-content", { "paragraph-id": paragraph.id, change }] as const] : []),
+    ...contentOps(paragraph.id, change),
     ...otherFieldOps(paragraph, kind),
   ];
 }
@@ -97,7 +109,7 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
       ? {
           "document-ops": [
             setFieldsOp(paragraph, [":kind", kind]),
-            ...(change.length > 0 ? [[":change-content", { "paragraph-id": id, change }] as const] : []),
+            ...contentOps(id, change),
             ...otherFieldOps(paragraph, kind),
           ],
         }
