@@ -2,13 +2,14 @@
 // next screen's text nor to its shortcuts.
 import { effect } from "@client/core/loop/effects";
 import type { AppEvent } from "@client/core/loop/events";
+import { areKeysHeld } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
     /** The text that the writer may be typing in goes away by itself: the rest of the words goes with it. */
     readonly "drop-typing"?: true;
-    /** Comes when the writer pauses, for a text that they may go on with but shouldn't stay in. */
+    /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
   }
 }
@@ -35,7 +36,7 @@ effect("drop-typing", (_, { platform }) => {
 
 effect("after-typing", (then, { dispatch, platform: { window } }) => {
   const look = () => {
-    if (isGoingOn(window.performance.now())) window.setTimeout(look, 100);
+    if (isGoingOn(window.performance.now()) && !areKeysHeld()) window.setTimeout(look, 100);
     else dispatch(then);
   };
   look();

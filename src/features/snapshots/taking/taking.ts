@@ -1,4 +1,5 @@
 import { withEntry } from "@client/core/channels/backend-request";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import type { TopicOf } from "@client/core/routes/topics";
@@ -135,6 +136,8 @@ handle(
   ({ state }, { "snapshot-id": id, "draft-id": draftId, "snapshot-record": record }) => {
     const of = { "snapshot-id": id, "draft-id": draftId };
     const next = followUp(state, of);
+    // A dialog must not take the next words of somebody who has gone back to the text meanwhile.
+    const isDialog = Boolean(state.edit?.["snapshot-intent"]);
     return {
       "apply-ops": [
         ...storeRecordOps(state, of, record),
@@ -142,10 +145,9 @@ handle(
         setAt([":edit", ":after-snapshot"], null),
         { p: [":edit", ":drafts", draftId], unset: ":after-snapshot" },
       ],
+      ...(record && isDialog && next && { "after-typing": next }),
       dispatch: record
-        ? next
-          ? [next]
-          : []
+        ? eventList(!isDialog && next)
         : [fetchIndex(draftId, { then: next, "on-error": notConnected })],
     };
   },
