@@ -1,5 +1,7 @@
 import type { Keyword } from "@model/data";
-import type { TextChange } from "@model/operations/types";
+import { newParagraph } from "@model/document/new-paragraph";
+import { inverse } from "@model/operations/inverse";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -36,6 +38,8 @@ describe.each([
       page: await open(),
       open,
       saved,
+      id,
+      edit: (...operations: readonly DocumentOperation[]) => writer.edit(draft, ...operations),
       remote: (change: TextChange) => writer.edit(draft, [":change-content", { "paragraph-id": id, change }]),
       async expectEverywhere(page: Page, ...expected: readonly string[]) {
         await expect.poll(() => shown(page)).toEqual(expected);
@@ -74,6 +78,22 @@ describe.each([
     expect(await editorOf(page).textContent()).toBe(`Word word1${long.slice(9)}`);
     await press(page, "Home", "ArrowUp", "ArrowUp", "2");
     await expectEverywhere(page, "Word word", "2W", `Word word1${long.slice(9)}`, "End");
+  });
+
+  test("the caret stays at its word when a co-writer's steps come all at once", async () => {
+    const { page, id, edit, expectEverywhere } = await write("Word", "End");
+    const split: DocumentOperation = [
+      ":split",
+      {
+        "paragraph-id": id,
+        deletion: [{ p: 2, d: "rd" }],
+        paragraph: newParagraph(kind, { content: { t: "rd" } }),
+      },
+    ];
+    await edit(split, inverse(split), split);
+    await expect.poll(() => shown(page)).toEqual(["Wo", "rd", "End"]);
+    await page.keyboard.type("!");
+    await expectEverywhere(page, "Wo", "rd!", "End");
   });
 
   test("a co-writer's text at the caret stands after it, and text before it moves it", async () => {

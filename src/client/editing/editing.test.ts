@@ -18,6 +18,7 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exchangeDualOps } from "@model/operations/dual-ops";
 import { inverseOf } from "@model/operations/inverse";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { describe, expect, test, vi } from "vitest";
 import "@client/core/records/remote-data";
@@ -327,14 +328,16 @@ describe("a co-writer's edit", () => {
     ["scene:a^b|action:cd", [removed(0)], "scene:^|action:cd"],
     ["scene:a|action:b|action:c^|scene:d", [removed(2), removed(1)], "scene:a|action:^|scene:d"],
     ["action:a^b|action:", [removed(0)], "action:^"],
-    ["scene:ab|action:cd^", [merged], "scene:abcd|action:^"],
+    ["scene:ab|action:cd^", [merged], "scene:ab|action:cd^"],
+    ["scene:ab|action:cd^", [merged, typed(0), typed(3)], "scene:XabX|action:cd^"],
+    ["scene:ab|action:cd^", [merged, removed(0)], "action:^"],
     [
       "action:a^b",
       [removed(0), inserted({ id: id(5), kind: ":scene", content: { t: "New" } })],
       "scene:New|action:^",
     ],
   ])(
-    "that deletes the line of %j leaves what is typed on a paragraph of its own",
+    "that takes the line of %j away leaves what is typed on a paragraph of its own",
     (before, edits, expected) => {
       const at = editor(before);
       const events = edits.map((edit) => edit(at));
@@ -369,11 +372,34 @@ describe("a co-writer's edit", () => {
     expect(orderParagraphs(at.system.state, within)).toMatchObject([{ kind: ":general" }]);
   });
 
-  test("that is taken back gives the deleted line its caret again", () => {
+  test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");
     const line = paragraph(at, 0);
     at.run(removed(0)(at), inserted(line)(at));
     expect(at.run(event(":focus/restore"))).toBe("action:a^b");
+
+    const joined = editor("scene:ab|action:cd^");
+    // Safe: an operation's event has its parameters.
+    const merge = merged(joined) as unknown as DocumentOperation;
+    joined.run(...remoteOpEvents([merge]), ...remoteOpEvents(inverseOf([merge])));
+    expect(joined.run(event(":focus/restore"))).toBe("scene:ab|action:cd^");
+  });
+
+  test("that makes a parenthetical of a speech closes it behind what its writer types", () => {
+    const { run, system, document } = editor("dialogue:soft^");
+    run(event(":paragraphs/set-kind", { "paragraph-id": id(0), kind: ":parens" }));
+    const changing = (system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+    const typing: DocumentOperation = [
+      ":change-content",
+      { "paragraph-id": id(0), change: [{ p: 4, i: "ly" }] },
+    ];
+    for (const [first, second] of [
+      [[typing], changing],
+      [changing, [typing]],
+    ] as const) {
+      const all = [...first, ...transformOpLists(first, second)[1].flat()];
+      expect(paragraphById(applyDocumentOperations({ document }, all), id(0))?.content?.t).toBe("(softly)");
+    }
   });
 
   test.each([1, 200])("in one of %i paragraphs at once keeps the caret at its word", (count) => {

@@ -45,6 +45,8 @@ declare module "@client/core/loop/events" {
       readonly field?: Field;
       readonly offset: number;
       readonly length?: number;
+      /** Of the text in which the offset was counted. */
+      readonly "text-length"?: number;
       readonly formats?: Marks;
       readonly "doc-kind"?: Keyword;
       readonly text?: string;

@@ -57,13 +57,15 @@ export type Drag = {
   readonly unit?: SelectionUnit;
 };
 
-/** A co-writer has deleted the caret's paragraph. What is typed on gets one of its own in that place. */
+/** A co-writer has taken the caret's paragraph away. What is typed on gets one of its own in that place. */
 export type CaretGap = {
   readonly path: OrderPath;
   readonly after: ParagraphId | null;
   readonly kind: Keyword;
   /** The note that held it has gone, too. */
   readonly note?: Paragraph | undefined;
+  /** The paragraph wasn't deleted but joined to the one before, whose text it is from this offset on. */
+  readonly joined?: { readonly paragraph: Paragraph; readonly offset: number } | undefined;
 };
 
 export interface Selection {

@@ -188,26 +188,43 @@ function staysAbove(state: State, path: OrderPath, id: ParagraphId, gone: Readon
 
 const bringsBack = (id: ParagraphId, [kind, params]: DocumentOperation): boolean =>
   (kind === ":insert-paragraphs-after" && params.paragraphs.some((paragraph) => paragraph.id === id)) ||
-  (kind === ":paragraphs/move" && params["paragraph-ids"].includes(id));
+  (kind === ":paragraphs/move" && params["paragraph-ids"].includes(id)) ||
+  (kind === ":split" && params.paragraph.id === id);
 
-function gapAfter(before: () => State, { path, after }: CaretGap, operation: DocumentOperation) {
+function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap {
+  const { path, after, joined } = gap;
   const [kind, params] = operation;
   // What takes the place of the old text comes first.
-  if (kind === ":insert-paragraphs-after" && (params["after-paragraph-id"] ?? null) === after)
-    return equal(opOrderPath(params), path) ? (params.paragraphs.at(-1)?.id ?? after) : after;
-  if (!after) return after;
-  const end = { "paragraph-id": after, offset: Number.POSITIVE_INFINITY };
+  const isHere =
+    kind === ":insert-paragraphs-after" &&
+    (params["after-paragraph-id"] ?? null) === after &&
+    equal(opOrderPath(params), path);
+  if (isHere && !joined) return { ...gap, after: params.paragraphs.at(-1)?.id ?? after };
+  if (isHere || !after) return gap;
+  const end = { "paragraph-id": after, offset: joined?.offset ?? Number.POSITIVE_INFINITY };
   const place = placeAfter(before, end, operation, true);
-  return place ? place["paragraph-id"] : staysAbove(before(), path, after, goneWith(operation));
+  if (place === end) return gap;
+  if (!place)
+    return { ...gap, after: staysAbove(before(), path, after, goneWith(operation)), joined: undefined };
+  return {
+    ...gap,
+    after: place["paragraph-id"],
+    joined: joined && { ...joined, offset: place.offset },
+  };
 }
 
-/** A co-writer has joined the line to a heading or a cue. What is typed on behind it is no part of that. */
-function joinedGap(before: () => State, { start, path }: Caret, [kind, params]: DocumentOperation) {
+/** A co-writer has joined the line to a heading or a cue, of which it is no part for who types on at its end. */
+function joinedGap(
+  before: () => State,
+  { start, path }: Caret,
+  [kind, params]: DocumentOperation,
+): CaretGap | undefined {
   const { "paragraph-id": id, offset } = start;
   if (kind !== ":merge" || !params["remote?"] || params.paragraph.id !== id) return undefined;
   const [line, base] = [paragraphById(before(), id), paragraphById(before(), params["base-id"])];
-  const isApart = line && base && line.kind !== base.kind && offset === fieldTextLength(line);
-  return isApart ? { path, kind: line.kind, after: base.id } : undefined;
+  if (!line || !base || line.kind === base.kind || offset !== fieldTextLength(line)) return undefined;
+  const joined = { paragraph: line, offset: params.insertion?.[0]?.p ?? fieldTextLength(base) };
+  return { path, kind: line.kind, after: base.id, joined: offset > 0 ? joined : undefined };
 }
 
 /** The note in which the caret is goes with its lines. */
@@ -230,8 +247,8 @@ export function caretAfter(
   if (gap) {
     if (gap.note && bringsBack(gap.note.id, operation)) return { ...caret, gap: { ...gap, note: undefined } };
     if (bringsBack(id, operation)) return { ...caret, gap: undefined };
-    const after = gapAfter(before, gap, operation);
-    return after === gap.after ? caret : { ...caret, gap: { ...gap, after } };
+    const moved = gapAfter(before, gap, operation);
+    return moved === gap ? caret : { ...caret, gap: moved };
   }
   const apart = joinedGap(before, caret, operation);
   if (apart) return { ...caret, gap: apart };
@@ -295,27 +312,6 @@ export function followingEffects(state: State, followed: Caret | undefined): Eff
   return caretEffects(state, path, id, position);
 }
 
-followEdits(({ state }, operations, effects) => {
-  const caret = placesCaret(effects) ? undefined : caretOf(state);
-  if (!caret) return undefined;
-  const before = statesBefore(state, operations);
-  let followed: Caret | undefined = caret;
-  for (const [index, operation] of operations.entries())
-    followed &&= caretAfter(() => before(index), followed, operation);
-  if (followed === caret) return undefined;
-  // A card has no place beside it, and the rest of a word must not run shortcuts.
-  const isTaken = !followed && operations.some(([, params]) => params["remote?"]);
-  return { ...followingEffects(state, followed), ...(isTaken && { "drop-typing": true }) };
-});
-
-/** For edits that may leave the caret no place until all of them are through, such as undoing the whole text. */
-export function regainCaretEvents(state: State): readonly AppEvent[] {
-  const id = hasSelectedParagraphs(state) ? state.edit?.selection?.["head-id"] : focusedId(state);
-  const path = currentOrder(state);
-  const index = id && !holdsCards(path) ? orderIds(state, path).indexOf(id) : -1;
-  return index < 0 ? [] : [event(":focus/regain", { "order-path": path, index })];
-}
-
 /** What the editors of the changed texts have to hear. */
 function editorCommands([kind, params]: DocumentOperation): readonly FieldCommand[] {
   switch (kind) {
@@ -338,7 +334,8 @@ function editorCommands([kind, params]: DocumentOperation): readonly FieldComman
   }
 }
 
-// An editor that hears of the change itself keeps its caret at its word.
+// An editor that hears of the change itself keeps its caret at its word. It hears of it before the caret comes: a place
+// that the text doesn't have yet would be lost.
 followEdits(({ event: [cause] }, operations, effects) => {
   const told = effects["send-commands"]?.filter((sent) => sent?.command[0] === ":quill/change-text");
   const isTold = ({ "paragraph-id": id, field }: FieldCommand) =>
@@ -352,3 +349,24 @@ followEdits(({ event: [cause] }, operations, effects) => {
     .filter((sent) => !isTold(sent));
   return commands.length > 0 ? { "send-commands": commands } : undefined;
 });
+
+followEdits(({ state }, operations, effects) => {
+  const caret = placesCaret(effects) ? undefined : caretOf(state);
+  if (!caret) return undefined;
+  const before = statesBefore(state, operations);
+  let followed: Caret | undefined = caret;
+  for (const [index, operation] of operations.entries())
+    followed &&= caretAfter(() => before(index), followed, operation);
+  if (followed === caret) return undefined;
+  // A card has no place beside it, and the rest of a word must not run shortcuts.
+  const isTaken = !followed && operations.some(([, params]) => params["remote?"]);
+  return { ...followingEffects(state, followed), ...(isTaken && { "drop-typing": true }) };
+});
+
+/** For edits that may leave the caret no place until all of them are through, such as undoing the whole text. */
+export function regainCaretEvents(state: State): readonly AppEvent[] {
+  const id = hasSelectedParagraphs(state) ? state.edit?.selection?.["head-id"] : focusedId(state);
+  const path = currentOrder(state);
+  const index = id && !holdsCards(path) ? orderIds(state, path).indexOf(id) : -1;
+  return index < 0 ? [] : [event(":focus/regain", { "order-path": path, index })];
+}

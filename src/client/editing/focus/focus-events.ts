@@ -20,6 +20,7 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { notesPath } from "@model/notes/note-ops";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
 import { insertOp } from "@model/outline/beat-ops";
 import { nameAwayFromTitle } from "../document-name";
@@ -118,6 +119,9 @@ handle(":focus/selection-changed", ({ state }, payload) => {
   const { "paragraph-id": id, "order-path": path, field, offset, length = 0 } = payload;
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
+  // Co-writers' edits that came all at once may have taken text and caret elsewhere since.
+  const textLength = fieldTextLength(paragraph, field);
+  if ((payload["text-length"] ?? textLength) !== textLength) return;
   const { selection, tfm } = state.edit ?? {};
   const topic = state.topic?.[0] === ":drafts" ? state.topic : undefined;
   const publishes = !selection?.["macro?"] || selection["anchor-id"] === selection.caret?.["paragraph-id"];
@@ -125,7 +129,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
     topic &&
     length === 0 &&
     isSameField(field, ":content") &&
-    offset === fieldTextLength(paragraph) &&
+    offset === textLength &&
     !state.edit?.["readonly?"] &&
     !hasSelectedParagraphs(state);
   // A move along a line chooses a new column; one to another line keeps it.
@@ -215,6 +219,16 @@ handle(":focus/write-on", ({ state }) => {
         event(":document/update-doc-infos"),
         event(":notes/select", { id: note.id, focus: ":content" }),
       ],
+    };
+  }
+  const base = gap.joined && paragraphById(state, gap.after);
+  if (gap.joined && base) {
+    const { paragraph, offset } = gap.joined;
+    const [kind, split] = splitParagraphOp(path, base, offset);
+    const line = { ...paragraph, content: split.paragraph.content };
+    return {
+      "document-ops": [[kind, { ...split, "keeps-seam?": true, paragraph: line }]],
+      ...caretEffects(state, path, line.id, { offset: ":end" }),
     };
   }
   const ids = orderIds(state, path);

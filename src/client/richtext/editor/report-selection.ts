@@ -44,6 +44,7 @@ export function reportSelection(view: EditorView, props: FieldProps, dispatch: A
       "doc-kind": props.docKind,
       offset: selection.offset,
       length: selection.length,
+      "text-length": view.state.doc.content.size,
       formats: selection.marks,
     }),
   );
