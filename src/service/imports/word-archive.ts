@@ -54,6 +54,24 @@ const withAllSaid = (part: Uint8Array): Uint8Array =>
       .replace(/<w:shd\b[^<>]*? w:fill="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:highlight w:val="#$1"/>'),
   );
 
+/** Word's own files have some thirty. */
+const MOST_LEVELS = 1000;
+
+/** The library takes the square of their number for tags and comments that nothing ends. */
+function refuseEndless(part: Uint8Array): void {
+  const xml = strFromU8(part);
+  let levels = 0;
+  let end = 0;
+  for (let at = xml.indexOf("<"); at >= 0; at = xml.indexOf("<", at + 1)) {
+    const isComment = xml.startsWith("!--", at + 1);
+    if (isComment) end = at = xml.indexOf("-->", at);
+    else if (end < at) end = xml.indexOf(">", at);
+    if (end < 0 || levels > MOST_LEVELS) throw new UnreadableFile("it is damaged or cut off");
+    if (xml[at + 1] === "/") levels--;
+    else if (/\w/.test(xml[at + 1]!) && xml[end - 1] !== "/") levels++;
+  }
+}
+
 const entities: Readonly<Record<string, string>> = { lt: "<", gt: ">", quot: '"', apos: "'", amp: "&" };
 
 const wordsOf = (part: Uint8Array): string =>
@@ -84,6 +102,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   });
   const names = Object.keys(files);
   if (!names.some((name) => name.startsWith("word/"))) throw new UnreadableFile("it is no Word document");
+  for (const name of names) if (name.endsWith(".xml")) refuseEndless(files[name]!);
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
   const said = names.map(
     (name) => [name, PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!) : files[name]!] as const,

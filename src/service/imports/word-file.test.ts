@@ -87,11 +87,16 @@ test("steps keep their numbers over the text between them", async () => {
   ]);
 });
 
-test.each(["<m:oMath>", "<w:pageBreakBefore/>", "<w:color ", "<w:rFonts ", "<w:shd "])(
-  "a file of nothing but %s takes no minutes",
+test.each(["<m:oMath>", "<w:color ", "<w:p a='", "<!--", "<a</"])(
+  "a file of nothing but %s is told damaged at once",
   (tag) => {
     const text = new TextEncoder().encode(tag.repeat(500_000));
-    const parts = { "word/document.xml": text, "word/header1.xml": text };
-    expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
+    expect(() => openedArchive(zipSync({ "word/document.xml": text }, { level: 1 }))).toThrow("damaged");
   },
 );
+
+test("a file of nothing but page breaks takes no minutes", () => {
+  const text = new TextEncoder().encode("<w:pageBreakBefore/>".repeat(500_000));
+  const parts = { "word/document.xml": text, "word/header1.xml": text };
+  expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
+});
