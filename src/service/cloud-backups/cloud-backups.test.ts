@@ -20,12 +20,14 @@ afterAll(() => Promise.all([service.close(), drive.close()]));
 const isConnected = async (client: TestClient) =>
   (await client.ask([":current-account"]))["gdrive-connected?"] === true;
 
-/** As a browser: from the settings to the consent page. */
+/** As a browser that nobody is signed in to: from a window's settings over the question whose scripts these are. */
 async function setOut(client: TestClient) {
   const { token } = thenOf(await client.mutate(":account/login-token"));
   const address = `${service.url}/auth/google?login-token=${token}&once=true`;
   const answer = await fetch(address, { redirect: "manual" });
-  const consent = new URL(answer.headers.get("location") ?? "http://none");
+  const question = await answer.text();
+  expect(question).toMatch(/The scripts of \w+@example\.com will be copied/);
+  const consent = new URL(/href="(https?:[^"]*)"/.exec(question)![1]!.replaceAll("&#38;", "&"));
   return { address, consent, cookie: answer.headers.get("set-cookie")?.split(";")[0] ?? "" };
 }
 

@@ -25,8 +25,8 @@ async function page(
   status: number,
   title: string,
   message: string,
+  link = { label: "Go to your desk", href: "/desk" },
 ): Promise<HttpAnswer> {
-  const link = { label: "Go to your desk", href: "/desk" };
   return { status, page: await sheetPage(settings, sheetMessage(title, message, link)) };
 }
 
@@ -45,7 +45,7 @@ function consentCookie({ url }: HttpRequest, state: string, seconds: number): st
 
 serveRoute(
   "GET /auth/google",
-  (request) => {
+  async (request) => {
     const { settings, store, query, visitor } = request;
     if (!settings.drive)
       return page(request, 404, "Google Drive", "Cloud backups are not set up on this service.");
@@ -59,10 +59,13 @@ serveRoute(
       "account-id": account.id,
       "lasts-ms": CONSENT_SECONDS * 1000,
     });
-    const cookie = consentCookie(request, state, CONSENT_SECONDS);
-    return redirectTo(consentAddress(settings.drive, state, returnAddress(request)), {
-      "set-cookie": cookie,
-    });
+    const headers = { "set-cookie": consentCookie(request, state, CONSENT_SECONDS) };
+    const consent = consentAddress(settings.drive, state, returnAddress(request));
+    if (visitor) return redirectTo(consent, headers);
+    // Google's question doesn't say whose scripts they are, and anybody could have sent the link.
+    const question = `The scripts of ${account.email} will be copied to the Google Drive that you choose next. Go on only if this account is yours.`;
+    const link = { label: "Continue to Google", href: consent };
+    return { ...(await page(request, 200, "Connect Google Drive", question, link)), headers };
   },
   { "any-session?": true },
 );
