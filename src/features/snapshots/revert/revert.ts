@@ -21,6 +21,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { description } from "@model/operations/description";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
+import { namesakeOps } from "@model/outline/namesakes";
 import { showComparison } from "../compare/comparison";
 import { type Branch, comparisonOps } from "../compare/state";
 import { type OfSnapshot, snapshotDocument, snapshotRecord, topicSnapshot } from "../records";
@@ -91,7 +92,10 @@ handle(":revert-mode/revert!", ({ state, text }, { "paragraph-ids": ids }) => {
   const { branch, known, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
   const base = snapshotDocument(state, baseId);
   if (!state.edit?.["revert-mode?"] || !branch || !base) return;
-  const { ops, document } = revertParagraphs(base, branch.document, orderIds(state), ids, known?.pairs);
+  const reverting = revertParagraphs(base, branch.document, orderIds(state), ids, known?.pairs);
+  const names = namesakeOps({ ...state, document: branch.document }, reverting.ops);
+  const ops = [...reverting.ops, ...names];
+  const { document } = applyDocumentOperations({ document: reverting.document }, names);
   const reverted = { ...branch, document };
   return mergeEffects(
     {
