@@ -42,22 +42,22 @@ function handOverEffects({ state, now, newId }: HandlerContext, topic: Topic): E
   };
 }
 
+export const accessNotice = ({ text }: Pick<HandlerContext, "text">, mayRead: boolean) =>
+  event(":notifications/show", {
+    "notification-id": NOTICE_ID,
+    kind: ":warn",
+    title: text("share/access-changed", "Your access has changed"),
+    message: mayRead
+      ? text("share/now-readonly", "You can still read this, but no longer edit it.")
+      : text("share/access-removed", "You no longer have access to what you had open."),
+  });
+
 handle(
   ":backend/access-refused",
   (context, { topic, "may-read?": mayRead, "own?": isOwn }): Effects | undefined => {
-    const { state, text } = context;
+    const { state } = context;
     if (!equal(topic, state.topic)) return undefined;
-    const message = mayRead
-      ? text("share/now-readonly", "You can still read this, but no longer edit it.")
-      : text("share/access-removed", "You no longer have access to what you had open.");
-    const title = text("share/access-changed", "Your access has changed");
-    const notice = event(":notifications/show", {
-      "notification-id": NOTICE_ID,
-      kind: ":warn",
-      title,
-      message,
-    });
-    const told = isOwn ? [] : [notice];
+    const told = isOwn ? [] : [accessNotice(context, Boolean(mayRead))];
     const stopped = setAt([":edit", ":readonly?"], true);
     const hasWork = hasUnsentWork(state);
     if (mayRead && !hasWork) {

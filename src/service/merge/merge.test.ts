@@ -126,6 +126,28 @@ test("a decision lapses when the main draft changes its paragraph, and a writer 
   await bea.next(":backend/merge-someone-writing");
 });
 
+test("who loses a copy while reviewing its merge hears of it, and keeps only what hadn't arrived", async () => {
+  const { main, first, fork } = await sharedScript();
+  const copy = await fork({ "keep-collaborators?": true });
+  const topic = [":drafts", copy];
+  bea.send(":merge/join", { topic: [":merge", copy] });
+  const { "change-id": base } = await head(copy, bea);
+  const change = { topic, opss: typing(first, "In time. "), "merge.ops/paragraph-id": first };
+  bea.send(":merge.ops/change-content", change);
+  await bea.next(":backend/merge-paragraph-changed");
+  const [, grant] = (await ada.ask([":draft-infos", main]))["collab-ids"] as string[];
+  await ada.mutate(":collaborators/remove", { "collaborator-id": grant });
+  expect(await bea.next(":backend/merge-access-changed")).toMatchObject({ "may-read?": false });
+  expect((await bea.query(":drafts", copy)).status).toBe(404);
+  const keptOf = async (i: string) => {
+    const outbox = { "base-id": base, buffer: typing(first, i) };
+    bea.send(":editor/left-work", { topic, "work-id": randomUUID(), outbox });
+    return (await bea.next(":backend/left-work-taken"))["kept-in"];
+  };
+  expect(await keptOf("In time. ")).toBeNull();
+  expect(await keptOf("In time. Late. ")).toEqual(expect.any(String));
+});
+
 test("edits that missed a merged copy become a copy that can be merged too", async () => {
   const { first, second, fork, run, texts } = await sharedScript();
   const copy = await fork();

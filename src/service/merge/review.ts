@@ -22,6 +22,7 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
+import { afterAccessChange } from "@service/sharing/change-access";
 import { indexUpdates, snapshotDataEntry } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
@@ -162,8 +163,25 @@ let typist: Connection | undefined;
 export const reviewersOf = (copyId: string): readonly Connection[] =>
   [...reviewers].flatMap(([connection, id]) => (id === copyId ? [connection] : []));
 
+function tellAccess(service: Service, window: Connection, copyId: string): void {
+  const mayRead = allowedDraft(service, window.accountId, copyId, "readonly") !== undefined;
+  window.send(":backend/merge-access-changed", { topic: [":merge", copyId], "may-read?": mayRead });
+}
+
 serveMessage(":merge/join", (service, connection, payload) => {
-  reviewers.set(connection, pairFor(service, connection, fieldsOf(payload), "readonly").copy.id);
+  const { topic } = fieldsOf(payload);
+  const copyId = copyIdOf(topic);
+  // What was typed there without a line has to go elsewhere.
+  if (!allowedDraft(service, signedInAccount(service, connection).id, copyId, "readonly"))
+    return tellAccess(service, connection, copyId);
+  reviewers.set(connection, pairFor(service, connection, { topic }, "readonly").copy.id);
+});
+afterAccessChange((service, accountId, { id, master, "script-id": scriptId }) => {
+  for (const [window, copyId] of reviewers) {
+    const isShown =
+      id === copyId || (master && service.store.get(":drafts", copyId)?.["script-id"] === scriptId);
+    if (isShown && window.accountId === accountId) tellAccess(service, window, copyId);
+  }
 });
 serveMessage(":merge/leave", (_, connection) => void reviewers.delete(connection));
 onDisconnect((_, connection) => void reviewers.delete(connection));

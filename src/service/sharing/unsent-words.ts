@@ -38,13 +38,16 @@ function withOutbox(base: Document, outbox: Fields): Document {
 const textsIn = (paragraph: Paragraph | undefined): readonly string[] =>
   [...textsOf(paragraph).values(), ...values(paragraph?.translations)].map(({ t }) => t);
 
-/** Those of the script in their order, then those of its notes. What they were tied to stays behind. */
-function changedParagraphs(before: Document, after: Document): Paragraph[] {
+/**
+ * Those of the script in their order, then those of its notes, but for words that the draft has already. What they were
+ * tied to stays behind.
+ */
+function changedParagraphs(before: readonly (Document | undefined)[], after: Document): Paragraph[] {
   const main = new Set(after["paragraph-order"]);
   const ids = new Set([...main, ...Array.from(entries(after.paragraphs), ([id]) => id)]);
   return [...ids].flatMap((id) => {
     const paragraph = lookup(after.paragraphs, id);
-    const known = new Set(textsIn(lookup(before.paragraphs, id)));
+    const known = new Set(before.flatMap((document) => textsIn(lookup(document?.paragraphs, id))));
     const isOwnText = (t: string) =>
       main.has(id) && t === paragraph?.content?.t && paragraph.kind !== ":dual";
     return textsIn(paragraph)
@@ -75,7 +78,8 @@ export function keepUnsentWords(
   // A later base would show them what has been written since.
   const base = seen && baseId <= seen["change-id"] ? documents.at(draftId, baseId) : undefined;
   if (!seen || !base) return undefined;
-  const paragraphs = changedParagraphs(base, withOutbox(base, outbox));
+  const arrived = documents.at(draftId, seen["change-id"]);
+  const paragraphs = changedParagraphs([base, arrived], withOutbox(base, outbox));
   if (paragraphs.length === 0) return null;
   const script = createScript(service, ownerId, {
     document: {

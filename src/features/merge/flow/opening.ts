@@ -373,7 +373,12 @@ handle(":merge/snapshots-loaded", (context) => {
   const [first] = review.hunks.get(isOfBoard(state) ? ":board" : null) ?? [];
   return {
     "apply-ops": [
-      ...mergeChanges({ versions: review.versions, "loaded-branch": review.versions.branch, state: ":done" }),
+      ...mergeChanges({
+        versions: review.versions,
+        "loaded-branch": review.versions.branch,
+        "loaded-change-id": merge["change-ids"]?.branch,
+        state: ":done",
+      }),
       setAt([":edit", ":loading"], ":done"),
     ],
     "dispatch-after": [...firstChoices(state, review), event(":merge/show-comparison")],

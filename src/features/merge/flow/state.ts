@@ -9,9 +9,19 @@ import type { ParagraphId } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import type { SubdocId } from "@model/merge/comparison";
 import { type Decisions, type Strategy, strategyOf } from "@model/merge/decisions";
+import type { OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
 
 export type ChangeIds = { readonly master?: number; readonly branch?: number };
+
+/** What was typed in the copy since it was loaded. */
+export type OwnTyping = {
+  readonly paragraphs: readonly Paragraph[];
+  /** The last change that the service confirmed. */
+  readonly "change-id"?: number | undefined;
+  /** The same as edits of the copy as it was loaded. */
+  readonly outbox: { readonly "base-id"?: number | undefined; readonly buffer: readonly OperationList[] };
+};
 
 export type MergeState = {
   readonly state?: ":preflight" | ":loading" | ":done" | ":preparing" | ":exec" | null;
@@ -29,10 +39,11 @@ export type MergeState = {
   readonly seen?: Dict<ParagraphId, number>;
   /** Paragraphs that were typed in since the comparison, with their newest change. */
   readonly typed?: Dict<ParagraphId, number> | null;
-  /** The copy before anything was typed here. */
+  /** The copy before anything was typed here, and its change. */
   readonly "loaded-branch"?: Document;
-  /** While the versions are loaded anew: what had been typed, and the last change that the service confirmed. */
-  readonly "own-typing"?: { readonly paragraphs: readonly Paragraph[]; readonly "change-id"?: number };
+  readonly "loaded-change-id"?: number | undefined;
+  /** While the versions are loaded anew. */
+  readonly "own-typing"?: OwnTyping | undefined;
   readonly "subdoc-id"?: SubdocId;
   /** The first paragraph of the selected hunk. */
   readonly "active-id"?: ParagraphId | null;
