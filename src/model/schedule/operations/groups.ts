@@ -1,7 +1,7 @@
 import { type Keyword, newId } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { idsOf, inboxOrder, itemsOf, schedulePath, stripById } from "../document";
+import { boardStrips, groupById, idsOf, inboxOrder, itemsOf, schedulePath, stripById } from "../document";
 import { needsOf, resourceIndexOf } from "../resources";
 import type { Group, Strip } from "../types";
 import { appendOps, type Ops, setFieldsOps } from "./basics";
@@ -21,12 +21,20 @@ const groupColors: readonly Keyword[] = [
 type Wanted = { readonly name?: string; readonly strips: readonly Strip[] };
 
 function newGroupsOps(state: HoldsDocument, wanted: readonly Wanted[]): Ops {
-  const count = state.document?.schedule?.groups?.length ?? 0;
+  // Each version has groups of its own, so their count says nothing to who looks at one.
+  const rows = boardStrips(state, wanted[0]?.strips[0]?.["board-id"]);
+  const known = itemsOf(state, new Set(rows.flatMap((strip) => strip["group-id"] ?? [])), groupById);
+  const count = known.length;
+  let number = count;
+  const freeName = (): string => {
+    const name = `Group ${++number}`;
+    return known.some(({ content }) => content?.t === name) ? freeName() : name;
+  };
   const groups = wanted.map(
     ({ name }, k): Group => ({
       id: newId(),
       kind: ":schedule/group",
-      content: { t: name ?? `Group ${count + k + 1}` },
+      content: { t: name ?? freeName() },
       color: groupColors[(count + k) % groupColors.length],
     }),
   );
