@@ -8,6 +8,7 @@ import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { useEscape } from "@client/ui/overlays/escape";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
+import { useAnswers } from "@client/ui/use-answers";
 import type { Keyword } from "@model/data";
 import { menuEntry } from "../menu-entries";
 import { isPlaced, Placed, placeView } from "../places";
@@ -157,9 +158,14 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
-  const isSchedule = useQuery(":drafts/schedule?");
-  const mainKind = isSchedule ? text("schedule", "Schedule") : text("main-draft", "Main Draft");
+  const isSchedule = Boolean(useQuery(":drafts/schedule?"));
+  const [project] = useAnswers(
+    ":projects",
+    isSchedule && script?.["project-id"] ? [script["project-id"]] : [],
+  );
+  const mainKind = isSchedule ? project?.name : text("main-draft", "Main Draft");
   const draftKind = copy ? text("branch-copy", "Branch Copy") : mainKind;
+  const hasDrafts = !isReview && !isSchedule;
   const exports = [
     menuEntry(
       text("export/pdf", "Export PDF"),
@@ -189,14 +195,14 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
       />
       <button
         type="button"
-        className="narrow-title"
-        disabled={!script || isReview}
+        className={classes("narrow-title", !script && "is-empty")}
+        disabled={!script || !hasDrafts}
         aria-expanded={panel === ":draft-list"}
         onClick={() => dispatch(toggle(":draft-list"))}
       >
         <b>
           <span className="truncate">{shortTitle(title)}</span>
-          {!isReview && <Icon icon=":caret/down" size={12} noColor />}
+          {hasDrafts && <Icon icon=":caret/down" size={12} noColor />}
         </b>
         <small>{isReview ? text("review", "Review") : draftKind}</small>
       </button>
@@ -207,7 +213,14 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && (
+      {isSchedule && (
+        <IconButton
+          icon=":sidebar/export"
+          aria-label={text("export", "Export")}
+          onClick={event(":export-dialog/toggle", {})}
+        />
+      )}
+      {!isDocument && hasDrafts && (
         <MenuButton
           icon=":sidebar/export"
           size={24}
