@@ -126,12 +126,17 @@ function SprintButton() {
   const sprint = useQuery(":target-mode") ?? {};
   const anchor = useRef<HTMLDivElement>(null);
   const mayWrite = useQuery(":write-access?");
+  const tour = useQuery(":skills/current");
   if (useQuery(":system/ios?") || !mayWrite) return null;
   return (
     <div
       id="sprint-button"
       ref={anchor}
-      className={classes("sprint-button", sprint["running?"] && "is-running")}
+      className={classes(
+        "sprint-button",
+        sprint["running?"] && "is-running",
+        (sprint["running?"] || tour) && "is-kept",
+      )}
     >
       {sprint["paused-at"] && (
         <IconButton
