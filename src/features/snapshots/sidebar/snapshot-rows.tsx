@@ -142,25 +142,37 @@ function ChangeSize({ snapshot }: { readonly snapshot: Snapshot }) {
   );
 }
 
-function Autosaves({ snapshots }: { readonly snapshots: readonly Snapshot[] }) {
+type AutosavesProps = {
+  readonly snapshots: readonly Snapshot[];
+  /** How many of the newest are always in sight. */
+  readonly listed?: number;
+};
+
+function Autosaves({ snapshots, listed = 0 }: AutosavesProps) {
   const { text } = useApp();
   const openId = topicSnapshot(useQuery(":topic"))?.["snapshot-id"];
   const [isUnfolded, setUnfolded] = useState(false);
-  if (isUnfolded || snapshots.some(({ id }) => id === openId))
-    return (
-      <ol className="autosaves">
-        {snapshots.map((snapshot) => (
-          <HistorySnapshotRow key={snapshot.id} snapshot={snapshot} />
-        ))}
-      </ol>
-    );
+  const isWhole = isUnfolded || snapshots.slice(listed).some(({ id }) => id === openId);
+  const shown = isWhole ? snapshots : snapshots.slice(0, listed);
+  const folded = snapshots.slice(shown.length);
   return (
-    <button type="button" className="folded-autosaves" onClick={() => setUnfolded(true)}>
-      {snapshots.slice(0, 3).map(({ id }) => (
-        <i key={id} />
-      ))}
-      {text("sidebar.snapshots/autosave-count", "%1 autosave(s)", [snapshots.length])}
-    </button>
+    <>
+      {shown.length > 0 && (
+        <ol className="autosaves">
+          {shown.map((snapshot) => (
+            <HistorySnapshotRow key={snapshot.id} snapshot={snapshot} />
+          ))}
+        </ol>
+      )}
+      {folded.length > 0 && (
+        <button type="button" className="folded-autosaves" onClick={() => setUnfolded(true)}>
+          {folded.slice(0, 3).map(({ id }) => (
+            <i key={id} />
+          ))}
+          {text("sidebar.snapshots/autosave-count", "%1 autosave(s)", [folded.length])}
+        </button>
+      )}
+    </>
   );
 }
 
@@ -184,7 +196,10 @@ export function HistorySnapshotRow({ snapshot, autosaves = [] }: HistoryRowProps
   );
 }
 
-/** The draft as it is now, with what was saved since its newest named snapshot. */
+/**
+ * The draft as it is now, with what was saved since its newest named snapshot. Whoever has lost something looks for
+ * one of these.
+ */
 export function CurrentRow({ autosaves }: { readonly autosaves: readonly Snapshot[] }) {
   const { onEvent, text } = useApp();
   const isOpen = useQuery(":topic/draft?");
@@ -203,7 +218,7 @@ export function CurrentRow({ autosaves }: { readonly autosaves: readonly Snapsho
         </div>
         {isOpen && <p>{text("sidebar.snapshots/editing-now", "Editing now...")}</p>}
       </div>
-      {autosaves.length > 0 && <Autosaves snapshots={autosaves} />}
+      <Autosaves snapshots={autosaves} listed={5} />
     </li>
   );
 }
