@@ -211,13 +211,14 @@ function Panel() {
       <FindRow showsList={showsList} canReplace={canReplace} />
       {isReplacing && <ReplaceRow />}
       <div className="search-places">
-        <div role="tablist" className="search-tabs">
-          <Tab tab={null} label={text("search/all", "All")} />
-          {!isSchedule &&
-            searchContainers(flavourId).map(({ type, label }) => (
+        {!isSchedule && (
+          <div role="tablist" className="search-tabs">
+            <Tab tab={null} label={text("search/all", "All")} />
+            {searchContainers(flavourId).map(({ type, label }) => (
               <Tab key={type} tab={type} label={text(...label)} />
             ))}
-        </div>
+          </div>
+        )}
         <Counter showsList={showsList} />
       </div>
       {showsList && hasAsked && <Results />}
