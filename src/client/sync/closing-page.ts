@@ -5,7 +5,7 @@ import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
-import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
+import { isForeignWork, type LeftWork } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
@@ -82,49 +82,39 @@ const askerOf = (system: System) => ({ "account-id": system[":app-state"].value[
 
 function store(which: Topic | ":all", system: System): void {
   const asker = askerOf(system);
+  const ask = system[":editor.system/persist-buffer"];
   for (const topic of which === ":all" ? rescuedTopics(system) : [which]) {
     for (const work of rescuedWork(system, topic)) {
-      const isOther = (other: LeftWork) => other["work-id"] !== work["work-id"];
-      system[":editor.system/persist-buffer"]({
-        event: [":db/leave-wip", work],
-        then: () => keep(system, topic, rescuedWork(system, topic).filter(isOther)),
-        // Without a database the service gets it from here, each time the draft is opened.
-        "on-error": () =>
-          work["replaces-record?"] ||
-          isForeignWork(work, asker) ||
-          system[":channel"].publish(handOver(work)),
-      });
+      const isSame = (other: LeftWork) => other["work-id"] === work["work-id"];
+      const change = (works: readonly LeftWork[]) =>
+        keep(system, topic, [...rescuedWork(system, topic).filter((other) => !isSame(other)), ...works]);
+      // Without a database the service gets it from here, each time the draft is opened.
+      const send = () => isForeignWork(work, asker) || system[":channel"].publish(handOver(work));
+      const replaces = work["replaces-record?"];
+      ask({ event: [":db/leave-wip", work], then: () => change([]), "on-error": replaces ? () => {} : send });
+      if (!replaces) continue;
+      const dropped = () => {
+        if (!rescuedWork(system, topic).some(isSame)) return;
+        change([{ ...work, "replaces-record?": false }]);
+        send();
+      };
+      // Before anything that is asked of the disk later: whoever found the record would send its edits once more.
+      ask({ event: [":db/drop-replaced", work], then: dropped, "on-error": () => {} });
     }
   }
 }
 
 effect("rescued-work/store", store);
 
-/** Reads a draft's record, unless there is work that replaces it and only the disk hasn't taken that yet. */
+/** Reads a draft's record, unless there is work that replaces it. */
 function readRecord(topic: Topic, system: System, then: (record: unknown) => void): void {
-  const ask = system[":editor.system/persist-buffer"];
-  // Without a browser database the draft opens all the same.
-  const nothing = () => then(null);
-  const found = (record: unknown) => {
-    const works = rescuedWork(system, topic);
-    if (!record || !works.some((work) => replacesRecord(work, record))) {
-      then(record);
-      return;
-    }
-    // A full disk lets go of a record all the same.
-    const cleaned = () => {
-      keep(
-        system,
-        topic,
-        // Another page may have added to it meanwhile.
-        rescuedWork(system, topic).map((work) => ({ ...work, "replaces-record?": false })),
-      );
-      store(topic, system);
-      nothing();
-    };
-    ask({ event: [":db/clean-wip", { topic }], then: cleaned, "on-error": nothing });
-  };
-  ask({ event: [":db/read-wip", { ...askerOf(system), topic }], then: found, "on-error": nothing });
+  store(topic, system);
+  system[":editor.system/persist-buffer"]({
+    event: [":db/read-wip", { ...askerOf(system), topic }],
+    then,
+    // Without a browser database the draft opens all the same.
+    "on-error": () => then(null),
+  });
 }
 
 effect("db/load-wip", ({ topic, then }, system) =>

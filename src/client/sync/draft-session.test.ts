@@ -321,6 +321,35 @@ test("a draft that was left keeps its lock until the last words are on disk", as
   await agree("one two", next);
 });
 
+test("what a closing window leaves comes once when the disk is full just before another one writes its record", async () => {
+  const { draft, browser, window } = await start();
+  const next = await open(browser, draft);
+  window.line = next.line = "dead";
+  type(window, "one");
+  await window.stored();
+  browser.disk.state = "stuck";
+  type(window, " two");
+  type(next, "X");
+  next.app.dispatch(event(":db.wip/init", { topic: next.state.topic! }));
+  const take = browser.disk.take.bind(browser.disk);
+  let isFull = true;
+  browser.disk.take = (run, refuse) => {
+    if (!refuse || !isFull) return take(run, refuse);
+    isFull = false;
+    refuse();
+  };
+  window.close();
+  browser.disk.state = "sound";
+  await next.stored();
+  next.disconnect();
+  next.reconnect();
+  await next.settled();
+  next.enter(draft);
+  await expect
+    .poll(() => next.isSettled && [...(shown(next) ?? "")].sort().join(""), { timeout: 5000 })
+    .toBe(" Xenootw");
+});
+
 test("when two windows lose the line, the one that has to leave loses nothing", async () => {
   const { draft, browser, window } = await start();
   const leader = await open(browser, draft);
@@ -692,7 +721,7 @@ test("a page that closes while another one lets go of a replaced record loses no
   windows.push(next);
   const ask = next.app.system[":editor.system/persist-buffer"];
   const hooked = (message: Parameters<typeof ask>[0]) => {
-    if ("event" in message && message.event[0] === ":db/clean-wip" && window.isOpen) {
+    if ("event" in message && message.event[0] === ":db/drop-replaced" && window.isOpen) {
       window.line = "dead";
       type(window, "X");
       window.close();

@@ -49,6 +49,8 @@ type Commands = {
   ":db/first-wip": (record: WorkInProgress) => null;
   /** Stores the record beside the draft's own one. */
   ":db/leave-wip": (record: LeftWork) => null;
+  /** Removes the record that the work replaces. A full disk does that, too, when it can't take the work. */
+  ":db/drop-replaced": (work: LeftWork) => null;
   /** Makes left work of the draft's own record. */
   ":db/leave-record": (what: { readonly topic: Topic }) => null;
   /** All that have a record or left work, whosever it is. */
@@ -129,7 +131,7 @@ export const isForeignWork = (work: unknown, asker: OfAccount | undefined): bool
 
 const writtenAt = (record: unknown): number => Number(getIn(record, [":persisted-at"]));
 
-export function replacesRecord(work: LeftWork, record: unknown): boolean {
+function replacesRecord(work: LeftWork, record: unknown): boolean {
   const time = writtenAt(record);
   const isOlder = time < Number(work["record-since"]);
   return Boolean(work["replaces-record?"]) && !isOlder && !(time > Number(work["persisted-at"]));
@@ -234,18 +236,13 @@ function writeWork(
   });
 }
 
-function leaveWork(database: IDBDatabase, work: LeftWork): Promise<null> {
-  const { topic } = work;
-  if (!topic) return Promise.resolve(null);
-  return inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
-    store("wip").put(encode(work), leftKey(topic, work["work-id"]));
-    if (!work["replaces-record?"]) return nothing;
-    readStored(store, print(topic), ({ text, rows }) => {
-      if (!replacesRecord(work, decodedOrNull(text))) return;
-      store("wip").delete(print(topic));
-      for (const row of rows) store("ops-buffers").delete(row.id);
-    });
-    return nothing;
+function dropReplaced(store: (name: StoreName) => IDBObjectStore, work: LeftWork): void {
+  if (!work["replaces-record?"]) return;
+  const key = print(work.topic);
+  readStored(store, key, ({ text, rows }) => {
+    if (!replacesRecord(work, decodedOrNull(text))) return;
+    store("wip").delete(key);
+    for (const row of rows) store("ops-buffers").delete(row.id);
   });
 }
 
@@ -357,7 +354,17 @@ export function startCommand(
     case ":db/init-wip":
       return writeWork(context, payload.topic, record);
     case ":db/leave-wip":
-      return leaveWork(database, payload);
+      return inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
+        // Safe: work of no draft is never left.
+        store("wip").put(encode(payload), leftKey(payload.topic!, payload["work-id"]));
+        dropReplaced(store, payload);
+        return nothing;
+      });
+    case ":db/drop-replaced":
+      return inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
+        dropReplaced(store, payload);
+        return nothing;
+      });
     case ":db/first-wip":
       return writeWork(context, payload.topic, record, true);
     case ":db/leave-record":
