@@ -14,12 +14,13 @@ type Made = { readonly paragraph: Paragraph; readonly holder: unknown };
 
 const holderIn = (path: Path): unknown => (path[1] === ":paragraphs" ? path[2] : undefined);
 
-/** What the step has made, and undoing it would remove. */
+/** What the step has made, and undoing it would remove. Speeches and their dual dialogue are one, in either form. */
 function madeParagraphs(undoing: Operations): ReadonlyMap<unknown, Made> {
   const made = new Map<unknown, Made>();
   for (const operation of undoing) {
-    if (isKind(operation, ":merge")) continue;
-    const holder = isKind(operation, ":remove-paragraphs-after") && holderIn(opOrderPath(operation[1]));
+    const isRemoval = isKind(operation, ":remove-paragraphs-after");
+    if (isKind(operation, ":merge") || (isRemoval && operation[1]["dual-texts"])) continue;
+    const holder = isRemoval && holderIn(opOrderPath(operation[1]));
     for (const paragraph of removedParagraphs(operation)) made.set(paragraph.id, { paragraph, holder });
   }
   return made;

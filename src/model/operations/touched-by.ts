@@ -44,8 +44,13 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
     case ":cards/add":
     case ":cards/remove":
       return [operation[1].paragraph.id];
-    case ":no-op":
-      return operation[1]["restored-id"] ? [operation[1]["restored-id"]] : [];
+    case ":no-op": {
+      const { "restored-id": id, waiting } = operation[1];
+      return [
+        ...(id ? [id] : []),
+        ...(waiting ? [waiting.paragraph.id, ...touchedBy(waiting.operation)] : []),
+      ];
+    }
     case ":start-with":
       return [];
   }

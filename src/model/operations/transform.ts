@@ -4,7 +4,7 @@ import { withExchanges, withoutExchanges } from "./dual-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { withoutOrigins } from "./pairs/origins";
 import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
-import { transformPair } from "./pairs/transform-pair";
+import { transformKeeping } from "./pairs/waiting";
 import { type TransformOptions, transformTextChangeRows } from "./text/transform-text";
 import { touchedBy } from "./touched-by";
 import type { DocumentOperation, TextChange } from "./types";
@@ -51,7 +51,7 @@ export function transformOne(
         throw new InvariantError("Operations can't be transformed", { remote, operation });
       const [newRemotes, locals] =
         remotes.length === 1
-          ? transformPair(remotes[0]!, local, options)
+          ? transformKeeping(remotes[0]!, local, options)
           : transformOne(remotes, local, options, budget);
       remotes = newRemotes;
       next.push(...locals);

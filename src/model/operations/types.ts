@@ -55,6 +55,16 @@ export type Moved = {
   readonly after: ParagraphId | null;
 };
 
+/** What was done to a paragraph that somebody has removed meanwhile. It follows when that comes back. */
+export type Waiting = {
+  readonly operation: DocumentOperation;
+  readonly paragraph: Paragraph;
+  /** Waits as well, and follows first. */
+  readonly before?: DocumentOperation | undefined;
+  /** The order in which the paragraph is back. */
+  readonly path?: OrderPath;
+};
+
 /** Where the ids of inserted or removed paragraphs stand: an order path, or a container's own order. */
 type InOrder = {
   readonly path?: OrderPath;
@@ -90,6 +100,7 @@ export type OperationParams = {
     readonly "restored-id"?: ParagraphId;
     /** What is left of an exchange whose old paragraphs have been removed. Brought back, they are exchanged. */
     readonly exchange?: OperationParams[":exchange"];
+    readonly waiting?: Waiting;
   };
   readonly ":insert-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];

@@ -195,6 +195,10 @@ function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {
   );
 }
 
+/** The step as it follows a paragraph that has come back to the order. */
+export const repeated = (step: DocumentOperation, path: OrderPath): DocumentOperation =>
+  isKind(step, ":split") ? [step[0], { ...step[1], "order-path": path, "keeps-seam?": true }] : step;
+
 /** What brings the paragraph back to the place. */
 export function revival(
   path: OrderPath,
@@ -206,11 +210,8 @@ export function revival(
   const outcome = origin ? outcomeOf(origin) : [];
   const at = outcome.findIndex((each) => each.id === paragraph.id);
   if (!origin || !equal(outcome[at], paragraph))
-    return [[":insert-paragraphs-after", { ...place, paragraphs: [paragraph] }]];
-  const steps = origin.steps.map(
-    (step): DocumentOperation =>
-      isKind(step, ":split") ? [step[0], { ...step[1], "order-path": path, "keeps-seam?": true }] : step,
-  );
+    return [[":insert-paragraphs-after", { ...place, paragraphs: [paragraph], "revived?": true }]];
+  const steps = origin.steps.map((step) => repeated(step, path));
   const removal = (
     paragraphs: readonly Paragraph[],
     above: ParagraphId | null,
@@ -218,10 +219,8 @@ export function revival(
     paragraphs.length > 0
       ? [[":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs }]]
       : [];
-  // Whoever wants the others back still gets them.
-  const flags = outcome.length > 1 ? { "revived?": true } : {};
   return [
-    [":insert-paragraphs-after", { ...place, paragraphs: [origin.paragraph], ...flags }],
+    [":insert-paragraphs-after", { ...place, paragraphs: [origin.paragraph], "revived?": true }],
     ...steps,
     ...removal(outcome.slice(0, at), after),
     ...removal(outcome.slice(at + 1), paragraph.id),

@@ -38,6 +38,10 @@ type Ids = readonly ParagraphId[];
 const isRevival = (operation: DocumentOperation): boolean =>
   isKind(operation, ":insert-paragraphs-after") && Boolean(operation[1]["revived?"]);
 
+/** Whoever has paragraphs back keeps them, also when a revival of the same removes what it isn't for. */
+const claims = (paragraphs: readonly Paragraph[], other: DocumentOperation): readonly DocumentOperation[] =>
+  isRevival(other) ? paragraphs.map(({ id }) => [":no-op", { "restored-id": id }]) : [];
+
 /** Deleted letter by letter, a stretch leaves what was typed inside it meanwhile. */
 const letterByLetter = (change: TextChange): TextChange =>
   change.flatMap(
@@ -204,6 +208,7 @@ function splitAndCopy(
         },
       ],
       ...patch(copy, both),
+      ...claims([copy], insertion),
     ],
     [...(paragraphs.length > 1 ? transform(split, others)[1] : []), ...patch(paragraph, both)],
   ];
@@ -225,6 +230,11 @@ export function restoredTwice(
   if (shared.length === 0) return undefined;
   if (isKind(b, ":split")) {
     if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
+    const copy = byId.get(b[1].paragraph.id)!;
+    if (isKind(a, ":insert-paragraphs-after") && copy.content?.t === b[1].paragraph.content?.t) {
+      const [cut, inserted] = splitAndCopy(b, a, copy, transform);
+      return [inserted, cut];
+    }
     const [steps, renamed] = renaming(b);
     const [afterB, afterA] = transform(a, renamed);
     return [[...steps, ...afterB], afterA];
@@ -243,12 +253,8 @@ export function restoredTwice(
     );
     return [patch(second, both), patch(first, both)] as const;
   });
-  const claims = (own: DocumentOperation, other: DocumentOperation) =>
-    isRevival(other) && !isRevival(own)
-      ? shared.map(({ id }): DocumentOperation => [":no-op", { "restored-id": id }])
-      : [];
   return [
-    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond), ...claims(a, b)],
-    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst), ...claims(b, a)],
+    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond), ...claims(shared, b)],
+    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst), ...claims(shared, a)],
   ];
 }

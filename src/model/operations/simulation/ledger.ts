@@ -5,7 +5,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { dualFields } from "@model/document/screenplay/dual-dialogue";
 import type { OperationList } from "../squash";
 import { isDelete, isInsert } from "../text/text-change";
-import type { DocumentOperation, OperationKind } from "../types";
+import type { DocumentOperation } from "../types";
 import type { Holder } from "./random-edits";
 
 const textOf = (paragraph: Paragraph | undefined): string => {
@@ -54,12 +54,10 @@ export type Entry = {
   readonly removedNotes: readonly ParagraphId[];
   /** Paragraphs whose text was set as a whole. */
   readonly set: readonly ParagraphId[];
-  /** Paragraphs in which text was deleted, and that text, which the same edit may have typed. */
-  readonly shortened: readonly ParagraphId[];
+  /** Deleted text, which the same edit may have typed. */
   readonly erased: readonly string[];
   /** Paragraphs that share their text by a split or merge. */
   readonly links: readonly Link[];
-  readonly kinds: readonly OperationKind[];
   /** Dual dialogues and the paragraphs that took their place, or the other way round. */
   readonly exchanged: readonly ParagraphId[];
 };
@@ -91,9 +89,6 @@ const setBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
   kind === ":set-fields" && params["paragraph-id"] && has(params.to, ":content")
     ? [params["paragraph-id"]]
     : [];
-
-const shortenedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
-  kind === ":change-content" && params.change.some(isDelete) ? [params["paragraph-id"]] : [];
 
 const erasedBy = ([kind, params]: DocumentOperation): readonly string[] =>
   kind === ":change-content" ? params.change.filter(isDelete).flatMap(({ d }) => [...d]) : [];
@@ -130,10 +125,8 @@ export class Ledger {
       deleted: moreIn(seen, now),
       removedNotes: change.flatMap(removedBy).filter((id) => before.document.notes?.includes(id)),
       set: change.flatMap(setBy),
-      shortened: change.flatMap(shortenedBy),
       erased: change.flatMap(erasedBy),
       links: change.flatMap(linksOf),
-      kinds: change.map(([kind]) => kind),
       exchanged: change.flatMap(exchangedBy),
     };
     this.entries.push(entry);
@@ -183,20 +176,14 @@ export class Ledger {
    * co-writers had in another paragraph by then, joined to it or kept there by typing.
    */
   private mostCopies(letter: string): number {
-    const [typing, ...restorings] = this.addingsOf(letter);
-    const straysBy = (entry: Entry, id: ParagraphId) => {
-      const links = this.linksMeanwhile(entry, id);
-      return entry === typing
-        ? links.filter(({ kinds }) => kinds.includes(":merge"))
-        : [...links, ...this.writingMeanwhile(entry, id)];
-    };
-    const strays = this.addingsOf(letter).flatMap((entry) =>
-      this.withOrigins(entry.added.get(letter)!, entry).map(
-        (id) => new Set(straysBy(entry, id).map(({ writer }) => writer)).size,
+    const [, ...restorings] = this.addingsOf(letter);
+    const writersOf = (entries: readonly Entry[]) => new Set(entries.map(({ writer }) => writer)).size;
+    const strays = restorings.flatMap((entry) =>
+      this.withOrigins(entry.added.get(letter)!, entry).map((id) =>
+        writersOf([...this.linksMeanwhile(entry, id), ...this.writingMeanwhile(entry, id)]),
       ),
     );
-    const restored = new Set(restorings.map(({ writer }) => writer)).size + Math.max(0, ...strays);
-    return Math.max(1, restored);
+    return Math.max(1, writersOf(restorings) + Math.max(0, ...strays));
   }
 
   /** Undoing takes out nobody else's text. */

@@ -1,4 +1,4 @@
-import { dualWorld } from "./random-duals";
+import { dualWorld, mixedWorld } from "./random-duals";
 import { compoundWorld, type World } from "./random-edits";
 
 /**
@@ -37,5 +37,18 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [700118, "the same with paragraphs put between the parts", compoundWorld],
   [707146, "the same", compoundWorld],
   [40007863, "the same when the part is joined to another paragraph", dualWorld],
+  [40000780, "the same when two write in it and each of them has cut it", dualWorld],
+  [10488, "the same", dualWorld],
+  [
+    60003934,
+    "a part that somebody writes in is there twice when its paragraph is deleted and brought back",
+    mixedWorld,
+  ],
+  [5406, "the same when two bring it back"],
+  [
+    742,
+    "a deleted paragraph has its words twice when one writes in it and another brings it back without a word",
+  ],
+  [813026423, "undoing a dual dialogue leaves a speech beside it that a co-writer has changed", dualWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
