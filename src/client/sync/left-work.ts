@@ -2,15 +2,24 @@ import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import type { Topic } from "@client/core/routes/topics";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
 import { type Dict, encode, equal, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import type { PathOperation } from "@model/operations/types";
 import { hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
-import { exitWriteFailed, noRecord, setWip, unlockRequest, wipRecord } from "./stored-work";
+import {
+  draftIdOf,
+  exitWriteFailed,
+  lockEffects,
+  noRecord,
+  setWip,
+  unlockRequest,
+  wipRecord,
+} from "./stored-work";
 
 // Left work is the outbox of a window that no longer shows its draft. Any window may hand it to the service, any
 // number of times: the service knows it by its id.
@@ -46,10 +55,11 @@ declare module "@client/core/state/state" {
 }
 
 /** With a guest's token the work counts as that guest's. */
-export const handOver = ({ topic, outbox, "work-id": id }: LeftWork, guestToken?: string): ServiceMessage => [
-  ":editor/left-work",
-  { topic, outbox, "work-id": id, ...(guestToken && { "guest-token": guestToken }) },
-];
+export const handOver = (work: LeftWork, guestToken?: string): ServiceMessage => {
+  const { topic, outbox, "work-id": id, "copy?": isCopy } = work;
+  const flags = { ...(isCopy && { "copy?": true }), ...(guestToken && { "guest-token": guestToken }) };
+  return [":editor/left-work", { topic, outbox, "work-id": id, ...flags }];
+};
 
 export type RescuedWork = LeftWork & { readonly topic: Topic };
 
@@ -131,6 +141,31 @@ export function leaveWorkEffects(context: Pick<HandlerContext, "state" | "now" |
     { backend: [handOver(work)] },
   );
 }
+
+handle(":db.wip/lock-lost", (context, { topic, "edits-missing?": isMissing }) => {
+  const { state } = context;
+  const { edit } = state;
+  const letGo: PathOperation = { p: [":records-in-hand"], unset: draftIdOf(topic) };
+  if (!equal(topic, state.topic) || !edit?.wip?.lock) return { "apply-ops": [letGo] };
+  // Several windows that open the draft at once, as a browser does after its start, wait for each other. One that has
+  // read the stored edits has to go.
+  if (!edit["opened?"] && !edit.wip["persisted?"])
+    return {
+      "apply-ops": [letGo, ...setWip({ lock: ":waiting" })],
+      ...lockEffects(topic, event(":drafts/read-wip", { topic })),
+    };
+  const copy: RescuedWork | undefined =
+    isMissing && edit.wip["persisted?"] ? { ...rescueOf(context, false), "copy?": true } : undefined;
+  return {
+    "rescued-work/add": copy && { works: [copy], "hand-over?": true },
+    // The other window sends the stored edits; from here they would come a second time.
+    "apply-ops": [
+      ...(edit.wip["persisted?"] ? [{ p: [], unset: ":outbox" }] : []),
+      ...setWip({ lock: null }),
+    ],
+    "dispatch-after": [event(":transition", { topic: topicOf(":desk") })],
+  };
+});
 
 handle(":sync/work-on-disk", (_, { "work-id": id }) => ({
   "apply-ops": [{ p: [":works-on-way-to-disk"], unset: id }],

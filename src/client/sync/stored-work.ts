@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
-import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -82,7 +82,7 @@ declare module "@client/core/loop/events" {
     /** Another window has stored work of this draft. */
     ":db.wip/lock-busy": { readonly topic: Topic; readonly tries?: number };
     /** Another window has taken over the stored work while this one slept. */
-    ":db.wip/lock-lost": { readonly topic: Topic };
+    ":db.wip/lock-lost": { readonly topic: Topic; readonly "edits-missing?"?: boolean };
     ":db.wip/unlock": { readonly topic: Topic };
   }
 }
@@ -102,7 +102,7 @@ export const noRecord: WipState = {
   lock: null,
 };
 
-const draftIdOf = (topic: Topic) => topic[1] as DraftId;
+export const draftIdOf = (topic: Topic) => topic[1] as DraftId;
 
 /** Neither read nor written until it has become left work. */
 export const isRecordInHand = (state: State, topic: Topic): boolean =>
@@ -190,27 +190,6 @@ handle(":db.wip/lock-busy", ({ state }, { topic, tries = 1 }) => {
   return hasLostLine || tries > MOST_TRIES
     ? { "broadcast/message": { message: [":force-desk", { topic }] } }
     : undefined;
-});
-
-handle(":db.wip/lock-lost", ({ state }, { topic }) => {
-  const { edit } = state;
-  const letGo: PathOperation = { p: [":records-in-hand"], unset: draftIdOf(topic) };
-  if (!equal(topic, state.topic) || !edit?.wip?.lock) return { "apply-ops": [letGo] };
-  // Several windows that open the draft at once, as a browser does after its start, wait for each other. One that has
-  // read the stored edits has to go.
-  if (!edit["opened?"] && !edit.wip["persisted?"])
-    return {
-      "apply-ops": [letGo, ...setWip({ lock: ":waiting" })],
-      ...lockEffects(topic, event(":drafts/read-wip", { topic })),
-    };
-  return {
-    // The other window sends the stored edits; from here they would come a second time.
-    "apply-ops": [
-      ...(edit.wip["persisted?"] ? [{ p: [], unset: ":outbox" }] : []),
-      ...setWip({ lock: null }),
-    ],
-    "dispatch-after": [event(":transition", { topic: topicOf(":desk") })],
-  };
 });
 
 handle(":db.wip/init", ({ state, now, newId }, write) => {

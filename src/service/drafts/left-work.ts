@@ -62,11 +62,13 @@ serveMessage(":editor/left-work", (service, connection, payload) => {
     const isKept = tryToKeepReport(service, "wip", { account: account.id, topic, outbox });
     return isKept ? answer({ "refused?": true }) : decline();
   }
+  const copy = () => answer({ "draft-id": forkOutbox(service, draft, writer, outbox).id });
+  if (fields["copy?"]) return copy();
   try {
     takeOutbox(service, draft.id, writer.id, id, outbox);
     answer();
   } catch (error) {
     if (!(error instanceof Conflict) && !(error instanceof Refusal)) throw error;
-    answer({ "draft-id": forkOutbox(service, draft, writer, outbox).id });
+    copy();
   }
 });

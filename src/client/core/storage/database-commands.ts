@@ -37,6 +37,8 @@ export type UnreadableWork = {
  */
 export type LeftWork = WorkInProgress & {
   readonly "work-id": string;
+  /** Another window has sent some of it already, nobody knows how much. It becomes a copy of the draft. */
+  readonly "copy?"?: boolean;
   /** Holds all of the draft's own record, as that was at the time, and more. */
   readonly "replaces-record?"?: boolean;
   /** An older record is another window's, in whose place the first one of this window never came. */

@@ -3,6 +3,7 @@ import { withEntry } from "../channels/backend-request";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import type { AppEvent } from "../loop/events";
+import { topic } from "../routes/topics";
 import type { RunDatabaseCommand } from "./browser-database";
 
 /**
@@ -32,6 +33,7 @@ declare module "../loop/effects" {
     readonly "draft-lock/take"?: {
       readonly "draft-id": DraftId;
       readonly then: AppEvent;
+      /** Gets `edits-missing?` when the other window may have found the record without the last edits. */
       readonly "on-lost"?: AppEvent;
       /** Comes again and again, and counts itself in `tries`. */
       readonly "on-busy"?: AppEvent;
@@ -156,7 +158,10 @@ effect("draft-lock/take", (value, system) => {
   locks.take(
     value["draft-id"],
     () => system.dispatch(value.then),
-    () => lost && system.dispatch(lost),
+    () => {
+      const isMissing = system[":editor.system/persist-buffer"].giveUp(topic(":drafts", value["draft-id"]));
+      if (lost) system.dispatch(isMissing ? withEntry(lost, ":edits-missing?", true) : lost);
+    },
     (tries) => busy && system.dispatch(withEntry(busy, ":tries", tries)),
   );
 });

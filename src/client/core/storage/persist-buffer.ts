@@ -21,7 +21,11 @@ type OperationsMessage = { readonly topic: Topic } & (
 export type PersistMessage = (OperationsMessage | { readonly event: DatabaseCommand }) & Callbacks;
 
 /** Takes a message and returns at once; messages are stored one after the other. */
-type PersistBuffer = ((message: PersistMessage) => void) & { isBusy(): boolean };
+type PersistBuffer = ((message: PersistMessage) => void) & {
+  isBusy(): boolean;
+  /** Stops writing to the draft's record, which is another window's now. Tells whether an edit may be missing there. */
+  giveUp(topic: Topic): boolean;
+};
 
 declare module "../loop/components" {
   interface Components {
@@ -82,8 +86,8 @@ export function openPersistBuffer(
   database: RunDatabaseCommand,
   put: (event: AppEvent) => void,
 ): PersistBuffer {
-  const queue: PersistMessage[] = [];
-  let isRunning = false;
+  let queue: PersistMessage[] = [];
+  let current: PersistMessage | undefined;
   let row: Row | undefined;
   // Topics of which an edit is missing in the database. What follows it can't be applied without it, so the
   // record ends there until a new one is written.
@@ -180,16 +184,23 @@ export function openPersistBuffer(
   }
 
   async function drain(): Promise<void> {
-    isRunning = true;
-    for (let message = next(); message; message = next()) await handle(message);
-    isRunning = false;
+    for (current = next(); current; current = next()) await handle(current);
   }
 
   const take = (message: PersistMessage) => {
     queue.push(message);
-    if (!isRunning) void drain();
+    if (!current) void drain();
   };
-  return Object.assign(take, { isBusy: () => isRunning });
+  const giveUp = (topic: Topic) => {
+    const isEdit = (message: PersistMessage) =>
+      "event" in message
+        ? message.event[0] === ":db/init-wip" && equal(message.event[1].topic, topic)
+        : equal(message.topic, topic);
+    const waiting = queue.filter(isEdit);
+    queue = queue.filter((message) => !waiting.includes(message));
+    return waiting.length > 0 || (current !== undefined && isEdit(current));
+  };
+  return Object.assign(take, { isBusy: () => current !== undefined, giveUp });
 }
 
 component(":editor.system/persist-buffer", {
