@@ -21,6 +21,8 @@ declare module "@client/core/loop/events" {
     ":selection/end": null;
     /** A selection over several paragraphs stands: menus, counts and co-writers learn of it. */
     ":selection/settled": null;
+    /** Tells co-writers anew where this writer is: somebody has come, or the line is back. */
+    ":selection/show-co-writers": null;
     /** Edits have brought its ends to these places, and may have changed what stands between them. */
     ":selection/follow": { readonly anchor: TextPlace; readonly head: TextPlace };
     /** Ends a selection over several paragraphs. */

@@ -1,3 +1,4 @@
+import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
@@ -43,18 +44,37 @@ import { wordAt, wordEdge } from "./words";
 handle(":selection/clear", ({ state }) => (hasSelectedParagraphs(state) ? clearing(state) : undefined));
 closeOnEscape("selection", event(":selection/clear"));
 
+/** What co-writers see of this writer. */
+function shownPlace(state: State): object | undefined {
+  const path = currentOrder(state);
+  const [anchor, head] = selectionEnds(state) ?? [];
+  if (anchor && head) {
+    const { "paragraph-id": id, offset } = head;
+    const from = { "anchor-id": anchor["paragraph-id"], "anchor-offset": anchor.offset };
+    return { "paragraph-id": id, "order-path": path, offset, "macro?": true, ...from };
+  }
+  const id = focusedId(state);
+  const paragraph = paragraphById(state, id);
+  if (!id || !paragraph) return undefined;
+  const { field, offset = 0, length = 0 } = focusPosition(state, id) ?? {};
+  const at = offset === ":end" ? fieldTextLength(paragraph, field) : offset;
+  return { "paragraph-id": id, "order-path": path, offset: at, length };
+}
+
+const publishing = (state: State): Effects => {
+  const cursor = shownPlace(state);
+  return { "publish-cursor": cursor && state.topic?.[0] === ":drafts" && { topic: state.topic, cursor } };
+};
+
+handle(":selection/show-co-writers", ({ state }) => publishing(state));
+
 handle(":selection/settled", ({ state }) => {
   const [anchor, head] = selectionEnds(state) ?? [];
   if (!anchor || !head || state.edit?.selection?.["selecting?"]) return;
-  const { topic } = state;
   const { "paragraph-id": id, offset } = head;
   const place = { "paragraph-id": id, "order-path": currentOrder(state), offset, "macro?": true };
-  const cursor = { ...place, "anchor-id": anchor["paragraph-id"], "anchor-offset": anchor.offset };
   const menu = { ...place, "down?": head.direction === ":down", formats: selectionFormats(state) };
-  return {
-    "publish-cursor": topic?.[0] === ":drafts" && { topic, cursor },
-    "dispatch-after": [event(":text-format-menu/show", menu)],
-  };
+  return { ...publishing(state), "dispatch-after": [event(":text-format-menu/show", menu)] };
 });
 
 handle(":selection/follow", ({ state }, { anchor, head }) => {

@@ -4,7 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { equal, print, setOf } from "@model/data";
+import { equal, print, setOf, values } from "@model/data";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import { transformOpLists } from "@model/operations/transform";
@@ -112,6 +112,7 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
         setAt([":edit", ":base-document"], base),
         setAt([":edit", ":outbox", ":last-acked-at"], time),
         ...(next ? [] : [setAt([":edit", ":outbox", ":in-flight"], false)]),
+        ...(edit?.["coming-carets"] ? [setAt([":edit", ":coming-carets"], null)] : []),
         ...(ack["joined?"] ? [setAt([":edit", ":subscribed?"], true)] : []),
         ...(ack.sessions ? [setAt([":edit", ":collab", ":sessions"], setOf(ack.sessions))] : []),
         ...(ack.meeting ? [setAt([":edit", ":meeting"], ack.meeting)] : []),
@@ -122,7 +123,9 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     tryApplyOps(state.document, remote) && showRemoteOps(state, remote),
     next && !edit?.wip?.["buffer-dirty?"] ? sendEffects(state, now, next) : undefined,
     {
+      dispatch: Array.from(values(edit?.["coming-carets"])).flat(),
       "dispatch-after": [
+        ...(ack["joined?"] ? [event(":selection/show-co-writers")] : []),
         event(":sync/check-document", { "doc-hash": ack["doc-hash"] }),
         ...followUp(state, ack),
       ],

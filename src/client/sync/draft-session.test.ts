@@ -817,3 +817,21 @@ test("windows know who else is in the draft, also after a lost line", async () =
   other.leave();
   await expect.poll(present).toEqual([]);
 });
+
+test("the caret of a co-writer who writes at the same time comes with their text", async () => {
+  const { window } = await start();
+  const carets = () =>
+    window.app.events().flatMap(([id, payload]) => (id === ":collab/cursor" ? [payload] : []));
+  window.line = "deaf";
+  type(window, "a");
+  const { state } = window;
+  const id = bodyId(state.document!);
+  const at = state.outbox!["base-id"]!;
+  const opss = [[change(window, { p: 1, i: "b" })]];
+  const written = { topic: state.topic!, account: "ben", opss, "base-id": at, "change-id": at + 1 };
+  window.app.dispatch(event(":backend/remote-ops", written));
+  expect(carets()).toEqual([]);
+  window.disconnect();
+  window.reconnect();
+  await expect.poll(carets).toMatchObject([{ account: "ben", cursor: { "paragraph-id": id, offset: 2 } }]);
+});

@@ -41,10 +41,13 @@ handle(":backend/collab-joined", ({ state }, { "session-id": key }) => {
   const isKnown = lookup(state.edit?.collabs?.["by-account"], key[0]);
   return {
     "apply-ops": [{ p: sessions, add: key }],
-    dispatch:
-      isKnown || !id || !scriptId
+    dispatch: [
+      // Whoever comes sees also those who rest.
+      event(":selection/show-co-writers"),
+      ...(isKnown || !id || !scriptId
         ? []
-        : [event(":backend/draft-updated", { "script-id": scriptId, "draft-id": id })],
+        : [event(":backend/draft-updated", { "script-id": scriptId, "draft-id": id })]),
+    ],
   };
 });
 

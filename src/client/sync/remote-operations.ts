@@ -32,6 +32,8 @@ declare module "@client/core/state/state" {
     readonly "pending-import?"?: boolean;
     /** What others did while the writer was away. */
     readonly "catch-up"?: { readonly "open?": boolean } | null;
+    /** Where co-writers' carets go with the text that the next acknowledgement brings. */
+    readonly "coming-carets"?: Dict<AccountId, readonly Delayed[]> | null;
   }
 }
 
@@ -72,7 +74,9 @@ export function showRemoteOps(state: State, ops: OperationList): Effects {
 
 const CURSOR_DELAY = 50;
 
-function followWriter(account: AccountId, ops: OperationList): readonly Delayed[] {
+function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations): readonly Delayed[] {
+  if (!account || stays) return [];
+  const ops = opss.flat();
   const carets = ops.map(cursor);
   const last = carets.at(-1);
   if (!last) return [];
@@ -93,7 +97,11 @@ handle(":backend/remote-ops", ({ state }, payload) => {
   const { edit } = state;
   const baseId = state.outbox?.["base-id"];
   if (!equal(payload.topic, state.topic) || !edit?.["subscribed?"] || baseId === undefined) return;
-  if (hasUnsentWork(state) || edit.wip?.["init-id"] || edit.wip?.["persisted?"]) return;
+  if (hasUnsentWork(state) || edit.wip?.["init-id"] || edit.wip?.["persisted?"]) {
+    const carets = followWriter(payload);
+    if (!payload.account || carets.length === 0) return;
+    return { "apply-ops": [setAt([":edit", ":coming-carets", payload.account], carets)] };
+  }
   if (payload["base-id"] < baseId) return;
   // Something was missed; joining brings it.
   if (payload["base-id"] > baseId)
@@ -116,7 +124,7 @@ handle(":backend/remote-ops", ({ state }, payload) => {
       ...(shown["dispatch-after"] ?? []),
       event(":sync/check-document", { "doc-hash": payload["doc-hash"] }),
     ],
-    dispatch: payload.account && !payload["no-cursor?"] ? followWriter(payload.account, ops) : [],
+    dispatch: followWriter(payload),
   };
 });
 
@@ -148,6 +156,6 @@ handle(":backend/subscribed", ({ state }, payload) => {
           ]
         : [],
     // Also without operations: a change may have come to nothing, and the next one builds on its id.
-    "dispatch-after": [event(":backend/remote-ops", payload)],
+    "dispatch-after": [event(":backend/remote-ops", payload), event(":selection/show-co-writers")],
   };
 });
