@@ -1,7 +1,8 @@
 // A built file waits for an hour under a random address, which needs no login: the desktop host fetches it bare.
-import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { log } from "@service/log";
+import { fileOnDisk } from "@service/requests/media";
 import { type HttpAnswer, serveRoute } from "@service/requests/registry";
 import { notFound, refused } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
@@ -54,11 +55,13 @@ export async function keepExport(service: Service, { title, ext, bytes }: BuiltF
 }
 
 /** A PDF opens in the browser, anything else is saved. */
-export function fileAnswer(content: Buffer, filename: string): HttpAnswer {
+export async function fileAnswer(path: string, filename: string): Promise<HttpAnswer> {
+  const found = await fileOnDisk(path);
+  if (!found) throw notFound();
   const extension = filename.slice(filename.lastIndexOf(".") + 1);
   const disposition = extension === "pdf" ? "inline" : "attachment";
   return {
-    file: content,
+    ...found,
     headers: {
       "content-type": mediaTypes.get(extension) ?? "application/octet-stream",
       "content-disposition": `${disposition}; filename*=UTF-8''${encodedName(filename)}`,
@@ -71,5 +74,5 @@ serveRoute("GET /exports/:token/:name", async (request) => {
   const { token = "", name = "" } = request.named;
   const path = pathOf(request, token, name);
   if (!(await isFresh(path))) throw notFound();
-  return fileAnswer(await readFile(path), decodeURIComponent(name));
+  return fileAnswer(path, decodeURIComponent(name));
 });

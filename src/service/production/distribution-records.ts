@@ -1,4 +1,4 @@
-import { mkdir, readFile, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Distribution } from "@model/production/distribution";
 import { forgetWith, onForget } from "@service/accounts/forgetting";
@@ -65,8 +65,7 @@ export async function keepPdf(
   return id;
 }
 
-export const readPdf = (service: Service, file: DistributedFile): Promise<Buffer> =>
-  readFile(join(folder(service), file.id));
+export const pdfPath = (service: Service, file: DistributedFile): string => join(folder(service), file.id);
 
 onForget(":scripts", (service, scriptId) => {
   for (const { id } of service.store.find(":distro-files", "script-id", scriptId)) {

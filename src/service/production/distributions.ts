@@ -31,7 +31,7 @@ import { draftFor, scriptRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken } from "@service/storage/secrets";
-import { keepPdf, readPdf, type StoredDistribution } from "./distribution-records";
+import { keepPdf, pdfPath, type StoredDistribution } from "./distribution-records";
 
 type Entry = readonly [Path, unknown];
 
@@ -210,7 +210,7 @@ serveRoute(
     if (!file) return { status: 404, page: await sheetPage(request.settings, UNKNOWN) };
     if (link && !link["downloaded-at"])
       request.store.put(":distro-links", link.id, { ...link, "downloaded-at": new Date() });
-    return fileAnswer(await readPdf(request, file), file.filename);
+    return fileAnswer(pdfPath(request, file), file.filename);
   },
   { "any-session?": true },
 );

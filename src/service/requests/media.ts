@@ -9,6 +9,13 @@ function rangeOf(header: string | undefined, size: number): readonly [number, nu
   return to ? [Math.max(0, size - Number(to)), size - 1] : undefined;
 }
 
+/** A file from the disk, sent as it is read: its readers may be many and slow. Nothing when there is none. */
+export async function fileOnDisk(path: string): Promise<Pick<HttpAnswer, "part" | "file"> | undefined> {
+  const found = await stat(path).catch(() => undefined);
+  if (!found?.isFile()) return undefined;
+  return found.size > 0 ? { part: { path, start: 0, end: found.size - 1 } } : { file: Buffer.alloc(0) };
+}
+
 /** A sound or a video, or the part of it that the player asks for. */
 export async function mediaAnswer(
   { range: asked }: HttpRequest,

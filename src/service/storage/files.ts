@@ -1,5 +1,7 @@
+import { createReadStream } from "node:fs";
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { fileOnDisk } from "@service/requests/media";
 import type { HttpAnswer, UploadedFile } from "@service/requests/registry";
 import { refused } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
@@ -97,12 +99,22 @@ export async function removeFile(service: Service, id: string | null | undefined
 export const readKeptFile = async (dataDir: string, id: string): Promise<Buffer | undefined> =>
   isId(id) ? readFile(join(dataDir, "files", id)).catch(() => undefined) : undefined;
 
+/** Enough to tell what a file is. */
+const HEAD_BYTES = 16;
+
+async function headOf(path: string): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  for await (const piece of createReadStream(path, { end: HEAD_BYTES - 1 })) pieces.push(piece as Buffer);
+  return Buffer.concat(pieces);
+}
+
 export async function sendFile(service: Service, id: string): Promise<HttpAnswer> {
-  const content = await readKeptFile(service.settings.dataDir, id);
-  const type = content && kindOf(content);
-  if (!content || !type) return { status: 404, body: {} };
+  const path = join(folder(service), id);
+  const found = isId(id) ? await fileOnDisk(path) : undefined;
+  const type = found && kindOf(await headOf(path));
+  if (!type) return { status: 404, body: {} };
   return {
-    file: content,
+    ...found,
     headers: {
       "content-type": type,
       // The policy below lets no player run.
