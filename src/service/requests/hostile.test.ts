@@ -1,7 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { type IncomingMessage, request } from "node:http";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { get, type IncomingMessage, request } from "node:http";
 import type { Socket as NetSocket } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { dict, encode, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { socketPath } from "@model/product/realtime-protocol";
@@ -139,6 +142,24 @@ test("who asks for long documents and reads none is cut off", async () => {
   for (let k = 0; k < 20; k++) line.send(encode([":editor/open", { topic }]));
   setTimeout(() => wire.resume(), 2000);
   expect(await ended).toMatch(/^transport/);
+});
+
+test("downloads that are given up leave no file open", async () => {
+  const clientDir = mkdtempSync(join(tmpdir(), "client-"));
+  onTestFinished(() => rmSync(clientDir, { recursive: true }));
+  writeFileSync(join(clientDir, "large.js"), Buffer.alloc(5_000_000));
+  const own = await testService({ clientDir });
+  onTestFinished(own.close);
+  const countOpen = () => readdirSync("/dev/fd").length;
+  const before = countOpen();
+  const giveUp = () =>
+    new Promise((resolve) =>
+      get(`${own.url}/large.js`, (answer) =>
+        answer.once("data", () => resolve(answer.destroy())).on("error", () => {}),
+      ),
+    );
+  await Promise.all(many(40, giveUp));
+  await expect.poll(countOpen).toBeLessThan(before + 10);
 });
 
 test("an account's unfinished messages have one room, and its finished ones leave it", async () => {

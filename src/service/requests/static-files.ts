@@ -2,6 +2,7 @@ import { createReadStream } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
 import { extname, join, normalize, sep } from "node:path";
+import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
 import { fileTypes } from "@engines/client-files/types";
@@ -62,9 +63,8 @@ export async function sendStaticFile(
     response.end(body);
   } else {
     response.writeHead(200, { ...headers, "content-length": info.size });
-    createReadStream(file)
-      .on("error", () => response.destroy())
-      .pipe(response);
+    // Unlike a plain pipe this closes the file, too, when the browser has gone.
+    await pipeline(createReadStream(file), response).catch(() => response.destroy());
   }
   return true;
 }
