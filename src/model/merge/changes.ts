@@ -141,7 +141,8 @@ function movesOf(base: Places, branch: Places, hints: Hints | undefined): Branch
 function movedTogether(base: Places, branch: Places, kinds: BranchChanges["kinds"]) {
   const neighbours = (places: Places, other: Places) =>
     [...places.orders.values()].flatMap(({ ids }) => {
-      const kept = ids.filter((id) => other.homes.has(id));
+      // Of two that stand in two orders, each may follow the other.
+      const kept = ids.filter((id) => other.homes.has(id) && places.homes.get(id)!.length === 1);
       return kept.slice(1).map((id, k) => [id, kept[k]!] as const);
     });
   const before = new Map(neighbours(base, branch));

@@ -189,6 +189,11 @@ const changed = (document: Document, ...paragraphs: readonly Paragraph[]): Docum
   paragraphs: dictById([...values(document.paragraphs), ...paragraphs]),
 });
 
+test("paragraphs that somebody has put into two orders, each before the other, don't keep a merge going", () => {
+  const versions = versionsOf("A B C D E | B A", "A B C D E | B A", "C D E A=a B=b | B=b A=a");
+  expect(shown(merged(versions))).toBe("C D E a b | b a");
+});
+
 test("a bold word conflicts with a new wording, and a note of its writer doesn't", () => {
   const versions = versionsOf("A=one", "A=two", "A=one");
   const conflicts = (marks: object) => {
