@@ -141,7 +141,7 @@ export type OnelinerData = {
   readonly "oneliner-days": readonly OnelinerDay[];
 };
 
-export const clockOrBlank = (minutes: number | null | undefined): string =>
+const clockOrBlank = (minutes: number | null | undefined): string =>
   typeof minutes === "number" ? clockText(minutes) : "";
 
 function onelinerRow(item: Banner | ShotStrip): OnelinerRow {

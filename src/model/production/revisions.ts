@@ -22,7 +22,7 @@ export type ScriptProduction = {
 const [, ...laterColors] = revisionColors;
 
 /** The revision at a place of the order: "Blue" to "Cherry", then "Blue 2" and so on. */
-export function revisionAt(index: number, id: string): Revision {
+function revisionAt(index: number, id: string): Revision {
   const color = laterColors[index % laterColors.length]!;
   const cycle = Math.floor(index / laterColors.length) + 1;
   return { id, color, label: capitalised(color) + (cycle > 1 ? ` ${cycle}` : "") };

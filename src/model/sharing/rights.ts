@@ -7,7 +7,7 @@ import { implies, isRole, type Level, type Role } from "./roles";
  * it may need less. `":own"` asks for an account alone: the action reaches only what is that account's, or was handed
  * to it. `":anyone"` takes visitors, too.
  */
-export type Right = ":anyone" | ":own" | readonly [of: `:${string}`, least: Role, ofItsMaker?: Role];
+type Right = ":anyone" | ":own" | readonly [of: `:${string}`, least: Role, ofItsMaker?: Role];
 
 export const rights = {
   ":account/change-email": ":own",

@@ -43,9 +43,9 @@ function refuseGuest(account: Account): void {
 
 serveQuery(":current-account", (request) => dict([[accountPath, accountView(request, request.account)]]));
 
-// Mail programs open links too, so the words work until the account has its password.
 const tryPhrase = slowFailures();
 
+// Mail programs open links too, so the words work until the account has its password.
 servePublicAction(":accounts/confirm-email", async (request, params) => {
   const { store } = request;
   const phrase = normalisePhrase(requiredText(fieldsOf(params), "token", 200));

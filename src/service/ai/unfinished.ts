@@ -23,9 +23,6 @@ forgetWith(":drafts", ":unfinished-ai-work", "draft-id");
 
 const keyOf = (work: Unfinished): string => `${work["draft-id"]} ${work.target}`;
 
-export const isUnderWay = ({ store }: Service, work: Unfinished): boolean =>
-  store.get(":unfinished-ai-work", keyOf(work)) !== undefined;
-
 export const begin = ({ store }: Service, work: Unfinished): void =>
   void store.put(":unfinished-ai-work", keyOf(work), work);
 

@@ -2,7 +2,7 @@ import type { IncomingMessage } from "node:http";
 import type { UploadedFile } from "./registry";
 import { Refusal, receiveInTurns } from "./request-checks";
 
-export type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
+type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
 export async function receiveBody(request: IncomingMessage, limit: number): Promise<readonly Buffer[]> {
   if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });

@@ -82,8 +82,7 @@ serveAction(":collaborators/set-role", (request, params, { grant }) => {
 serveAction(":collaborators/set-color", (request, params, { grant }) => {
   const color = writerColors.find((known) => known === fieldsOf(params)["color"]);
   if (!color) throw refused("This color can't be given.");
-  const reply = changeGrant(request, grant, { info: { ...grant.info, color } });
-  return reply;
+  return changeGrant(request, grant, { info: { ...grant.info, color } });
 });
 
 serveAction(":collaborators/remove", (request, _, { grant }) => {
