@@ -129,7 +129,7 @@ export async function removeUnusedFiles(service: Service): Promise<void> {
       });
     }
   } catch (error) {
-    if (!store.isClosed()) log.error("Unused files could not be removed; the next start tries again", error);
+    if (!store.isClosed()) log.error("Unused files could not be removed; the next round tries again", error);
   } finally {
     searching.delete(store);
   }

@@ -67,7 +67,10 @@ async function create(request: SignedIn, naming: Naming, content: TemplateConten
   return store.transaction(() => {
     // A second click may have been faster.
     const copy = naming["copy-of"] && copyOf(request, naming["copy-of"]);
-    if (copy) return copy;
+    if (copy) {
+      store.remove(":kept-files", id);
+      return copy;
+    }
     store.put(":template-contents", id, { ...owner, content }, text);
     const shareId = newId() + newId();
     return store.put(":templates", id, {

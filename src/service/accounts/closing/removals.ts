@@ -80,7 +80,6 @@ export function queueRemoval(service: Service, script: Script): void {
     list: "waiting",
     ...(hasGuests && { due: new Date(Date.now() + GUESTS_TIME_MS) }),
   });
-  if (hasGuests) setTimeout(() => void removeWaiting(service), GUESTS_TIME_MS + 1000).unref();
 }
 
 /** The words of a script that was deleted by mistake are still in the data folder for so long. */
@@ -104,7 +103,7 @@ async function removeAll(
     try {
       await remove(service, id);
     } catch (error) {
-      log.error("A script could not be removed; the next start tries again", error);
+      log.error("A script could not be removed; the next round tries again", error);
     }
   }
 }
@@ -119,4 +118,12 @@ export async function removeWaiting(service: Service): Promise<void> {
       await step().catch((error: unknown) => log.error("What was removed could not be looked up", error));
 }
 
-onStart((service) => void removeWaiting(service));
+const ROUND_EVERY_MS = 60 * 60_000;
+
+onStart((service) => {
+  void removeWaiting(service);
+  const timer = setInterval(() => {
+    if (service.store.isClosed()) clearInterval(timer);
+    else void removeWaiting(service);
+  }, ROUND_EVERY_MS).unref();
+});
