@@ -42,7 +42,7 @@ function mostlyWentAcross(part: string, id: ParagraphId, whole: Document, cut: D
 }
 
 /** What the main draft split off the paragraph. */
-function splitOff({ base, main, branch }: Versions, id: ParagraphId): Order {
+export function splitOff({ base, main, branch }: Versions, id: ParagraphId): Order {
   return followersOnlyIn(main, base, id).filter((half) => {
     const part = textOf(main, half);
     const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);

@@ -1,9 +1,11 @@
 // Which paragraphs a merge leaves, and where.
 import { lookup } from "@model/data";
+import { headingKinds } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch, takesPlace } from "./decisions";
+import { splitOff } from "./main-seams";
 import { idsAt, linksOf, type Order, type OrderKey, ownerOf, placesIn } from "./places";
 
 export type Arrangement = {
@@ -78,9 +80,49 @@ export function arrange(
       if (owner && (path[3] === ":paragraph-order" || cameHere)) bringBack(owner);
     }
 
+  const startsPassage = (id: ParagraphId) => {
+    const kind = lookup(versions.main.paragraphs, id)?.kind;
+    return kind === ":scene" || Boolean(kind && headingKinds.has(kind));
+  };
+
+  /** Whether the passage of this moved paragraph goes on behind it, up to the next one that the base knows. */
+  function goesOn(id: ParagraphId, next: ParagraphId | undefined): boolean {
+    if (next && changes.movedBehind.get(next) === id) return true;
+    for (let each: ParagraphId | undefined = id; each; each = changes.movedBehind.get(each))
+      if (startsPassage(each)) return true;
+    return false;
+  }
+
+  /** What the main draft has written in a passage goes along with that, by the paragraph that it stands behind. */
+  function companions(
+    key: OrderKey,
+    isPlaced: (id: ParagraphId) => boolean,
+  ): ReadonlyMap<ParagraphId, Order> {
+    const order = idsAt(main, key);
+    const inBase = new Set(idsAt(base, key));
+    const found = new Map<ParagraphId, ParagraphId[]>();
+    let above: ParagraphId | undefined;
+    for (const [k, id] of order.entries()) {
+      if (inBase.has(id)) {
+        above = changes.kinds.get(id) === ":move" && isPlaced(id) ? id : undefined;
+        continue;
+      }
+      if (startsPassage(id)) above = undefined;
+      if (!above || isPlaced(id) || !homes.get(id)?.includes(key)) continue;
+      const next = order.slice(k + 1).find((each) => inBase.has(each));
+      if (goesOn(above, next) || splitOff(versions, above).includes(id))
+        found.set(above, [...(found.get(above) ?? []), id]);
+    }
+    return found;
+  }
+
   function mergedIds(key: OrderKey): Order {
     const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.includes(key));
-    const staying = idsAt(main, key).filter((id) => homes.get(id)?.includes(key) && !isPlaced(id));
+    const travelling = companions(key, isPlaced);
+    const leaving = new Set([...travelling.values()].flat());
+    const staying = idsAt(main, key).filter(
+      (id) => homes.get(id)?.includes(key) && !isPlaced(id) && !leaving.has(id),
+    );
     const [stays, inBase, inBranch] = [
       new Set(staying),
       new Set(idsAt(base, key)),
@@ -93,7 +135,7 @@ export function arrange(
     for (const id of idsAt(branch, key)) {
       if (isPlaced(id)) {
         if (changes.kinds.get(id) !== ":insert") beside = undefined;
-        (beside ?? run).push(id);
+        (beside ?? run).push(id, ...(travelling.get(id) ?? []));
       } else if (stays.has(id)) {
         const own: ParagraphId[] = [];
         after.set(id, own);

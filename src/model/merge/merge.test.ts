@@ -87,6 +87,16 @@ function versionsOf(base: string, main: string, branch: string, pairs: readonly 
 
 test.each<[string, string, string, string, Record<string, MergeAction>, string, string[]?]>([
   ["insertions at two places", "A B C", "A X B C", "A B Y C", {}, "A X B Y C"],
+  ["main's new line in a passage that moved", "S A B C D", "S X A B C D", "B C D S A", {}, "B C D S X A"],
+  ["main's new line behind one that moved alone", "A B C D", "A X B C D", "B C D A", {}, "X B C D A"],
+  [
+    "half of a split that main made, of one that moved",
+    "A=ab B C D",
+    "A=a X=b B C D",
+    "B C D A=ab",
+    {},
+    "B C D a b",
+  ],
   ["insertions at one place", "A B", "A X B", "A Y B", {}, "A Y X B"],
   ["a conflict, kept", "A", "A=m", "A=b", { A: ":keep" }, "b"],
   ["a conflict, dropped", "A", "A=m", "A=b", { A: ":drop" }, "m"],
@@ -346,6 +356,17 @@ test("a new citation comes with its text, and a changed one is reviewed beside i
   );
   const result = merged(versions, dict([[["F1", ":change"], { action: ":drop" }]]));
   expect(["F1", "G1"].map((id) => lookup(result.paragraphs, id)?.locator?.t)).toEqual(["5", "1"]);
+});
+
+test("what the main draft adds to a scene goes with it, and a new scene behind it stays", () => {
+  const scenes = (written: string) =>
+    changed(
+      documentOf(written),
+      ...[..."SBN"].map((id): Paragraph => ({ id, kind: ":scene", content: { t: id } })),
+    );
+  const [base, branch] = [scenes("S A B C D"), scenes("B C D S A")];
+  const main = scenes("S A X N Y B C D");
+  expect(shown(merged({ base, main, branch }))).toBe("N Y B C D S A X");
 });
 
 test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {
