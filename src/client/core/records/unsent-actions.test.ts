@@ -1,4 +1,4 @@
-import type { Keyword } from "@model/data";
+import { dict, type Keyword } from "@model/data";
 import { expect, test } from "vitest";
 import "./mutate";
 import "./unsent-actions";
@@ -16,9 +16,13 @@ declare module "./mutations" {
 /** Windows of one browser whose requests the test answers. */
 function browser() {
   const store = memoryStore();
-  return () => {
+  return (role = "admin") => {
     const { dispatch, effects } = testSystem({
-      state: { "current-account": { id: "ada" }, "env-info": { channel: { "connected?": true } } } as never,
+      state: {
+        "current-account": { id: "ada" },
+        "env-info": { channel: { "connected?": true } },
+        projects: dict([["series", { role }]]),
+      } as never,
       run: ["keep", "drop", "check", "find"].map((name) => `unsent-actions/${name}`).concat("mutate"),
       given: { ":editor.system/storage": openLocalStorage(store, memoryStore()) },
     });
@@ -31,6 +35,10 @@ function browser() {
     return {
       name: (name: string) =>
         dispatch(event(":mutate", { action: action(":test/name", name), "keep-as": ["name", "of", "it"] })),
+      renameProject: (name: string) => {
+        const renaming = action(":projects/rename", { "project-id": "series", name });
+        dispatch(event(":mutate", { action: renaming, "keep-as": [":projects", "series", ":name"] }));
+      },
       connect: () => dispatch(event(":mutate/send-unsent")),
       sent: () => requests().map(({ params }) => params.mutation[1]),
       answer,
@@ -69,4 +77,14 @@ test("what the service refuses is given up", () => {
   page.answer(422);
   page.connect();
   expect(page.sent()).toEqual(["Taken"]);
+});
+
+test("a change for which the writer has lost the right holds up no other one", () => {
+  const open = browser();
+  const first = open();
+  first.renameProject("Second Season");
+  first.name("New");
+  const second = open("readonly");
+  second.connect();
+  expect(second.sent()).toEqual(["New"]);
 });

@@ -117,19 +117,22 @@ handle(":mutate/send-unsent", ({ state }) =>
   isChannelConnected(state) && state["current-account"] ? { "unsent-actions/find": true } : undefined,
 );
 
+// Both send each change by an event of its own, so that one for which the right was lost holds up no other.
 handle(":mutate/unsent-found", ({ text }, { unsent }) => {
   const message = text("mutation/late-refusal", "A change that you made offline could not be saved.");
   return {
-    mutate: unsent.map(({ "asked-at": _, ...request }) => ({
-      ...request,
-      then: request.refetch ?? null,
-      "error-notice": { "default-message": message },
-    })),
+    "dispatch-after": unsent.map(({ "asked-at": _, ...request }) =>
+      event(":mutate", {
+        ...request,
+        then: request.refetch ?? null,
+        "error-notice": { "default-message": message },
+      }),
+    ),
   };
 });
 
 handle(":mutate/send-at-once", ({ state }, { unsent }) => ({
   // The page may live on for a moment, in which older texts would follow the newest ones and replace them.
   "apply-ops": dropKeptWaiting(state),
-  mutate: unsent.map(({ action, once }) => ({ action, once })),
+  "dispatch-after": unsent.map(({ action, once }) => event(":mutate", { action, once })),
 }));
