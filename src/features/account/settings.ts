@@ -60,7 +60,6 @@ function send(batch: readonly Saving[]): Effects {
   return { mutate: count > 0 && requests.map((request) => ({ ...request, "on-error": onError })) };
 }
 
-// One request at a time, so that an earlier value never arrives after a later one.
 declare module "@client/core/state/account" {
   interface AccountSettings {
     /** The language of the interface. */
@@ -68,6 +67,7 @@ declare module "@client/core/state/account" {
   }
 }
 
+// One request at a time, so that an earlier value never arrives after a later one.
 handle(":settings/set", ({ state }, saving) => {
   assertPath(saving.p);
   const local = { p: accountSettingPath(saving.p), set: saving.v ?? null };

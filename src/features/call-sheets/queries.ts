@@ -48,7 +48,7 @@ scheduleQuery(":schedule.call-sheet/day-ids", (shown) => boardDayIds(shown, show
 
 const sourceQuery = <Answer>(projectName: string, read: (source: ReportSource) => Answer) => ({
   inputs: [
-    question(":schedule/document"),
+    question(":document"),
     question(":schedule/analysis"),
     question(":schedule.call-sheet/contacts"),
     question(":scripts/all"),

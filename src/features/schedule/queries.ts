@@ -25,8 +25,6 @@ export type ScheduledScript = {
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    /** Changes with every edit: ask for a part where one will do. */
-    ":schedule/document": () => Document | undefined;
     ":schedule/analysis": () => ScheduleAnalysis | undefined;
     ":schedule/rendered?": () => boolean | undefined;
     ":schedule/opened-board-id": () => ParagraphId | undefined;
@@ -59,7 +57,6 @@ declare module "@client/core/views/queries" {
 }
 
 pathQueries({
-  ":schedule/document": [":document"],
   ":schedule/analysis": inSchedule(":analysis"),
   ":schedule/rendered?": inSchedule(":rendered?"),
   ":schedule/opened-board-id": inSchedule(":board-id"),
@@ -100,7 +97,7 @@ export function scheduleQuery<Id extends QueryId>(
   read: (shown: Shown, ...args: QueryArguments<Id>) => Answer<Id>,
 ): void {
   query(id, (...args) => ({
-    inputs: [question(":schedule/document"), question(":scripts/all"), question(":schedule/opened-board-id")],
+    inputs: [question(":document"), question(":scripts/all"), question(":schedule/opened-board-id")],
     derive: (document: Document | undefined, scripts: State["scripts"], openedId: ParagraphId | undefined) =>
       read({ document, scripts, boardId: boardToShow({ document }, openedId)?.id }, ...args),
     "check-equals?": true,

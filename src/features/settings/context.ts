@@ -60,7 +60,6 @@ export function settingsContext(state: State) {
 }
 
 // Asked only while the settings are open, so that typing pays nothing for looking at the whole state.
-
 query(":settings-menu/context", () => ({
   inputs: [question(":state")],
   derive: settingsContext,

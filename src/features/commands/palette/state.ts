@@ -22,8 +22,4 @@ declare module "@client/core/state/state" {
   }
 }
 
-declare module "@client/core/views/queries" {
-  interface Queries {}
-}
-
 export const paletteQuery = (state: State): string => state.commands?.query?.trim() ?? "";

@@ -4,7 +4,6 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { mayAct } from "@client/core/records/rights";
 import { editedScript } from "@client/core/records/script-records";
 import { query, question } from "@client/core/views/queries";
-import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { Notice } from "@client/ui/overlays/notice-events";
 import { dict } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
@@ -15,7 +14,6 @@ import { isMainDraft, warning } from "../modes/refusals";
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":production/document": () => Document | undefined;
     ":production/page-locks": () => Analysis["page-lock"];
   }
 }
@@ -30,12 +28,11 @@ declare module "@client/core/loop/events" {
 
 /** The page locks as they print: a narrow window has other pages. */
 query(":production/page-locks", () => ({
-  inputs: [question(":production/document"), question(":app")],
+  inputs: [question(":document"), question(":app")],
   derive: (document: Document | undefined, app: string | undefined) =>
     printAnalysis({ document, "env-info": { app } })["page-lock"],
   "check-equals?": true,
 }));
-pathQueries({ ":production/document": [":document"] });
 
 const tell = (notice: Notice) => event(":notifications/show", { ...notice, "contact-support?": true });
 

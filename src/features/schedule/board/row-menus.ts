@@ -17,7 +17,7 @@ const entry = (label: string, icon: IconId, click: AppEvent): MenuItem => ({
   icon,
   "on-click": click,
 });
-const heldBy = (app: App) => ({ document: answerNow(app, ":schedule/document") });
+const heldBy = (app: App) => ({ document: answerNow(app, ":document") });
 
 const omitEntry = ({ text }: App, { id, "omitted?": isOmitted }: Strip): MenuItem =>
   isOmitted

@@ -14,7 +14,7 @@ declare module "@client/core/views/queries" {
 }
 
 query(":schedule.sync/scene-numbers", () => ({
-  inputs: [question(":schedule/document")],
+  inputs: [question(":document")],
   derive: (document: Document | undefined) => {
     const scenes = orderParagraphs({ document }).filter(isNumberedScene);
     return { scenes: scenes.length, unassigned: scenes.filter((scene) => !scene["scene-number"]).length };

@@ -74,7 +74,7 @@ function CrewFields({ values }: OfForm) {
   const app = useApp();
   const { dispatch, text } = app;
   const departments = new Set([
-    ...crewDepartments({ document: answerNow(app, ":schedule/document") }),
+    ...crewDepartments({ document: answerNow(app, ":document") }),
     ...usualDepartments,
   ]);
   const contact = useContact(values["contact-id"]);

@@ -108,7 +108,7 @@ function viewQuery<Id extends QueryId>(
 ): void {
   query(id, (...args) => ({
     inputs: [
-      question(":schedule/document"),
+      question(":document"),
       question(":schedule/board-id"),
       question(":schedule/analysis"),
       question(":production/ordered-tags"),
@@ -203,7 +203,7 @@ query(":schedule/columns", (kind) => ({
 }));
 
 query(":schedule/inspected", () => ({
-  inputs: [question(":schedule/document"), question(":schedule/selection")],
+  inputs: [question(":document"), question(":schedule/selection")],
   derive: (document: Document | undefined, selection: Selection | undefined) => {
     const item = scheduleItem({ document }, selection?.["row-id"]);
     return item && { id: item.id, kind: item.kind };
