@@ -1,3 +1,4 @@
+import { fairTurns } from "@engines/jobs/fair-turns";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { fileTitle } from "@model/files/export-form";
@@ -100,13 +101,19 @@ async function built(
   return { ...result, title, ext: extensions[settings.format] };
 }
 
+/** What goes into a file is written down before its thread is free, and may be long: few of an account wait with it. */
+const turns = fairTurns(Number.POSITIVE_INFINITY, 2);
+
 /** Builds from the service's own copy, if the account may read it. `checkedRequest` makes the settings. */
-export const buildExport = async (
+export const buildExport = (
   service: Service,
   accountId: string,
   version: Version,
   settings: ServiceRequest,
-) => built(service, accountId, [await sourceOf(service, accountId, version, settings)], settings);
+) =>
+  turns.run(accountId, async () =>
+    built(service, accountId, [await sourceOf(service, accountId, version, settings)], settings),
+  );
 
 /** The sides of scenes from their snapshots, in the order given and each once. The account must read them all. */
 export async function buildSides(
