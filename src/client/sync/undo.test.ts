@@ -2,9 +2,11 @@ import "@client/editing/client";
 import "@client/ui/client";
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
+import type { EditorView } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById } from "@model/data";
+import { dict, dictById, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import "./undo";
 
@@ -20,4 +22,29 @@ test.each([
   });
   window.dispatch(event(":undo/focus", { "paragraph-id": text.id }));
   expect(window.state.edit?.selection?.["focus-id"] === text.id).toBe(takesCaret);
+});
+
+test.each([
+  [false, ":columns", ":board"],
+  [true, ":columns", ":script"],
+  [true, ":treatment", ":script"],
+])("a step is undone where it was made (on the board: %s, then %s: %s)", (onBoard, layout, expected) => {
+  const text = newParagraph(":action");
+  const ui = { toggles: dict([[":outline/board?", onBoard]]), settings: dict([[":board-layout", layout]]) };
+  const document = { paragraphs: dictById([text]), "paragraph-order": [text.id] };
+  const change: DocumentOperation[] = [
+    [":change-content", { "paragraph-id": text.id, change: [{ p: 0, i: "a" }] }],
+  ];
+  const step = (view: EditorView) => ({ change, view });
+  const undos = [step(expected as EditorView), step(onBoard ? ":board" : ":script")];
+  const typed = setIn(document, [":paragraphs", text.id, ":content", ":t"], "aa");
+  const window = testSystem({
+    state: { topic: [":drafts", "d"], document: typed, edit: { ui, history: { undos } } } as unknown as State,
+  });
+  const views = () =>
+    window.events().flatMap(([id, payload]) => (id === ":nav-bar/set-view" ? [payload] : []));
+  window.dispatch(event(":undo"));
+  expect(views()).toEqual([]);
+  window.dispatch(event(":undo"));
+  expect(views()).toEqual([{ view: expected }]);
 });

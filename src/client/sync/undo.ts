@@ -4,7 +4,7 @@ import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { type StackKey, undoPushOp } from "@client/core/state/undo-steps";
+import { type EditorView, editorView, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -79,6 +79,20 @@ function outOfStashEvents({ edit, document }: State): readonly AppEvent[] {
   return [event(":focus/regain", { "order-path": mainOrder, index })];
 }
 
+const showsBeats = (view: EditorView): boolean => view === ":board" || view === ":treatment";
+
+/** Back to where the step was made, or words would come and go that nobody sees. */
+function wayBack(state: State, made: EditorView | undefined): readonly AppEvent[] {
+  const shown = editorView(state);
+  if (!made || !shown || made === shown || (showsBeats(made) && showsBeats(shown))) return [];
+  // The page goes to the step, and not to where it was left.
+  const toPage = made === ":script" ? [event(":outline/hide-board", { "keep-scroll?": true })] : [];
+  return [...toPage, event(":nav-bar/set-view", { view: made })];
+}
+
+/** The page has to be there before it can scroll. */
+const VIEW_MS = 300;
+
 const undoEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
     ? [event(":apply-undo-ops", { ops, "undo?": true })]
@@ -122,7 +136,9 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   const last = operations.at(-1);
   // Co-writers have left nothing of this step; the writer means the one before.
   if (!last) return { "apply-ops": moves, "dispatch-after": [context.event] };
-  const applyOps = [...moves, undoPushOp(stack === ":undos" ? ":redos" : ":undos", operations)];
+  const other = stack === ":undos" ? ":redos" : ":undos";
+  const applyOps = [...moves, undoPushOp(other, { change: operations, view: entry.view })];
+  const way = wayBack(state, entry.view);
   // The rows of a schedule are no text, so no caret goes to them.
   if (state.document?.schedule)
     return {
@@ -133,7 +149,10 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
     "apply-ops": applyOps,
     "dispatch-after": undoEvents(operations),
     dispatch: [
-      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),
+      ...way,
+      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)).map((focus) =>
+        way.length > 0 ? { event: focus, "delay-ms": VIEW_MS } : focus,
+      ),
       ...outOfStashEvents(state),
       keepLastLine,
     ],

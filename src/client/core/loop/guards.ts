@@ -25,7 +25,7 @@ import { isChannelConnected, isMergeTopic, isMergeView } from "../state/accessor
 import { setAt } from "../state/set-at";
 import type { EnvInfo, State } from "../state/state";
 import { shownTranslationId } from "../state/translation-mode";
-import { undoPushOp } from "../state/undo-steps";
+import { editorView, undoPushOp } from "../state/undo-steps";
 import { PathTree, touchedPath } from "../views/references";
 import { pageWindowOpsOf } from "../window/page-window-ops";
 import { branchRefusal } from "./branch-restrictions";
@@ -245,22 +245,25 @@ const recordUndo: Guard = ({ state, event: handled }, effects) => {
   if (operations.length === 0 || isReplay(handled)) return effects;
   const { undos = [], "composing-after": before, "joins-next?": joins } = state.edit?.history ?? {};
   const newest = undos.at(-1);
+  const view = editorView(state);
   const history: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
   if (joins) history.push(setAt([":edit", ":history", ":joins-next?"], false));
-  if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", operations));
+  if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", { change: operations, view }));
   else if (joins && newest)
     history.push(
       { p: [":edit", ":history", ":undos"], pop: true },
-      undoPushOp(":undos", [...newest.change, ...operations]),
+      undoPushOp(":undos", { change: [...newest.change, ...operations], view }),
     );
   else if (typeof before === "number" && isTyping(operations)) {
     // A composition is one step, whatever it showed on its way.
     const begun = undos.length > before && newest && isTyping(newest.change) ? newest.change : undefined;
     if (begun) history.push({ p: [":edit", ":history", ":undos"], pop: true });
-    history.push(undoPushOp(":undos", [...(begun ?? []), ...operations]));
+    history.push(undoPushOp(":undos", { change: [...(begun ?? []), ...operations], view }));
   } else {
     if (newest) history.push({ p: [":edit", ":history", ":undos"], pop: true });
-    for (const list of squashOpLists(newest?.change, operations)) history.push(undoPushOp(":undos", list));
+    const steps = squashOpLists(newest?.change, operations);
+    for (const [k, change] of steps.entries())
+      history.push(undoPushOp(":undos", { change, view: k < steps.length - 1 ? newest?.view : view }));
   }
   return addPathOps(effects, history);
 };

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { isGuest } from "@client/core/state/account";
+import type { EditorView } from "@client/core/state/undo-steps";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -19,7 +20,6 @@ import { CollaboratorAvatars } from "./CollaboratorAvatars";
 import { DeskMenu } from "./DeskMenu";
 import { HomeButton, recentFlag } from "./HomeButton";
 import { NavButton } from "./NavButton";
-import type { EditorView } from "./nav-bar-events";
 import { QuickPreferences } from "./QuickPreferences";
 import { SyncDot } from "./SyncDot";
 import "./bars.css";

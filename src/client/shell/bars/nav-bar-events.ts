@@ -2,9 +2,8 @@ import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import type { EditorView } from "@client/core/state/undo-steps";
 import { query } from "@client/core/views/queries";
-
-export type EditorView = ":script" | ":board" | ":treatment" | ":research";
 
 /** In focus mode, whether the pointer has brought the bar out. */
 type NavBar = {
