@@ -1,12 +1,11 @@
-import { mkdir, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Distribution } from "@model/production/distribution";
 import { forgetWith, onForget } from "@service/accounts/forgetting";
 import { log } from "@service/log";
 import type { SignedIn } from "@service/requests/registry";
 import type { Service } from "@service/start";
-import { countFile } from "@service/storage/allowance";
-import { writeWhole } from "@service/storage/files";
+import { writeCounted } from "@service/storage/files";
 import { newId } from "@service/storage/ids";
 import { recordKind } from "@service/storage/store";
 
@@ -53,10 +52,7 @@ export async function keepPdf(
   bytes: Uint8Array,
 ): Promise<string> {
   const id = newId();
-  const path = join(folder(service), id);
-  await mkdir(folder(service), { recursive: true, mode: 0o700 });
-  await countFile(service, service.account.id, id, bytes.length);
-  await writeWhole(path, bytes);
+  await writeCounted(service, service.account.id, join(folder(service), id), bytes);
   service.store.put(":distro-files", id, {
     id,
     "script-id": scriptId,

@@ -1,6 +1,6 @@
 import { createReadStream } from "node:fs";
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { fileOnDisk } from "@service/requests/media";
 import type { HttpAnswer, UploadedFile } from "@service/requests/registry";
 import { refused } from "@service/requests/request-checks";
@@ -81,12 +81,28 @@ export async function writeWhole(path: string, content: Uint8Array): Promise<voi
   }
 }
 
+/** Writes a file that is named by its id, and counts it for the account. */
+export async function writeCounted(
+  service: Service,
+  accountId: string,
+  path: string,
+  content: Uint8Array,
+): Promise<void> {
+  const id = basename(path);
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+  await countFile(service, accountId, id, content.length);
+  try {
+    await writeWhole(path, content);
+  } catch (error) {
+    if (!service.store.isClosed()) service.store.remove(":kept-files", id);
+    throw error;
+  }
+}
+
 /** For content that its caller has checked. Gives its id. */
 export async function keepFile(service: Service, accountId: string, content: Buffer): Promise<string> {
   const id = newId() + newId();
-  await mkdir(folder(service), { recursive: true, mode: 0o700 });
-  await countFile(service, accountId, id, content.length);
-  await writeWhole(join(folder(service), id), content);
+  await writeCounted(service, accountId, join(folder(service), id), content);
   return id;
 }
 
