@@ -86,8 +86,12 @@ export function textGroups(
   const joined = new Map<ParagraphId, ParagraphId[]>();
   for (const [first, second] of pairs) {
     const [a, b] = [joined.get(first) ?? [first], joined.get(second) ?? [second]];
-    const all = a === b ? a : [...a, ...b];
-    for (const id of all) joined.set(id, all);
+    if (a === b || first === second) continue;
+    // The smaller one goes into the other: a text that was cut a thousand times is one group.
+    const [group, added] = a.length < b.length ? [b, a] : [a, b];
+    for (const id of [first, second, ...added]) joined.set(id, group);
+    if (group === a) a.push(...b);
+    else b.unshift(...a);
   }
   const groups = [...new Set(joined.values())].map((all) => all.filter(isChanged));
   return new Map(groups.filter(({ length }) => length > 1).flatMap((all) => all.map((id) => [id, all])));
