@@ -203,6 +203,14 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.getByRole("tabpanel").getByText("海 By the Waves.").waitFor(patient);
       expect(await page.locator("#page-container").innerText()).toContain("Waves.");
       expect(await page.locator("#page-container").innerText()).not.toMatch(/By|海/);
+
+      // Whoever goes back to the text instead isn't interrupted there.
+      await press(page, "Control+Shift+S");
+      await page.locator("#page-container").getByText("Waves.").click();
+      await press(page, "End");
+      await page.keyboard.type(" Later she sleeps, and nobody wakes her.", { delay: 40 });
+      expect(await page.locator("#page-container").innerText()).toContain("nobody wakes her.");
+      await page.locator("dialog[open]").getByText("File this draft as...").waitFor(patient);
     },
   );
 });

@@ -17,7 +17,8 @@ declare module "@client/core/loop/effects" {
 /** Who pauses for so long has seen that the text is gone. */
 const PAUSE_MS = 2000;
 const shifting: ReadonlySet<string> = new Set(["Shift", "AltGraph", "CapsLock"]);
-const editingKeys: ReadonlySet<string> = new Set(["Enter", "Backspace", "Dead", "Process"]);
+const editingKeys: ReadonlySet<string> = new Set(["Enter", "Backspace", "Dead", "Process", "Unidentified"]);
+const movingKeys = /^(Arrow|Home|End|Page)/;
 
 function isTyped(pressed: KeyboardEvent): boolean {
   const isChord = pressed.ctrlKey || pressed.metaKey || pressed.altKey;
@@ -49,7 +50,8 @@ listenOnPage(({ platform: { window } }) => {
     isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
     const isText = isDropping || (pressed.target as HTMLElement).isContentEditable;
     // Not the key's own time: what took the text away may have kept the window busy since then.
-    typedAt = isText && isTyped(pressed) ? window.performance.now() : Number.NEGATIVE_INFINITY;
+    const isWriting = isTyped(pressed) || movingKeys.test(pressed.key);
+    typedAt = isText && isWriting ? window.performance.now() : Number.NEGATIVE_INFINITY;
     if (!isDropping) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
@@ -58,9 +60,11 @@ listenOnPage(({ platform: { window } }) => {
   // Whoever presses somewhere means to write there.
   window.addEventListener(
     "pointerdown",
-    () => {
+    ({ target }) => {
       isDropping = false;
-      typedAt = Number.NEGATIVE_INFINITY;
+      // Without the caret, a paragraph has no editor yet.
+      const isText = (target as Element).closest("[data-text-of], [contenteditable=true]");
+      typedAt = isText ? window.performance.now() : Number.NEGATIVE_INFINITY;
     },
     { capture: true },
   );
