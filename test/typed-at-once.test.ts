@@ -43,6 +43,14 @@ const keyboard = (page: Page) =>
     return { script, field: name, held: (field.value ?? field.textContent).toLowerCase() };
   });
 
+/** Writes as an input method does, which begins with a key that only some systems name. */
+async function compose(page: Page, key: string, words: string): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key, windowsVirtualKeyCode: 229 });
+  await devtools.send("Input.imeSetComposition", { text: "k", selectionStart: 1, selectionEnd: 1 });
+  await page.keyboard.insertText(words);
+}
+
 const samples = {
   kestrane: [
     [":scene", "INT. HALL - NIGHT"],
@@ -190,14 +198,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.getByRole("tab", { name: "Drafts" }).click(patient);
       await page.locator("#page-container").getByText("Waves.").click(patient);
       await press(page, "Home", "Shift+End", "Control+c", "End", "Control+Shift+S");
-      const devtools = await page.context().newCDPSession(page);
-      await devtools.send("Input.dispatchKeyEvent", {
-        type: "rawKeyDown",
-        key: "Process",
-        windowsVirtualKeyCode: 229,
-      });
-      await devtools.send("Input.imeSetComposition", { text: "k", selectionStart: 1, selectionEnd: 1 });
-      await page.keyboard.insertText("海 ");
+      await compose(page, "Process", "海 ");
       await page.keyboard.type("By the ");
       await press(page, "Control+v", "Enter");
       await page.getByRole("tabpanel").getByText("海 By the Waves.").waitFor(patient);
@@ -211,6 +212,23 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.keyboard.type(" Later she sleeps, and nobody wakes her.", { delay: 40 });
       expect(await page.locator("#page-container").innerText()).toContain("nobody wakes her.");
       await page.locator("dialog[open]").getByText("File this draft as...").waitFor(patient);
+    },
+  );
+
+  test.runIf(flavour === "kestrane")(
+    "is composed, and stays at the caret for who no longer waits for the field",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open("/img/logo.svg");
+      await page.route(/\/late-.*\.js$/, () => {});
+      await page.goto(`/drafts/${await newDraft(writer)}`);
+      await writable(page);
+      const text = page.locator("#page-container").getByText("Waves.");
+      await text.click(patient);
+      await press(page, "End", "Control+Shift+S");
+      await compose(page, "k", "海");
+      await text.click(patient);
+      await page.locator("#page-container").getByText("Waves.海").waitFor();
     },
   );
 });

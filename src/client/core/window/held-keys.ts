@@ -24,8 +24,10 @@ const texts = new WeakMap<KeyboardEvent, () => string>();
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey } = pressed;
-  const text = texts.get(pressed);
-  if (text) return void document.execCommand("insertText", false, text());
+  const text = texts.get(pressed)?.();
+  // Without any, what is selected in the new field stays.
+  if (text) document.execCommand("insertText", false, text);
+  if (text !== undefined) return;
   if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
   // With both Control and Alt a key has its third letter.
   if (metaKey || ctrlKey !== altKey) return;
@@ -57,7 +59,8 @@ let holding: AbortController | undefined;
 /** Keys wait for a field at present, or for their turn. */
 export const areKeysHeld = (): boolean => holding !== undefined;
 
-const ofInputMethod = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229;
+/** Some systems name it by the letter on the key, which isn't what it writes. */
+export const isOfInputMethod = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229;
 
 /** The words go where the keyboard is by then. */
 function lendField(window: Window, pressed: KeyboardEvent): void {
@@ -105,7 +108,7 @@ const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
 
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
-  if (ofInputMethod(pressed)) {
+  if (isOfInputMethod(pressed)) {
     // Those before it are typed at once when its composition starts.
     if (awaited && pressed.view) lendField(pressed.view, pressed);
     return;

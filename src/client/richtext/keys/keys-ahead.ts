@@ -2,7 +2,13 @@
 // types), no timer, no answer of the service and no write of the disk would get its turn until they pause. So such
 // keys are kept for a moment, and what they write comes into the text in longer pieces.
 
-import { areKeysHeld, isModifier, pressAgain, takeHeldKeys } from "@client/core/window/held-keys";
+import {
+  areKeysHeld,
+  isModifier,
+  isOfInputMethod,
+  pressAgain,
+  takeHeldKeys,
+} from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { flushSync } from "react-dom";
 import { mountedEditors } from "../mounted-editors";
@@ -26,8 +32,9 @@ const editorOf = (target: unknown) => {
   return undefined;
 };
 
-const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  [...key].length === 1 && !(ctrlKey || altKey || metaKey);
+const isText = (pressed: KeyboardEvent): boolean =>
+  [...pressed.key].length === 1 &&
+  !(pressed.ctrlKey || pressed.altKey || pressed.metaKey || isOfInputMethod(pressed));
 
 /** The browser alone knows what its other keys do. */
 const canWait = (pressed: KeyboardEvent): boolean =>
