@@ -25,7 +25,7 @@ function useScheduleEntries() {
   const label = hasSchedule
     ? text("schedule/update", "Update Schedule...")
     : text("schedule/publish", "Publish Schedule");
-  const publish = menuEntry(label, ":phosphor/calendar-plus", event(":schedule.sync/open-publish-modal"), {
+  const publish = menuEntry(label, ":phosphor/calendar-plus", event(":production/publish"), {
     "disabled?": Boolean(isDisabled),
   });
   const open = event(":breakdown-mode/open-schedule", { "new-window?": true });

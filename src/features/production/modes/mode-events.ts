@@ -1,5 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { mayAct } from "@client/core/records/rights";
@@ -35,10 +35,19 @@ declare module "@client/core/loop/events" {
     /** Opens the mode that the address names, or that the sidebar brought along from another draft. */
     ":production/resume-mode": { readonly named: string | undefined };
     ":breakdown-mode/manage-elements": null;
+    ":production/publish": null;
     ":breakdown-mode/open-schedule": { readonly "new-window?"?: boolean };
-    /** Makes a project for a script that has none, and opens the breakdown. */
-    ":projects/create-for-breakdown": { readonly "script-id": ScriptId; readonly title: string };
-    ":projects/created-for-breakdown": { readonly "script-id": ScriptId; readonly "project-id"?: ProjectId };
+    /** Makes a project for a script that has none, and goes on with what needed it. */
+    ":projects/create-for-breakdown": {
+      readonly "script-id": ScriptId;
+      readonly title: string;
+      readonly then: AppEvent;
+    };
+    ":projects/created-for-breakdown": {
+      readonly "script-id": ScriptId;
+      readonly "project-id"?: ProjectId;
+      readonly then: AppEvent;
+    };
     ":production/go-to-scene": { readonly "scene-id": ParagraphId };
     ":nav-outline/prev-scene": null;
     ":nav-outline/next-scene": null;
@@ -82,20 +91,20 @@ function frameEffects(state: State, mode: ProductionMode, opens: boolean, asked:
 const willOpen = (asked: Toggle, isOpen: boolean | undefined): boolean =>
   !asked["close?"] && (asked["open?"] ?? !isOpen);
 
-/** The categories belong to a project. */
-function projectPrompt({ state, text }: HandlerContext): Effects | undefined {
+/** The categories and the schedule belong to a project. */
+function projectPrompt({ state, text }: HandlerContext, then: AppEvent): Effects | undefined {
   const script = editedScript(state);
   if (!script?.id || script["project-id"] || !mayWrite(state)) return undefined;
   if (!mayAct(state, ":scripts/move-to-project")) {
     const info = text(
       "production/ask-for-project",
-      "A breakdown needs a project. Please ask the owner of the script to put it into one.",
+      "This needs a project. Please ask the owner of the script to put it into one.",
     );
     const message = text("production/project-required", "Project required");
     return { dispatch: [event(":ui.prompt/open", { message, info, "cancel-label": text("ok", "OK") })] };
   }
   const title = script.title?.trim() || text("breakdown/untitled-script", "Untitled Script");
-  const create = event(":projects/create-for-breakdown", { "script-id": script.id, title });
+  const create = event(":projects/create-for-breakdown", { "script-id": script.id, title, then });
   return {
     dispatch: [
       event(":ui.prompt/open", {
@@ -116,7 +125,9 @@ function projectPrompt({ state, text }: HandlerContext): Effects | undefined {
 handle(":breakdown-mode/toggle", (context, asked = {}) => {
   const { state } = context;
   const opens = willOpen(asked, state.edit?.["breakdown-mode"]?.["open?"]);
-  const prompt = opens ? projectPrompt(context) : undefined;
+  const prompt = opens
+    ? projectPrompt(context, event(":breakdown-mode/toggle", { "open?": true }))
+    : undefined;
   if (prompt) return prompt;
   return mergeEffects(
     {
@@ -151,10 +162,15 @@ handle(":nav-bar/production-mode", ({ state }, { mode, "from-menu?": isFromMenu 
 handle(
   ":breakdown-mode/manage-elements",
   (context) =>
-    projectPrompt(context) ?? {
+    projectPrompt(context, event(":breakdown-mode/manage-elements")) ?? {
       dispatch: [event(":breakdown-mode/ensure-production-tags"), event(":breakdown-taggings/open-modal")],
     },
 );
+
+handle(":production/publish", (context) => {
+  const publish = event(":schedule.sync/open-publish-modal");
+  return projectPrompt(context, publish) ?? { dispatch: [publish] };
+});
 
 handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   const project = lookup(state.projects, editedScript(state)?.["project-id"] ?? "");
@@ -172,23 +188,23 @@ const failed = ({ text }: HandlerContext) => ({
 
 handle(
   ":projects/create-for-breakdown",
-  (context, { "script-id": id, title }) =>
+  (context, { "script-id": id, title, then }) =>
     offlineRefusal(context) ?? {
       mutate: [
         {
           action: action(":projects/create", { name: title }),
-          then: event(":projects/created-for-breakdown", { "script-id": id }),
+          then: event(":projects/created-for-breakdown", { "script-id": id, then }),
           "error-notice": failed(context),
         },
       ],
     },
 );
 
-handle(":projects/created-for-breakdown", (context, { "script-id": id, "project-id": projectId }) => ({
+handle(":projects/created-for-breakdown", (context, { "script-id": id, "project-id": projectId, then }) => ({
   mutate: projectId !== undefined && [
     {
       action: action(":scripts/move-to-project", { "script-id": id, "project-id": projectId }),
-      then: event(":breakdown-mode/toggle", { "open?": true }),
+      then,
       "error-notice": failed(context),
     },
   ],
