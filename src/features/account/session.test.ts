@@ -167,6 +167,15 @@ test("two quick clicks on the last answer make one first script", () => {
   expect(page.state["current-account"]?.settings?.["ai-features?"]).toBeUndefined();
 });
 
+test("the tab that was left at the questions makes no second first script", () => {
+  const settings = { experience: ":first-script", onboarding: { "ai-usage": ":never" } } as const;
+  const page = client({ ...signedIn, app: "kestranepro", "current-account": { ...ann, settings } });
+  page.dispatch(event(":welcome/finish"));
+  const [completion] = page.actions(":accounts/complete-onboarding");
+  page.answer(completion?.then, { "then-params": { "owns-script?": true } });
+  expect(page.count(":scripts.new/create")).toBe(0);
+});
+
 test("a mailed link that has done its work can be opened again", () => {
   for (const [account, notices] of [
     [ann, 0],

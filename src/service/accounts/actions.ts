@@ -15,6 +15,7 @@ import {
   refuseGrowth,
   requiredText,
 } from "@service/requests/request-checks";
+import { scriptRole, scriptsOf } from "@service/sharing/access";
 import { isGuest } from "@service/sharing/records";
 import { keepImage, removeFile, sendFile } from "@service/storage/files";
 import {
@@ -133,9 +134,14 @@ serveAction(":account/update-settings", (request, params) => {
   );
 });
 
-serveAction(":accounts/complete-onboarding", (request) =>
-  changeSettings(request, [{ path: [":onboarding", ":completed?"], value: true }]),
-);
+serveAction(":accounts/complete-onboarding", (request) => {
+  const { store, account } = request;
+  const ownsScript = scriptsOf(store, account.id).some(
+    (script) => scriptRole(store, account.id, script) === "owner",
+  );
+  const reply = changeSettings(request, [{ path: [":onboarding", ":completed?"], value: true }]);
+  return { ...reply, then: { "owns-script?": ownsScript } };
+});
 
 serveAction(":account/set-tz-offset", (request, params) => {
   const value = fieldsOf(params)["tz-offset"];

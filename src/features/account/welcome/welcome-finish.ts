@@ -18,7 +18,8 @@ declare module "@client/core/records/mutations" {
 declare module "@client/core/loop/events" {
   interface Events {
     ":welcome/finish": { readonly "skip-zotero?"?: boolean };
-    ":welcome/finish-done": null;
+    /** Whoever has a script already has answered in another tab, such as the one that the email's link opened. */
+    ":welcome/finish-done": { readonly "owns-script?"?: boolean } | null;
     ":welcome/finish-failed": { readonly "mutation/error"?: string | null };
     ":welcome/connect-zotero": null;
     /** For accounts that have come to the desk or a draft past the questions. */
@@ -103,19 +104,19 @@ handle(":welcome/finish-failed", ({ text }, { "mutation/error": error }) => ({
   ],
 }));
 
-function wayOn(state: State): readonly (AppEvent | Delayed)[] {
+function wayOn(state: State, ownsScript: boolean | undefined): readonly (AppEvent | Delayed)[] {
   const { experience, onboarding } = state["current-account"]?.settings ?? {};
   if (serviceFacts(state["extra-data"])["from-app?"])
     return [event(":open-link", { "backend-path": "/auth/open-app", "same-window?": true })];
   if (state["auth-intent"]) return [event(":handle-auth-intent")];
-  if (onboarding?.["skipped?"]) return [toDesk];
+  if (onboarding?.["skipped?"] || ownsScript) return [toDesk];
   // The desk comes first, so that a script that couldn't be made leaves nobody on the last question.
   if (experience === ":first-script" || experience === ":dabbled")
     return [toDesk, event(":scripts.new/create", { level: experience })];
   return [toDesk, { event: event(":scripts.new/open"), "delay-ms": 300 }];
 }
 
-handle(":welcome/finish-done", ({ state }) => {
+handle(":welcome/finish-done", ({ state }, payload) => {
   const { vertical, "ai-usage": aiUsage } = state["current-account"]?.settings?.onboarding ?? {};
   const declinesAi = aiUsage === ":never" || aiUsage === ":ethical-concerns";
   const id =
@@ -129,7 +130,10 @@ handle(":welcome/finish-done", ({ state }) => {
       event(":settings/toggle", { path: [":onboarding", ":completed?"], "on?": true }),
       ...(declinesAi ? [] : [event(":settings/toggle", { path: [":ai-features?"], "on?": true })]),
     ],
-    dispatch: [...wayOn(state), ...(video ? [{ event: video, "delay-ms": 1024 }] : [])],
+    dispatch: [
+      ...wayOn(state, payload?.["owns-script?"]),
+      ...(video ? [{ event: video, "delay-ms": 1024 }] : []),
+    ],
   };
 });
 
