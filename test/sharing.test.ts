@@ -256,19 +256,39 @@ test("a writer hears at once that they may only read, and writes on when they ma
   await page.waitForURL("/desk");
 });
 
-test("what somebody goes on typing after their removal runs no shortcut of the desk", async () => {
-  const draft = await newDraft();
-  await ada.share(draft, bob);
-  const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
-  await revoke(owner, "Bob");
-  await typeAtEndOf(page, "Lower", " one");
-  const removal = button(owner, "OK").click();
-  while (new URL(page.url()).pathname !== "/desk") await page.keyboard.type("n ");
-  await page.keyboard.type("nsp");
-  await removal;
-  await sees(page, "Your access has changed");
-  expect(new URL(page.url()).pathname).toBe("/desk");
-});
+test.each<[string, (page: Page) => Promise<unknown>]>([
+  ["in the text", (page) => typeAtEndOf(page, "Lower", " one")],
+  [
+    "in a comment",
+    async (page) => {
+      await page.getByText("Lower").first().dblclick();
+      await button(page, "Add comment").last().click();
+    },
+  ],
+  [
+    "in the search",
+    async (page) => {
+      await page.keyboard.press("Control+f");
+      await page.locator("input:focus").waitFor();
+    },
+  ],
+])(
+  "what somebody goes on typing %s after their removal runs no shortcut of the desk",
+  async (where, begin) => {
+    const draft = await newDraft();
+    await ada.share(draft, bob);
+    const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
+    await revoke(owner, "Bob");
+    await begin(page);
+    const removal = button(owner, "OK").click();
+    while (new URL(page.url()).pathname !== "/desk") await page.keyboard.type("n ");
+    await page.keyboard.type("nsp");
+    await removal;
+    await sees(page, "Your access has changed");
+    if (where === "in a comment") await sees(page, "Your comment was not sent");
+    expect(new URL(page.url()).pathname).toBe("/desk");
+  },
+);
 
 const storedRecords = (page: Page) =>
   page.evaluate(

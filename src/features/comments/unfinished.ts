@@ -5,7 +5,7 @@ import { followState } from "@client/core/loop/state-followers";
 import type { State } from "@client/core/state/state";
 import { unfinishedCommentPrefix } from "@client/core/storage/local-storage";
 import { isBlankComment } from "@model/comments/records";
-import { dict, entries, merge } from "@model/data";
+import { dict, entries, merge, values } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
 import { chatOf, chatOps } from "./chat/state";
 import { recalculate } from "./composer/write-events";
@@ -19,6 +19,8 @@ declare module "@client/core/loop/events" {
     /** Follows the opening of a draft's comments. */
     ":comments/find-unfinished": null;
     ":comments/unfinished-found": { readonly found: Unfinished };
+    /** The writer loses the draft, and will not find it there again. */
+    ":comments/hand-back-unfinished": null;
   }
 }
 
@@ -93,4 +95,21 @@ handle(":comments/unfinished-found", ({ state, text }, { found }) => {
       ...(editing ? [event(":notifications/show", { kind: ":warn", message, button: copy })] : []),
     ],
   };
+});
+
+handle(":comments/hand-back-unfinished", ({ state, text }) => {
+  const { "new-comment": written, editing, replies, chat } = unfinishedOf(state);
+  const contents = [written?.content, editing?.content, ...values(replies), chat];
+  const texts = contents.flatMap((content) => (isBlankComment(content) ? [] : [content!.t.trim()]));
+  if (texts.length === 0) return;
+  const notice = event(":notifications/show", {
+    kind: ":warn",
+    title: text("comments/not-sent", "Your comment was not sent"),
+    message: texts.map((t) => `“${t.slice(0, 300)}”`).join("\n"),
+    button: {
+      label: text("comments/copy-text", "Copy text"),
+      event: event(":clipboard/copy", { text: texts.join("\n\n") }),
+    },
+  });
+  return { dispatch: [notice] };
 });

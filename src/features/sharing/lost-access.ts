@@ -69,6 +69,7 @@ handle(
     const next = mayRead ? { topic, "force?": true, "no-cache?": true } : { topic: topicOf(":desk") };
     return mergeEffects(hasWork ? handOverEffects(context, topic) : undefined, {
       "drop-typing": true,
+      "dispatch-first": mayRead ? [] : [event(":comments/hand-back-unfinished")],
       "apply-ops": [stopped, setAt([":edit", ":exit", ":no-cache?"], true), { p: topic as Path, set: null }],
       "cache-write": { content: dict([[topic as Path, null]]) },
       "dispatch-after": [event(":transition", { ...next, dispatch: told })],

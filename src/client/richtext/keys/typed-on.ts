@@ -26,7 +26,11 @@ function isTyped(pressed: KeyboardEvent): boolean {
   return editingKeys.has(pressed.key) || [...pressed.key].length === 1;
 }
 
+const isField = (target: EventTarget | null): boolean =>
+  (target as HTMLElement).matches?.("input, textarea") ?? false;
+
 let typedAt = Number.NEGATIVE_INFINITY;
+let typedIn: EventTarget | null = null;
 let isDropping = false;
 
 const isGoingOn = (now: number): boolean => now - typedAt < PAUSE_MS;
@@ -47,8 +51,12 @@ listenOnPage(({ platform: { window } }) => {
   const take = (pressed: KeyboardEvent) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
-    isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
-    const isText = isDropping || (pressed.target as HTMLElement).isContentEditable;
+    const { target } = pressed;
+    // A field of the window around the text, such as that of a search, is still there.
+    const isLeft = !(isField(target) && target === typedIn);
+    isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp) && isLeft;
+    const isText = isDropping || isField(target) || (target as HTMLElement).isContentEditable;
+    typedIn = target;
     // Not the key's own time: what took the text away may have kept the window busy since then.
     const isWriting = isTyped(pressed) || movingKeys.test(pressed.key);
     typedAt = isText && isWriting ? window.performance.now() : Number.NEGATIVE_INFINITY;

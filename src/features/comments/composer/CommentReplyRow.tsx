@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
+import { isBlankComment } from "@model/comments/records";
 import type { ParagraphId } from "@model/document/rich-text";
 import { emptyRichText } from "@model/document/rich-text";
 import { AccountFace } from "../thread/parts";
@@ -29,9 +30,17 @@ type RowProps = Pick<ComposerProps, "inputPath" | "content" | "takesFocus" | "pi
 };
 
 function Row({ input, ...composer }: RowProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const accountId = useQuery(":current-account")?.id;
-  if (!useQuery(":comments/may-comment?") || !accountId) return null;
+  const mayComment = useQuery(":comments/may-comment?");
+  if (!accountId) return null;
+  // Who may no longer comment still finds what they were writing.
+  if (!mayComment)
+    return isBlankComment(composer.content) ? null : (
+      <p className="comment-note">
+        {text("comments/not-sent", "Your comment was not sent")}: “{composer.content.t.trim()}”
+      </p>
+    );
   const submit = () => dispatch(event(":comments/submit", input));
   return (
     <div className="comment-reply-row">
