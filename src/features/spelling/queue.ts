@@ -163,9 +163,12 @@ function tally(state: State, verdicts: readonly Verdict[]) {
 }
 
 const ENOUGH_TO_TELL = 100;
+/** A first line full of names, or in quotes, may have seemed English. That is taken back once. */
+const ENOUGH_TO_RETURN = 2;
 
 handle(":spellcheck/result", ({ state }, result) => {
-  const { current, locale, queue = setOf<ParagraphId>(), tour } = spellcheckOf(state);
+  const checking = spellcheckOf(state);
+  const { current, locale, queue = setOf<ParagraphId>(), tour, "in-english?": isInEnglish } = checking;
   if (current?.["batch-id"] !== result["batch-id"]) return;
   const sent = new Map(current.paragraphs.map(({ id, t }) => [id, t]));
   const isFresh = ({ id }: Verdict) => sent.get(id) === textOf(state, id);
@@ -173,13 +176,15 @@ handle(":spellcheck/result", ({ state }, result) => {
   const fresh = verdicts.filter(isFresh);
   const outrun = verdicts.filter((verdict) => !isFresh(verdict)).map(({ id }) => id);
   const counts = tally(state, fresh);
+  const isGuessed = !state["current-account"]?.settings?.spelling?.dict;
+  const surplus = counts.foreign.size - counts.fitting.size;
   // The check begins anew by itself, before the first underline shows.
   if (
-    locale !== DEFAULT_LOCALE &&
-    !state["current-account"]?.settings?.spelling?.dict &&
-    counts.foreign.size > counts.fitting.size
+    isGuessed &&
+    (isInEnglish ?? locale !== DEFAULT_LOCALE) &&
+    surplus > (isInEnglish ? ENOUGH_TO_RETURN : 0)
   )
-    return { "apply-ops": spellcheckOps({ "in-english?": true }) };
+    return { "apply-ops": spellcheckOps({ "in-english?": !isInEnglish }) };
   if (counts.checked.size > ENOUGH_TO_TELL && counts.foreign.size * 10 > counts.checked.size)
     return { dispatch: [event(":spellcheck/disable-wrong-language")] };
   return {

@@ -80,6 +80,19 @@ test("an English text in a French interface is checked in English, without any u
   expect(underlined()).toEqual(["aq"]);
 });
 
+test("a text that has only seemed English goes back to the interface's language, and stays there", () => {
+  const { app, answer } = checking(["foreign", "foreign", "foreign"]);
+  applyToState(app.system, [{ p: [":current-account", ":settings"], set: { locale: ":fr" } }]);
+  app.dispatch(event(":spellcheck/init"));
+  const locales = [1, 2, 3].map(() => {
+    vi.runAllTimers();
+    const locale = wantedLocale(app.state) ?? "";
+    answer(locale);
+    return locale;
+  });
+  expect([...locales, wantedLocale(app.state)]).toEqual(["fr", "en_US", "fr", "fr"]);
+});
+
 test("the names of those who speak are known words, also when the text has introduced them before", () => {
   const { app, answer, underlined } = checking(["Aq finds Aq's aq. Bq."]);
   answer();

@@ -24,7 +24,7 @@ export type Tour = {
 };
 
 export type SpellcheckState = {
-  /** The interface's language, which stands in for a choice, isn't that of the text. */
+  /** The interface's language, which stands in for a choice, isn't that of the text. "false" once it is after all. */
   readonly "in-english?"?: boolean;
   /** What the draft is checked in; null while it isn't. */
   readonly locale?: string | null;
