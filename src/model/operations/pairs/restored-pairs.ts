@@ -143,7 +143,8 @@ function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
 /** The split with another id for its new paragraph, which every side works out alike. */
 function withOtherId([kind, params]: Split): Split {
   const { "paragraph-id": id, paragraph } = params;
-  return [kind, { ...params, paragraph: { ...paragraph, id: derivedId(paragraph.id, id) } }];
+  const other = derivedId(paragraph.id, id, paragraph.content?.t ?? "");
+  return [kind, { ...params, paragraph: { ...paragraph, id: other } }];
 }
 
 /**

@@ -50,5 +50,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a deleted paragraph has its words twice when one writes in it and another brings it back without a word",
   ],
   [813026423, "undoing a dual dialogue leaves a speech beside it that a co-writer has changed", dualWorld],
+  [824019073, "two parts that must get other ids get the same one", mixedWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
