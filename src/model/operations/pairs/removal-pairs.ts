@@ -209,9 +209,8 @@ export function insertionAndOther(
 /** The operation with what the other one does to the paragraphs that it may have to bring back. */
 export function withHolder(operation: DocumentOperation, other: DocumentOperation): DocumentOperation {
   if (isKind(operation, ":remove-paragraphs-after") && (operation[1].origins || operation[1].moved)) {
-    const taken = isKind(other, ":paragraphs/move")
-      ? other[1]["paragraph-ids"]
-      : idsOf(removedParagraphs(other));
+    const gone = isKind(other, ":exchange") ? other[1].old : removedParagraphs(other);
+    const taken = isKind(other, ":paragraphs/move") ? other[1]["paragraph-ids"] : idsOf(gone);
     return withoutPlaces(withoutOrigin(operation, idsOf(addedParagraphs(other))), taken);
   }
   if (!isKind(operation, ":paragraphs/move") || !operation[1].holder) return operation;

@@ -51,5 +51,10 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   ],
   [813026423, "undoing a dual dialogue leaves a speech beside it that a co-writer has changed", dualWorld],
   [824019073, "two parts that must get other ids get the same one", mixedWorld],
+  [
+    814011914,
+    "a part goes back behind a paragraph that is in a dual dialogue now, and nobody can apply it",
+    dualWorld,
+  ],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
