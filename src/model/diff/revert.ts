@@ -1,4 +1,4 @@
-import { getIn, has, lookup, values } from "@model/data";
+import { getIn, has, lookup, remembered, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childIds, childOrderFields } from "@model/document/orders";
 import {
@@ -67,10 +67,16 @@ const placeIn = (order: readonly ParagraphId[], current: readonly ParagraphId[],
   return order.slice(0, order.indexOf(id)).findLast((each) => standing.has(each));
 };
 
+const homesOf = remembered(homesIn);
+
+/** The order that holds the paragraph. Nearly always it is the text, and then the others needn't be read. */
+const homeOf = (document: Document, id: ParagraphId): OrderPath | undefined =>
+  document["paragraph-order"].includes(id) ? mainOrder : homesOf(document).get(id)?.[0];
+
 /** What went with a deleted note stands nowhere, and the text that it takes back would go with it. */
 function returnOps(base: Document, current: Document, shown: Order, paragraph: Paragraph): Operations {
-  const home = homesIn(base).get(paragraph.id)?.[0];
-  if (!home || homesIn(current).has(paragraph.id)) return [];
+  const home = homeOf(base, paragraph.id);
+  if (!home || homeOf(current, paragraph.id)) return [];
   const path = getIn({ document: current }, home) ? home : mainOrder;
   const was = path === home && home !== mainOrder ? orderIds({ document: base }, home) : shown;
   const after = placeIn(was, orderIds({ document: current }, path), paragraph.id) ?? null;
@@ -93,13 +99,13 @@ function paragraphOps(
   if (before && now) return [...fieldTextOps(now, before), ...returnOps(base, current, shown, now)];
   if (before) {
     // Text may have come out of a note, and goes back there.
-    const home = shown.includes(id) ? undefined : homesIn(base).get(id)?.[0];
+    const home = shown.includes(id) ? undefined : homeOf(base, id);
     if (!home || home === mainOrder || !getIn({ document: current }, home))
       return restoringOps(base, current, before, placeIn(shown, order, id));
     const [was, is] = [base, current].map((document) => orderIds({ document }, home)) as [Order, Order];
     return [insertion(home, placeIn(was, is, id), [withoutChildren(before)])];
   }
-  const path = now && homesIn(current).get(id)?.[0];
+  const path = now && homeOf(current, id);
   if (!path) return [];
   // A draft always has a line to write on.
   const blank =
