@@ -16,7 +16,7 @@ import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/r
 import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
 import { changeAccess } from "./change-access";
-import { entriesAt, grantable, levelOf, requireManager, roleAt } from "./levels";
+import { entriesAt, grantable, levelOf, requireAdmin, requireManager, roleAt } from "./levels";
 import type { Collaborator } from "./records";
 
 serveQuery(":projects/collabs", (request, id) => {
@@ -74,9 +74,10 @@ serveSubject(":grant", (request, fields) => {
 
 serveAction(":collaborators/set-role", (request, params, { grant }) => {
   if (grant.role === "owner") throw refused("The owner's role can't be changed.");
-  return changeGrant(request, grant, {
-    role: grantable(fieldsOf(params)["role"], grant.info["guest?"] === true),
-  });
+  const role = grantable(fieldsOf(params)["role"], grant.info["guest?"] === true);
+  // To take something away needs less.
+  if (!implies(grant.role, role)) requireAdmin(request, grant);
+  return changeGrant(request, grant, { role });
 });
 
 serveAction(":collaborators/set-color", (request, params, { grant }) => {

@@ -398,6 +398,18 @@ test("the owner knows of all who share a copy that is hidden from them, and can 
   expect((await cleo.query(":drafts", copy)).status).toBe(404);
 });
 
+test("an admin of the script can't give themselves more of a copy in which they may only read", async () => {
+  const { script, draft } = await newScript(ada);
+  for (const admin of [bea, cleo]) await accept(admin, await link({ "script-id": script, role: "admin" }));
+  const copy = given(await bea.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+  await accept(cleo, await link({ "draft-id": copy, role: "readonly" }, bea));
+  const grants = recordsIn<Collaborator>((await cleo.query(":scripts", script)).body, ":collaborators");
+  const own = { "collaborator-id": grants.find((grant) => grant["draft-id"] === copy)!.id };
+  expect((await cleo.mutate(":collaborators/set-role", { ...own, role: "author" })).status).toBe(422);
+  expect((await bea.mutate(":collaborators/set-role", { ...own, role: "author" })).status).toBe(200);
+  expect((await cleo.mutate(":collaborators/set-role", { ...own, role: "readonly" })).status).toBe(200);
+});
+
 test("the links of an admin end with their removal, also those for a draft", async () => {
   const { script, draft } = await newScript(ada);
   await accept(bea, await link({ "script-id": script, role: "admin" }));
