@@ -1,6 +1,6 @@
 // Which paragraphs a merge leaves, and where.
 import { lookup } from "@model/data";
-import { headingKinds } from "@model/document/element-kinds";
+import { headingLevel } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
@@ -80,17 +80,19 @@ export function arrange(
       if (owner && (path[3] === ":paragraph-order" || cameHere)) bringBack(owner);
     }
 
-  const startsPassage = (id: ParagraphId) => {
+  /** From 1 for the highest; 0 for what is no heading. */
+  function levelOf(id: ParagraphId): number {
     const kind = lookup(versions.main.paragraphs, id)?.kind;
-    return kind === ":scene" || Boolean(kind && headingKinds.has(kind));
-  };
+    return kind === ":scene" ? 1 : headingLevel(kind);
+  }
 
-  /** Whether the passage of this moved paragraph goes on behind it, up to the next one that the base knows. */
-  function goesOn(id: ParagraphId, next: ParagraphId | undefined): boolean {
-    if (next && changes.movedBehind.get(next) === id) return true;
-    for (let each: ParagraphId | undefined = id; each; each = changes.movedBehind.get(each))
-      if (startsPassage(each)) return true;
-    return false;
+  /** Whether a paragraph that is new behind a moved one, and before `next`, belongs to the same passage. */
+  function goesOn(above: ParagraphId, id: ParagraphId, next: ParagraphId | undefined): boolean {
+    if (next && changes.movedBehind.get(next) === above) return true;
+    const level = levelOf(id) || Number.POSITIVE_INFINITY;
+    for (let each: ParagraphId | undefined = above; each; each = changes.movedBehind.get(each))
+      if (levelOf(each) > 0 && levelOf(each) < level) return true;
+    return splitOff(versions, above).includes(id);
   }
 
   /** What the main draft has written in a passage goes along with that, by the paragraph that it stands behind. */
@@ -107,11 +109,10 @@ export function arrange(
         above = changes.kinds.get(id) === ":move" && isPlaced(id) ? id : undefined;
         continue;
       }
-      if (startsPassage(id)) above = undefined;
       if (!above || isPlaced(id) || !homes.get(id)?.includes(key)) continue;
       const next = order.slice(k + 1).find((each) => inBase.has(each));
-      if (goesOn(above, next) || splitOff(versions, above).includes(id))
-        found.set(above, [...(found.get(above) ?? []), id]);
+      if (goesOn(above, id, next)) found.set(above, [...(found.get(above) ?? []), id]);
+      else if (levelOf(id) > 0) above = undefined;
     }
     return found;
   }

@@ -367,6 +367,20 @@ test("what the main draft adds to a scene goes with it, and a new scene behind i
   const [base, branch] = [scenes("S A B C D"), scenes("B C D S A")];
   const main = scenes("S A X N Y B C D");
   expect(shown(merged({ base, main, branch }))).toBe("N Y B C D S A X");
+  const levels: Readonly<Record<string, string>> = { S: "2", B: "2", N: "3", M: "2" };
+  const headed = (written: string) =>
+    changed(
+      documentOf(written),
+      ...Object.entries(levels).map(
+        ([id, level]): Paragraph => ({ id, kind: `:heading-${level}`, content: { t: id } }),
+      ),
+    );
+  const versions = {
+    base: headed("S A B C D"),
+    main: headed("S A N X M Y B C D"),
+    branch: headed("B C D S A"),
+  };
+  expect(shown(merged(versions))).toBe("M Y B C D S A N X");
 });
 
 test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {
