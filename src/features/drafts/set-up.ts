@@ -32,6 +32,13 @@ declare module "@client/core/loop/events" {
   }
 }
 
+declare module "@client/core/state/state" {
+  interface State {
+    /** How the next draft opens, as an invitation that was sent from a board wants it. */
+    readonly "entry-state"?: { readonly view?: ":board" };
+  }
+}
+
 export const windowTitle = (title: string | null | undefined): string =>
   title?.trim() ? `${title} | ${appName}` : appName;
 
@@ -173,11 +180,11 @@ function settingsAskedFor(name: string | undefined) {
 }
 
 /**
- * A season outline and a copy without its script open on the board, others where the address asks. A phone has the
- * contents in its place.
+ * A season outline and a copy without its script open on the board, others where the address or an invitation asks. A
+ * phone has the contents in its place.
  */
 function firstView(state: State): AppEvent | false {
-  const view = state["url-target"]?.view;
+  const view = state["url-target"]?.view ?? state["entry-state"]?.view;
   const excerpt = state.edit?.draft?.info?.["excerpt-config"];
   if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
   if (isNarrowWindow(state)) {
@@ -191,8 +198,9 @@ function firstView(state: State): AppEvent | false {
   const isArc = view === "arc" || view === ":arc";
   const hasArc = !isDocumentFlavour(state) && !state.edit?.["bible?"];
   const needsBoard = state.edit?.["bible?"] || excerpt?.["script?"] === false;
+  const isBoard = view === "board" || view === ":board" || view === ":columns";
   return (
-    Boolean(needsBoard || isArc || view === "board" || view === ":columns") &&
+    Boolean(needsBoard || isArc || isBoard) &&
     event(":outline/show-board", { layout: isArc && hasArc ? ":arc" : null })
   );
 }
@@ -203,6 +211,7 @@ handle(":drafts/initial-view", ({ state }) => {
   if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded"), ...settings] };
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
+    "apply-ops": [{ p: [], unset: ":entry-state" }],
     dispatch: [
       ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),

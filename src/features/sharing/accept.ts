@@ -23,13 +23,6 @@ declare module "@client/core/records/mutations" {
   }
 }
 
-declare module "@client/core/state/state" {
-  interface State {
-    /** How the script of an accepted invitation opens. */
-    readonly "entry-state"?: { readonly view?: ":board" };
-  }
-}
-
 declare module "@client/core/loop/events" {
   interface Events {
     ":invitations/loaded": { readonly token: string };
