@@ -1,13 +1,15 @@
 import type { Effects } from "@client/core/loop/effects";
-import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { type EditorView, editorView, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { equal } from "@model/data";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { notesPath } from "@model/notes/note-ops";
 import { cursor } from "@model/operations/cursor";
 import { opOrderPath } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
@@ -27,12 +29,15 @@ declare module "@client/core/loop/events" {
 
 function caretAfter(operation: DocumentOperation) {
   const [kind, params] = operation;
-  if (kind === ":remove-paragraphs-after")
-    return {
-      "paragraph-id": params["after-paragraph-id"],
-      "order-path": opOrderPath(params),
-      offset: ":end" as const,
-    };
+  if (kind === ":remove-paragraphs-after") {
+    const { "after-paragraph-id": before } = params;
+    const path = opOrderPath(params);
+    const owner = !before && path[1] === ":paragraphs" ? String(path[2]) : undefined;
+    // Before the first line of a note stands its title.
+    if (owner && equal(path, childOrder(owner)))
+      return { "paragraph-id": owner, field: ":title" as const, offset: ":end" as const };
+    return { "paragraph-id": before, "order-path": path, offset: ":end" as const };
+  }
   if (kind === ":set-fields") return { "paragraph-id": params["paragraph-id"], offset: ":end" as const };
   const at = cursor(operation);
   if (!at || !("offset" in at)) return undefined;
@@ -54,12 +59,27 @@ function focusEvents(last: DocumentOperation): readonly AppEvent[] {
 const showsArc = (state: State): boolean =>
   isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
 
+/** The note whose title or text was written; it may have been closed since. */
+function writtenNote(state: State, { "paragraph-id": id, field }: Events[":undo/focus"]) {
+  const notes = orderIds(state, notesPath);
+  if (notes.includes(id)) return field ? id : undefined;
+  return notes.find((note) => orderIds(state, childOrder(note)).includes(id));
+}
+
 handle(":undo/focus", ({ state }, place) => {
   if (showsArc(state) && !focusedId(state)) return;
   const id = place["paragraph-id"];
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
   if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;
+  const note = writtenNote(state, place);
+  if (note)
+    return {
+      "dispatch-after": [
+        event(":notes/select", { id: note, focus: ":none", "no-history?": true }),
+        event(":focus/set", { ...place, "order-path": note === id ? notesPath : childOrder(note) }),
+      ],
+    };
   // A record beside the text, such as a breakdown element, has no place for a caret.
   const isText =
     place["order-path"] ||
