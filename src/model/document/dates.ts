@@ -9,9 +9,6 @@ export const relativeTimeUnits = [
   { name: "year", limit: undefined, "in-second": 31_556_926 },
 ] as const;
 
-/** By the day of the week, Monday first. */
-export const weekdayAbbreviations = ["Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"] as const;
-
 /** A day of the calendar, without time or zone. */
 export type PlainDate = { readonly year: number; readonly month: number; readonly day: number };
 
