@@ -90,8 +90,12 @@ const setBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
     ? [params["paragraph-id"]]
     : [];
 
-const erasedBy = ([kind, params]: DocumentOperation): readonly string[] =>
-  kind === ":change-content" ? params.change.filter(isDelete).flatMap(({ d }) => [...d]) : [];
+/** Also out of sight, in a note that a co-writer has removed. */
+function erasedBy([kind, params]: DocumentOperation): readonly string[] {
+  if (kind === ":change-content") return params.change.filter(isDelete).flatMap(({ d }) => [...d]);
+  const isRemoval = kind === ":remove-paragraphs-after" && !params["dual-texts"];
+  return isRemoval ? params.paragraphs.flatMap((each) => [...textOf(each)]) : [];
+}
 
 const exchangedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
   kind === ":remove-paragraphs-after" || kind === ":insert-paragraphs-after"
