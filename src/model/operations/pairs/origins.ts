@@ -1,4 +1,5 @@
-import { equal } from "@model/data";
+import { entries, equal, setIn } from "@model/data";
+import { isChildOrderField } from "@model/document/orders";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
@@ -199,14 +200,24 @@ function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {
 export const repeated = (step: DocumentOperation, path: OrderPath): DocumentOperation =>
   isKind(step, ":split") ? [step[0], { ...step[1], "order-path": path, "keeps-seam?": true }] : step;
 
+/** What came to it or left it since has a place of its own. */
+const withOrdersOf = (paragraph: Paragraph, origin: Origin): Origin => ({
+  ...origin,
+  paragraph: Array.from(entries(paragraph)).reduce(
+    (first, [field, value]) => (isChildOrderField(field) ? setIn(first, [field], value) : first),
+    origin.paragraph,
+  ),
+});
+
 /** What brings the paragraph back to the place. */
 export function revival(
   path: OrderPath,
   after: ParagraphId | null,
   paragraph: Paragraph,
-  origin: Origin | undefined,
+  known: Origin | undefined,
 ): readonly DocumentOperation[] {
   const place = { path, "after-paragraph-id": after };
+  const origin = known?.paragraph.id === paragraph.id ? withOrdersOf(paragraph, known) : known;
   const outcome = origin ? outcomeOf(origin) : [];
   const at = outcome.findIndex((each) => each.id === paragraph.id);
   if (!origin || !equal(outcome[at], paragraph))

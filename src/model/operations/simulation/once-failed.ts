@@ -50,6 +50,7 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a deleted paragraph has its words twice when one writes in it and another brings it back without a word",
   ],
   [813026423, "undoing a dual dialogue leaves a speech beside it that a co-writer has changed", dualWorld],
+  [816006644, "a title is there twice in a note that comes back without the lines it has lost"],
   [824019073, "two parts that must get other ids get the same one", mixedWorld],
   [
     814011914,
