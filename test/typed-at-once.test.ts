@@ -189,6 +189,23 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     expect(new Set(opened)).toEqual(new Set(buttons[flavour].map(({ name }) => name)));
   });
 
+  test("a click for a new script is its beginning", async () => {
+    const writer = await Writer.signUp(product);
+    const page = await writer.open("/desk");
+    await lateCode(page);
+    await button(page, "Create").click(patient);
+    if (flavour === "kestrane") {
+      await choose(page, "New Script");
+      await page.getByLabel("Title", { exact: true }).fill("The Lamp");
+      await page.keyboard.press("Enter");
+    } else await choose(page, "Empty Document");
+    await page.keyboard.type("INT. CELLAR\nA lamp burns.", { delay: 30 });
+    const texts = () => page.locator("#page-container .paragraph").allInnerTexts();
+    await expect
+      .poll(async () => (await texts()).map((text) => text.trim()), patient)
+      .toEqual(["INT. CELLAR", "A lamp burns."]);
+  });
+
   test.runIf(flavour === "kestrane")(
     "a snapshot's name is composed, typed, pasted and saved before its field is there",
     async () => {

@@ -128,13 +128,13 @@ handle(":settings/focus-last", ({ state }) => {
     "scroll?": true,
     "scroll-mode": ":conservatively",
   });
+  // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
+  const isNew = !remembered && !lookup(state.document?.paragraphs, place["paragraph-id"])?.content?.t;
   const now = event(":settings/focus-last-now", {
     "draft-id": id,
     focus,
-    "typing-in": caret?.["paragraph-id"],
+    "typing-in": isNew ? place["paragraph-id"] : caret?.["paragraph-id"],
   });
-  // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
-  const isNew = !remembered && !lookup(state.document?.paragraphs, place["paragraph-id"])?.content?.t;
   return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
 });
 

@@ -41,6 +41,8 @@ type Sent = {
   /** Of the file that was sent, if any. */
   readonly filename?: string | undefined;
   readonly "remaining-files"?: readonly File[];
+  /** Nothing is to be read in it first: what the writer types from now on is its beginning. */
+  readonly "blank?"?: boolean;
 };
 
 type Created = { readonly "hash-id"?: DraftId; readonly "script-id"?: ScriptId; readonly error?: string };
@@ -173,13 +175,22 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
     };
   }
   const folderId = projectId === currentProjectId(state) ? topicFolderId(state.topic) : undefined;
+  const isBlank = !(
+    template ||
+    request.level ||
+    request.file ||
+    request["import-url"] ||
+    request["script-id"]
+  );
   const sent: Sent = {
+    "blank?": isBlank,
     "project-id": projectId,
     filename: request.file?.name,
     "remaining-files": request["remaining-files"] ?? [],
   };
   return {
     "apply-ops": changeNewScript(state, { "creating?": true, error: null }),
+    ...(isBlank && { "hold-keys": true }),
     http: {
       method: ":post",
       uri: request.file || request["import-url"] ? "/import_scripts" : "/scripts",
@@ -204,18 +215,20 @@ handle(":scripts.new/created", ({ state }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
+  const waits = dialogOf(state)["creating?"];
   const scriptId = answer.reply?.["script-id"];
   const isForChallenge = state["desk/state"]?.["nanowrimo/new-script"]?.["creating?"];
   const opening = [
     ...(isForChallenge && scriptId ? [event(":nanowrimo/mark-script", { "script-id": scriptId })] : []),
     ...eventList(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
     // Who has cancelled the dialog no longer waits for it.
-    event(dialogOf(state)["creating?"] ? ":transition" : ":transition/offer", {
+    event(waits ? ":transition" : ":transition/offer", {
       topic: topic(":drafts", draftId),
       dispatch: failuresOf(state).map((message) => errorNotice(message)),
     }),
   ];
   return {
+    ...(answer["blank?"] && waits && { "hold-keys": true }),
     "apply-ops": rest.length > 0 ? [] : setDeskState({ "import-failures": [] }),
     dispatch: [event(":scripts.new/cancel"), refetchDesk, ...(rest.length > 0 ? rest : opening)],
   };
