@@ -39,6 +39,8 @@ test("a writer connects a drive from the settings and chooses formats and report
   await writer.newDraft([[":action", "A heron waits."]]);
   const page = await writer.open("/desk");
   await button(await openSettings(page, "Profile"), "Connect Google Drive").click();
+  // Only the page itself knows who is signed in here, as in a browser that refuses cookies.
+  await page.getByRole("link", { name: "Continue to Google" }).click(patient);
   await page.getByRole("heading", { name: "Google Drive is connected" }).waitFor(patient);
   await page.getByRole("link", { name: "Go to your desk" }).click();
   const dialog = await openSettings(page, "Profile");
