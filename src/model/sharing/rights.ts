@@ -105,7 +105,7 @@ export const rights = {
   ":schedule.call-sheet/rename-template": [":call-sheet-template", "author"],
   ":schedule.sync/publish": [":draft", "author"],
   ":scripts.new/create-episodes": [":draft", "author"],
-  ":scripts/add-image": [":script", "author"],
+  ":scripts/add-image": [":draft", "author"],
   ":scripts/archive": [":script", "admin"],
   ":scripts/delete": [":script", "owner"],
   ":scripts/move-to-project": [":script", "admin"],

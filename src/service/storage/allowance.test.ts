@@ -1,7 +1,15 @@
 import { newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { GIF, upload } from "@service/imports/test-files";
-import { type Answer, field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
+import {
+  type Answer,
+  field,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+} from "@service/test-client";
 import { expect, onTestFinished, test } from "vitest";
 
 const KB = 1024;
@@ -23,10 +31,25 @@ test("one account's files fill no disk, and what it replaces makes room", async 
   const [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
   for (let k = 0; k < 4; k++)
     expect(errorOf(await addPicture(eve, 40 * KB, ":accounts/set-avatar"))).toBe("");
-  const script = { "script-id": (await newScript(eve)).script };
-  expect(errorOf(await addPicture(eve, 40 * KB, ":scripts/add-image", script))).toBe("");
-  expect(errorOf(await addPicture(eve, 40 * KB, ":scripts/add-image", script))).toContain("all the room");
+  const text = { "draft-id": (await newScript(eve)).draft };
+  expect(errorOf(await addPicture(eve, 40 * KB, ":scripts/add-image", text))).toBe("");
+  expect(errorOf(await addPicture(eve, 40 * KB, ":scripts/add-image", text))).toContain("all the room");
   expect(errorOf(await addPicture(ada, 40 * KB, ":accounts/set-avatar"))).toBe("");
+});
+
+test("who shares one draft alone puts pictures into it, but a reader doesn't", async () => {
+  const service = await testService();
+  onTestFinished(service.close);
+  const [ada, eve, bob] = [
+    await signedUp(service, "Ada"),
+    await signedUp(service, "Eve"),
+    await signedUp(service, "Bob"),
+  ];
+  const text = { "draft-id": (await newScript(ada)).draft };
+  await share(ada, eve, text);
+  await share(ada, bob, text, "readonly");
+  expect(errorOf(await addPicture(eve, KB, ":scripts/add-image", text))).toBe("");
+  expect(errorOf(await addPicture(bob, KB, ":scripts/add-image", text))).not.toBe("");
 });
 
 test("what is read whole with every answer has a limit as a whole, and may shrink again", async () => {

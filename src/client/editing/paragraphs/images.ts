@@ -3,8 +3,7 @@ import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
-import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
-import { uiSetting } from "@client/core/state/accessors";
+import { openDraftId, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { equal, setOf } from "@model/data";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
@@ -35,7 +34,6 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Stores a picture with the script; `then` gets `image-id`, `script-id` and `dimensions`. */
     ":image/upload": {
-      readonly "script-id"?: ScriptId;
       readonly "upload-file"?: Blob;
       readonly then: AppEvent;
     };
@@ -149,12 +147,12 @@ handle(":image/prep-upload", ({ text }, payload) => {
   };
 });
 
-handle(":image/upload", ({ state }, { "script-id": named, "upload-file": file, then }) => {
-  const id = named ?? editedScriptId(state);
+handle(":image/upload", ({ state }, { "upload-file": file, then }) => {
+  const id = openDraftId(state);
   const failed = event(":image/prepare-failed");
   if (!id || !file) return { dispatch: [failed] };
   return {
-    mutate: [{ action: action(":scripts/add-image", { "script-id": id }), file, then, "on-error": failed }],
+    mutate: [{ action: action(":scripts/add-image", { "draft-id": id }), file, then, "on-error": failed }],
   };
 });
 

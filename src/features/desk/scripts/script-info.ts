@@ -1,13 +1,16 @@
 import { event, handle } from "@client/core/loop/events";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
-import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import type { ScriptId } from "@client/core/records/script-records";
+import { openDraftId } from "@client/core/state/accessors";
 import { type Dict, entries, keywordOf, type Path } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
 import type { Change, TextFields } from "./unsent-changes";
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":scripts/add-image": (to: { readonly "script-id": ScriptId }) => object;
+    /** Stores it with the draft's script. */
+    ":scripts/add-image": (to: { readonly "draft-id": DraftId }) => object;
   }
 }
 
@@ -61,9 +64,9 @@ handle(":scripts/name", (_, { "script-id": id, title }) => ({
 handle(":scripts/named", ({ state }) => (isDeskTopic(state.topic) ? { dispatch: [refetchDesk] } : undefined));
 
 handle(":scripts/add-image", ({ state }, request) => {
-  const id = editedScriptId(state);
+  const id = openDraftId(state);
   if (!id) return;
   return {
-    dispatch: [event(":mutate", { ...request, action: action(":scripts/add-image", { "script-id": id }) })],
+    dispatch: [event(":mutate", { ...request, action: action(":scripts/add-image", { "draft-id": id }) })],
   };
 });

@@ -1,7 +1,7 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
-import { editedScriptId } from "@client/core/records/script-records";
+import { openDraftId } from "@client/core/state/accessors";
 import { imageTypes } from "@client/editing/paragraphs/images";
 import { getIn, isMap } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -56,12 +56,12 @@ handle(":cards/upload-character-pic", (context, { file, ...card }) => {
 });
 
 handle(":cards/image-prepared", (context, { "paragraph-id": id, "upload-file": file, "main?": isMain }) => {
-  const scriptId = editedScriptId(context.state);
-  if (!scriptId || !file) return failure(context, id);
+  const draftId = openDraftId(context.state);
+  if (!draftId || !file) return failure(context, id);
   return {
     mutate: [
       {
-        action: action(":scripts/add-image", { "script-id": scriptId }),
+        action: action(":scripts/add-image", { "draft-id": draftId }),
         file,
         then: event(":cards/image-uploaded", { "paragraph-id": id, "main?": isMain }),
         "on-error": event(":cards/image-upload-failed", { "paragraph-id": id }),
