@@ -82,18 +82,19 @@ describe.each([
 
   test("the caret stays at its word when a co-writer's steps come all at once", async () => {
     const { page, id, edit, expectEverywhere } = await write("Word", "End");
+    const part = newParagraph(kind, { content: { t: "rd" } });
     const split: DocumentOperation = [
       ":split",
-      {
-        "paragraph-id": id,
-        deletion: [{ p: 2, d: "rd" }],
-        paragraph: newParagraph(kind, { content: { t: "rd" } }),
-      },
+      { "paragraph-id": id, deletion: [{ p: 2, d: "rd" }], paragraph: part },
     ];
-    await edit(split, inverse(split), split);
-    await expect.poll(() => shown(page)).toEqual(["Wo", "rd", "End"]);
+    const typing: DocumentOperation = [
+      ":change-content",
+      { "paragraph-id": part.id, change: [{ p: 0, i: "Co" }] },
+    ];
+    await edit(split, inverse(split), split, typing);
+    await expect.poll(() => shown(page)).toEqual(["Wo", "Cord", "End"]);
     await page.keyboard.type("!");
-    await expectEverywhere(page, "Wo", "rd!", "End");
+    await expectEverywhere(page, "Wo", "Cord!", "End");
   });
 
   test("a co-writer's text at the caret stands after it, and text before it moves it", async () => {

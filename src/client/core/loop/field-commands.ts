@@ -36,6 +36,8 @@ const MOUNT_MS = 100;
 /** An editor that mounts later starts from the state, which has these changes already. */
 const bringsText = ([id]: Command): boolean => id === ":quill/change-text" || id === ":quill/reset";
 
+const placesCaret = ([id]: Command): boolean => id === ":quill/focus" || id === ":richtext/focus";
+
 const keyOf = (paragraphId: ParagraphId, field: Field | undefined): string =>
   `${paragraphId} ${print(field ?? ":content")}`;
 
@@ -50,7 +52,11 @@ export function openFieldCommands(wait: (then: () => void, milliseconds: number)
         for (const run of [...mounted]) run(sent.command);
         return;
       }
-      if (bringsText(sent.command)) return;
+      if (bringsText(sent.command)) {
+        // The state's caret has moved with the text, and a waiting command would put it back.
+        waiting = waiting.filter((entry) => entry.key !== key || !placesCaret(entry.command));
+        return;
+      }
       const entry = { key, command: sent.command };
       waiting = [...waiting, entry];
       wait(() => {
