@@ -5,7 +5,7 @@ import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
-import { isForeignWork, type LeftWork } from "@client/core/storage/database-commands";
+import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
@@ -107,11 +107,17 @@ function store(which: Topic | ":all", system: System): void {
 effect("rescued-work/store", store);
 
 /** Reads a draft's record, unless there is work that replaces it. */
-function readRecord(topic: Topic, system: System, then: (record: unknown) => void): void {
+function readRecord(topic: Topic, system: System, then: (record: unknown) => void, isAgain = false): void {
   store(topic, system);
+  const found = (record: unknown) => {
+    // The window that lost the draft's lock may have closed while the disk was busy, and left the same edits.
+    const isReplaced = record && rescuedWork(system, topic).some((work) => replacesRecord(work, record));
+    if (isReplaced && !isAgain) readRecord(topic, system, then, true);
+    else then(isReplaced ? null : record);
+  };
   system[":editor.system/persist-buffer"]({
     event: [":db/read-wip", { ...askerOf(system), topic }],
-    then,
+    then: found,
     // Without a browser database the draft opens all the same.
     "on-error": () => then(null),
   });

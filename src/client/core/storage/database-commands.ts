@@ -133,7 +133,7 @@ export const isForeignWork = (work: unknown, asker: OfAccount | undefined): bool
 
 const writtenAt = (record: unknown): number => Number(getIn(record, [":persisted-at"]));
 
-function replacesRecord(work: LeftWork, record: unknown): boolean {
+export function replacesRecord(work: LeftWork, record: unknown): boolean {
   const time = writtenAt(record);
   const isOlder = time < Number(work["record-since"]);
   return Boolean(work["replaces-record?"]) && !isOlder && !(time > Number(work["persisted-at"]));
