@@ -759,6 +759,35 @@ test("a page that closes while another one lets go of a replaced record loses no
   await next.until(() => /^(Xone two|one twoX)$/.test(shown(next) ?? ""));
 });
 
+test("a window that closes while another one reads its record, with the lock taken from it, sends its edits once", async () => {
+  const { draft } = await newScript(client);
+  const browser = await TestBrowser.of(client);
+  const writer = await open(browser, draft);
+  writer.disconnect();
+  type(writer, "one");
+  await writer.stored();
+  // It hangs, and doesn't hear that its lock is gone.
+  const { dispatch } = writer.app;
+  Object.assign(writer.app, {
+    dispatch: (queued: AppEvent) => queued[0] === ":db.wip/lock-lost" || dispatch(queued),
+  });
+  const next = new TestWindow(Object.assign(browser, { patience: 100 }), false);
+  windows.push(next);
+  const ask = next.app.system[":editor.system/persist-buffer"];
+  const hooked = (message: Parameters<typeof ask>[0]) => {
+    ask(message);
+    if (!("event" in message) || message.event[0] !== ":db/read-wip" || !writer.isOpen) return;
+    type(writer, " two");
+    writer.close();
+    writer.leave();
+  };
+  Object.assign(next.app.system, {
+    ":editor.system/persist-buffer": Object.assign(hooked, { isBusy: ask.isBusy, giveUp: ask.giveUp }),
+  });
+  next.enter(draft);
+  await agree("one two", next);
+});
+
 test("rescued edits arrive once, also past a database that reads their older record but takes no write", async () => {
   const { draft, browser, window } = await start();
   window.disconnect();
