@@ -373,6 +373,24 @@ test("what a closing window leaves comes once when the disk is full just before 
     .toBe(" Xenootw");
 });
 
+test("edits that a full disk refuses while their draft is opened anew arrive once", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  browser.disk.state = "stuck";
+  type(window, " two");
+  window.enter(draft);
+  browser.disk.state = "full";
+  await window.until(() => window.state.edit?.wip?.lock !== ":waiting");
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  browser.disk.state = "sound";
+  window.reconnect();
+  await window.settled();
+  window.enter(draft);
+  await agree("one two", window);
+});
+
 test("when two windows lose the line, the one that has to leave loses nothing", async () => {
   const { draft, browser, window } = await start();
   const leader = await open(browser, draft);
