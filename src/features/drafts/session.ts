@@ -176,6 +176,8 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   const pages = state.edit?.analysis?.pages;
   const isKept = wasShown(state, next);
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
+    // Who only looks at a snapshot, a merge or the desk comes back to the word. A copy has its caret already.
+    "dispatch-first": isKept && !state["caret-before-reload"] ? [event(":settings/keep-caret", null)] : [],
     backend: [[":editor/leave", { topic }]],
     dispatch: [
       ...eventList(isKept && nameAwayFromTitle(state, null)),
