@@ -40,12 +40,17 @@ test.each([
   const draft = page.url().split("/").at(-1)!;
   await page.locator("[contenteditable=true]:focus").waitFor();
   await page.keyboard.type("1984");
-  await expect.poll(async () => (await writer.texts(draft))[0]?.[1]).toBe("1984");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("19");
+  const typed = async () => (await writer.texts(draft)).slice(0, 2).map(([, text]) => text);
+  await expect.poll(typed).toEqual(["1984", "19"]);
 
   await page.goBack();
   await expect.poll(() => titles(page)).toEqual([title]);
   await page.goForward();
   await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.type("84");
+  await expect.poll(typed).toEqual(["1984", "1984"]);
   await page.goBack();
   await page.locator("#desk-scripts-list > li").click();
   await page.waitForURL(`/drafts/${draft}`);
