@@ -7,6 +7,7 @@ import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { equal, getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
@@ -106,14 +107,21 @@ function store(which: Topic | ":all", system: System): void {
 
 effect("rescued-work/store", store);
 
-/** Reads a draft's record, unless there is work that replaces it. */
-function readRecord(topic: Topic, system: System, then: (record: unknown) => void, isAgain = false): void {
+/**
+ * Reads a draft's record, unless there is work that replaces it. Twice, since while it is read the window that lost the
+ * draft's lock may leave such work, and any other one may take that to the disk.
+ */
+function readRecord(topic: Topic, system: System, then: (record: unknown) => void, last?: unknown): void {
   store(topic, system);
   const found = (record: unknown) => {
-    // The window that lost the draft's lock may have closed while the disk was busy, and left the same edits.
+    const isSame = last && equal(getIn(last, [":persisted-at"]), getIn(record, [":persisted-at"]));
+    if (record && !isSame && !getIn(record, [":unreadable?"])) {
+      readRecord(topic, system, then, record);
+      return;
+    }
     const isReplaced = record && rescuedWork(system, topic).some((work) => replacesRecord(work, record));
-    if (isReplaced && !isAgain) readRecord(topic, system, then, true);
-    else then(isReplaced ? null : record);
+    if (isReplaced) store(topic, system);
+    then(isReplaced ? null : record);
   };
   system[":editor.system/persist-buffer"]({
     event: [":db/read-wip", { ...askerOf(system), topic }],
