@@ -25,9 +25,11 @@ const FIRST_SCREEN = 15;
 /** Whoever left a draft in its middle would see its beginning for a moment, and then a jump. */
 export function opensAtTheTop(state: State, document: Document | null | undefined): boolean {
   const draftId = openDraftId(state);
+  const caret = state["caret-before-reload"];
   const id =
     state["url-target"]?.["paragraph-id"] ??
-    state["caret-before-reload"]?.["paragraph-id"] ??
+    // It may have been left in another draft.
+    (caret?.["draft-id"] === draftId ? caret?.["paragraph-id"] : undefined) ??
     (draftId && readingPosition(state, draftId)?.["paragraph-id"]);
   return !id || (document?.["paragraph-order"].indexOf(id) ?? -1) < FIRST_SCREEN;
 }
