@@ -2,7 +2,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { followState } from "@client/core/loop/state-followers";
 import type { State } from "@client/core/state/state";
-import { changedKeys, entries, has } from "@model/data";
+import { changedKeys, entries, has, remembered } from "@model/data";
 import { characterList } from "@model/document/screenplay/characters";
 import { learnedForms, type WordRange, wordRanges } from "@model/spelling/words";
 import { misspellingsOp, spellcheckOf, textOf } from "./state";
@@ -16,10 +16,16 @@ declare module "@client/core/loop/events" {
 
 const wordsOf = (name: string): readonly string[] => wordRanges(name).map((range) => name.slice(...range));
 
+/** Asked for each marked paragraph in turn, of which there may be thousands. */
+const namedWords = remembered(
+  (state: State): ReadonlySet<string> =>
+    new Set(characterList(state).flatMap(({ name }) => wordsOf(name.toLowerCase()))),
+);
+
 /** Leaves out the capitalised words that belong to a character's name, with "'s" too. */
 export function withoutNames(state: State, text: string, ranges: readonly WordRange[]): readonly WordRange[] {
   if (ranges.length === 0) return ranges;
-  const known = new Set(characterList(state).flatMap(({ name }) => wordsOf(name.toLowerCase())));
+  const known = namedWords(state);
   const isName = (word: string) =>
     /^\p{Lu}/u.test(word) &&
     (known.has(word.toLowerCase()) || known.has(learnedForms(word)[0].toLowerCase()));
