@@ -59,6 +59,8 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await page.getByRole("tab", { name: "Drafts" }).click();
   const textsAtFirst = page.locator("#page-container .paragraph-text").allTextContents();
   await file(page, "First draft", "Enable Revision Mode", "Start marking changes");
+  // What is typed before a window has heard of it bears no writer's name, and is marked apart from what follows.
+  for (const each of [page, other]) await each.locator(".changes-button.is-on").first().waitFor();
 
   await append(other, "Rain on the window", " Thunder.");
   await append(page, "We sail at dawn", " Or never.");
