@@ -1,10 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import "@features/account/caret-before-reload";
 import "@features/account/logout";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { onTopic, topic as topicOf } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
+import { focusOps } from "@client/editing/focus/focus-ops";
 import { type Dict, dict, getIn, lookup, type Path, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
@@ -881,4 +883,17 @@ test("the caret of a co-writer who writes at the same time comes with their text
   window.disconnect();
   window.reconnect();
   await expect.poll(carets).toMatchObject([{ account: "ben", cursor: { "paragraph-id": id, offset: 2 } }]);
+});
+
+test("a draft that is left remembers the last caret, also when a link had led past the one before", async () => {
+  const { draft, window } = await start();
+  type(window, "one two");
+  for (const offset of [3, 7]) {
+    const id = bodyId(window.state.document!);
+    applyToState(window.app.system, focusOps(window.state, mainOrder, id, offset));
+    window.leave();
+    expect(window.state["caret-before-reload"]).toMatchObject({ "draft-id": draft, offset });
+    window.enter(draft);
+    await window.settled();
+  }
 });

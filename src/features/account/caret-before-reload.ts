@@ -20,7 +20,7 @@ type Caret = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":settings/caret-found": { readonly caret: Caret };
-    /** The open draft is about to be loaded anew, or the named copy of it. */
+    /** The open draft is being left, or loaded anew, or the named copy of it is. */
     ":settings/keep-caret": { readonly "draft-id": DraftId } | null;
   }
 }
@@ -50,7 +50,9 @@ function caretToKeep(state: State): Caret | undefined {
 
 handle(":settings/keep-caret", ({ state }, copy) => {
   const caret = caretToKeep(state);
-  return caret && { "apply-ops": [setAt([":caret-before-reload"], { ...caret, ...copy })] };
+  if (caret) return { "apply-ops": [setAt([":caret-before-reload"], { ...caret, ...copy })] };
+  const isOutdated = state["caret-before-reload"]?.["draft-id"] === openDraftId(state);
+  return isOutdated ? { "apply-ops": [setAt([":caret-before-reload"], null)] } : undefined;
 });
 
 /** Where it was, as far as a co-writer has left the words. */

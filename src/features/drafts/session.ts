@@ -175,9 +175,11 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   });
   const pages = state.edit?.analysis?.pages;
   const isKept = wasShown(state, next);
+  // A copy, or the same draft that is loaded anew.
+  const hasCaretAlready = next[0] === ":drafts" && state["caret-before-reload"]?.["draft-id"] === next[1];
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
-    // Who only looks at a snapshot, a merge or the desk comes back to the word. A copy has its caret already.
-    "dispatch-first": isKept && !state["caret-before-reload"] ? [event(":settings/keep-caret", null)] : [],
+    // Who only looks at a snapshot, a merge or the desk comes back to the word.
+    "dispatch-first": isKept && !hasCaretAlready ? [event(":settings/keep-caret", null)] : [],
     backend: [[":editor/leave", { topic }]],
     dispatch: [
       ...eventList(isKept && nameAwayFromTitle(state, null)),
