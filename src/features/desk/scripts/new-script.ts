@@ -246,6 +246,8 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
   const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
   const rest = nextFiles(payload ?? {});
   return {
+    // The keys no longer wait for a text to write in.
+    ...(payload?.["blank?"] && { "focus-field": true }),
     "apply-ops": [
       ...changeNewScript(state, { "creating?": false, error }),
       ...setDeskState({
