@@ -1,15 +1,14 @@
 // The board as a list for text and for paper.
 import { lookup, setOf } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
-import { pageOf } from "@model/document/analysis/analysis-readers";
-import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
+import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterLookupName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { keysOn } from "@model/outline/cards";
-import { beatOrder, inboxOrder, sectionIds } from "@model/outline/outline";
+import { beatOrder, inboxOrder } from "@model/outline/outline";
 import type { OutlineExportForm, OutlineSection, OutlineToggle } from "./export-form";
 
 export type OutlineEntry = {
@@ -65,19 +64,13 @@ type Shows = (toggle: OutlineToggle) => boolean;
 const titleOf = (card: Paragraph): string => card.title?.t.trim() || "Untitled";
 const colored = (card: Paragraph) => ({ name: titleOf(card), color: card.color });
 
-function pageFacts({ document, analysis }: Source, ids: readonly ParagraphId[], shows: Shows): string[] {
-  const page = ids[0] && pageOf(analysis, ids[0]);
-  if (typeof page !== "number") return [];
-  const format = effectiveFormat({ document });
-  const lines = orderParagraphs({ document }, null, ids).reduce(
-    (sum, each) =>
-      sum + (lookup(analysis?.lines, each.id)?.length ?? 0) + (paragraphFormat(format, each).top ?? 0),
-    0,
-  );
-  const length = pageEighthsLabel(Math.round(lines), { "ascii?": true })?.trim();
+/** Of a beat or a scene. A scene that is a beat's only one has no item of its own. */
+function pageFacts({ analysis }: Source, { id, "beat-id": beatId }: Paragraph, shows: Shows): string[] {
+  const item = navigationItem(analysis, id) ?? navigationItem(analysis, beatId ?? id);
+  if (!item) return [];
   const facts = [
-    shows(":show-page-number") && `Page ${page + 1}`,
-    shows(":show-page-count") && `Length ${length}`,
+    shows(":show-page-number") && `Page ${(pageOf(analysis, item["paragraph-id"]) ?? item.page) + 1}`,
+    shows(":show-page-count") && `Length ${pageEighthsLabel(item["line-count"], { "ascii?": true })?.trim()}`,
   ];
   return [facts.filter(Boolean).join(", ")].filter(Boolean);
 }
@@ -103,7 +96,7 @@ function beatEntry(source: Source, beat: Paragraph, shows: Shows): OutlineEntry 
     facts: [
       ...named("Characters", cards(":outline/character", ":show-chars-names")),
       ...named("Locations", cards(":outline/location", ":show-locations")),
-      ...pageFacts(source, sectionIds(source, beat.id), shows),
+      ...pageFacts(source, beat, shows),
     ],
     colors: [
       ...cards(":outline/plot", ":show-storyline-colors"),
@@ -114,7 +107,6 @@ function beatEntry(source: Source, beat: Paragraph, shows: Shows): OutlineEntry 
 
 function sceneEntry(source: Source, scene: Paragraph, shows: Shows): OutlineEntry {
   const { document, analysis } = source;
-  const ids = lookup(analysis?.outline, scene.id) ?? [];
   const number = scene["scene-number"] ? `${formatSceneNumber(scene["scene-number"])} ` : "";
   const speaks = (card: Paragraph) =>
     lookup(analysis?.characters, characterLookupName(card) ?? "")?.["scene-ids"].has(scene.id);
@@ -123,7 +115,7 @@ function sceneEntry(source: Source, scene: Paragraph, shows: Shows): OutlineEntr
     title: shows(":show-title") ? number + (scene.content?.t.toUpperCase() ?? "") : "",
     description:
       (shows(":show-description") && lookup(analysis?.paragraphs, scene.id)?.["scene-preview"]) || "",
-    facts: pageFacts(source, ids, shows),
+    facts: pageFacts(source, scene, shows),
     colors: orderParagraphs(source, null, cast).filter(speaks).map(colored),
   };
 }
