@@ -65,6 +65,9 @@ function usePlaceBelow(id: ParagraphId, margin: number) {
     place();
     return () => sizes.disconnect();
   }, [id, margin, useQuery(":page/rendered-ids")]);
+  // Below the last line in view it would open under the toolbar.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each paragraph brings it into view once
+  useLayoutEffect(() => void element.current?.scrollIntoView({ block: "nearest" }), [id]);
   return element;
 }
 
