@@ -5,6 +5,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
 import { commentsOf } from "@features/comments/state";
 import { rootIdOf } from "@model/comments/records";
 import { lookup } from "@model/data";
@@ -74,12 +75,14 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
   }
 }
 
-/** A comment that was opened for the last hit would lie over the next one. */
-function leavingEvents(state: State, { hit }: Place): readonly AppEvent[] {
+/** A comment that was opened for the last hit would lie over the next one, and so would its sidebar if it floats. */
+function leavingEvents(state: State, { hit, row }: Place): readonly AppEvent[] {
   const { "open-comment-id": openId, "new-comment": written, editing } = commentsOf(state);
   const last = lookup(state.comments, searchOf(state).current?.id ?? "");
   const isItsOwn = last && openId === rootIdOf(last) && !written && !editing;
-  return isItsOwn && last.id !== hit.id ? [event(":comments/close", { "keep-caret?": true })] : [];
+  if (!isItsOwn || last.id === hit.id) return [];
+  const staysOpen = row.parent["container-type"] === ":comments" || !isFloating(sidebarOf(state, "sidebar"));
+  return eventList(event(":comments/close", { "keep-caret?": true }), !staysOpen && event(":sidebar/close"));
 }
 
 export const revealEffects = (state: State, place: Place): Effects => ({
