@@ -472,4 +472,18 @@ describe.each([
     await page.close();
     await expect.poll(() => theirs.locator(".co-writer-caret").count(), patient).toBe(0);
   });
+
+  test.runIf(flavour === "kestrane")("a co-writer in the second of two speeches is seen there", async () => {
+    const speeches = { content: { t: "Left, longer words" }, "right-content": { t: "Stay here" } };
+    const draft = await writer.newDraft([newParagraph(":dual", speeches)]);
+    const page = await writer.open(`/drafts/${draft}`);
+    const theirs = await coWriterIn(draft);
+    await theirs.getByText("Stay here").dblclick({ position: { x: 60, y: 8 } });
+    const seen = page.locator(".page-remote-text-selected");
+    await expect.poll(() => seen.allTextContents(), patient).toEqual(["here"]);
+    await page.getByText("Stay here").click({ position: { x: 2, y: 8 } });
+    await press(page, "Home");
+    await page.keyboard.type("Now ");
+    await expect.poll(() => seen.allTextContents(), patient).toEqual(["here"]);
+  });
 });

@@ -3,13 +3,14 @@ import type { CoWriterPlace } from "@client/editing/focus/co-writer-places";
 import { caretRect, textBoxOf } from "@client/richtext/text-offsets";
 import { themeColor } from "@client/ui/styles/colors";
 import { values } from "@model/data";
+import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type CSSProperties, useLayoutEffect, useRef } from "react";
 import "./selection.css";
 
 type Props = CoWriterPlace & { readonly id: ParagraphId; readonly caret: number };
 
-function Caret({ id, account, color, caret }: Props) {
+function Caret({ id, account, color, field, caret }: Props) {
   const name = useQuery(":account-info", account)?.name;
   const paragraph = useQuery(":paragraph-raw", id);
   const surface = useQuery(":page/surface");
@@ -17,16 +18,16 @@ function Caret({ id, account, color, caret }: Props) {
   const element = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: text, layout and page breaks move the place
   useLayoutEffect(() => {
-    const box = textBoxOf(id);
+    const box = textBoxOf(id, field);
     const frame = element.current?.offsetParent?.getBoundingClientRect();
     if (!box || !frame || !element.current) return;
-    const { left, top, height } = caretRect(box, Math.min(caret, paragraph?.content?.t.length ?? 0));
+    const { left, top, height } = caretRect(box, Math.min(caret, fieldTextLength(paragraph, field)));
     Object.assign(element.current.style, {
       left: `${left - frame.left}px`,
       top: `${top - frame.top}px`,
       height: `${height}px`,
     });
-  }, [id, caret, paragraph, surface, pages]);
+  }, [id, field, caret, paragraph, surface, pages]);
   const colors = {
     "--co-writer": `var(--collab-${themeColor(color)})`,
     "--co-writer-face": `var(--face-${themeColor(color)})`,

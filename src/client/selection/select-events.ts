@@ -58,7 +58,7 @@ function shownPlace(state: State): object | undefined {
   if (!id || !paragraph) return undefined;
   const { field, offset = 0, length = 0 } = focusPosition(state, id) ?? {};
   const at = offset === ":end" ? fieldTextLength(paragraph, field) : offset;
-  return { "paragraph-id": id, "order-path": path, offset: at, length };
+  return { "paragraph-id": id, "order-path": path, field, offset: at, length };
 }
 
 const publishing = (state: State): Effects => {

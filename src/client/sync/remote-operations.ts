@@ -83,11 +83,8 @@ function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations):
   const orderPath = carets
     .map((at) => (at && "offset" in at ? at["order-path"] : undefined))
     .findLast(Boolean);
-  const id = "offset" in last ? last["paragraph-id"] : undefined;
-  const at =
-    id && "offset" in last
-      ? { "paragraph-id": id, "order-path": orderPath, offset: last.offset ?? 0, length: last.length }
-      : null;
+  const { "paragraph-id": id, field, offset = 0, length } = "offset" in last ? last : {};
+  const at = id ? { "paragraph-id": id, "order-path": orderPath, field, offset, length } : null;
   return [{ event: event(":collab/cursor", { account, cursor: at }), "delay-ms": CURSOR_DELAY }];
 }
 

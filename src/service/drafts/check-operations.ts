@@ -32,7 +32,7 @@ function pathOf(field: unknown): readonly [Keyword, ...string[]] | undefined {
 }
 
 /** A field of a paragraph, or a path to one. Its id can't be changed, and orders change by operations of their own. */
-function isField(value: unknown): boolean {
+export function isField(value: unknown): boolean {
   const first = pathOf(value)?.[0];
   return first !== undefined && first !== ":id" && !isChildOrderField(first);
 }

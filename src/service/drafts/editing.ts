@@ -21,7 +21,7 @@ import {
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
-import { checkOperationLists } from "./check-operations";
+import { checkOperationLists, isField } from "./check-operations";
 import type { LoggedChange } from "./documents";
 import { applied, Conflict, rebase } from "./rebase";
 import type { Draft } from "./records";
@@ -394,6 +394,7 @@ serveMessage(":editor/cursor", (service, connection, payload) => {
       ? {
           "paragraph-id": requiredUuid(fields, "paragraph-id"),
           "order-path": isOrderPath(fields["order-path"]) ? fields["order-path"] : null,
+          ...(isField(fields["field"]) && { field: fields["field"] }),
           offset: wholeNumber(fields, "offset"),
           length:
             fields["length"] === undefined || fields["length"] === null ? 0 : wholeNumber(fields, "length"),

@@ -8,7 +8,7 @@ import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-de
 import { type Dict, dict, entries, indexOfId, lookup, put, remove, values } from "@model/data";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { colorOfWriter } from "@model/sharing/writer-colors";
 import type { CaretOffset } from "../state";
 import { offsetAfter } from "./caret-follows";
@@ -17,6 +17,8 @@ import { offsetAfter } from "./caret-follows";
 type Cursor = {
   readonly "paragraph-id": ParagraphId;
   readonly "order-path"?: OrderPath | null;
+  /** The content when missing. A selection over several paragraphs has none. */
+  readonly field?: Field | null;
   readonly offset: CaretOffset;
   readonly length?: number;
   readonly "macro?"?: boolean;
@@ -28,6 +30,7 @@ type Cursor = {
 export type CoWriterPlace = {
   readonly account: AccountId;
   readonly color: string;
+  readonly field?: Field | null;
   readonly range: TextRange;
   readonly caret?: number;
 };
@@ -59,7 +62,7 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":collab/cursors": (id: ParagraphId) => Places | undefined;
     /** The longest first, so that a shorter one lies over it. */
-    ":collab/selections": (id: ParagraphId) => EditDecorations["remote-selections"];
+    ":collab/selections": (id: ParagraphId, field: Field) => EditDecorations["remote-selections"];
   }
 }
 
@@ -68,11 +71,13 @@ const remoteOf = (state: State) => state.edit?.["collab-state"]?.["remote-select
 
 query(":collab/cursors", (id) => [...remotePath, ":cursors", id]);
 
-query(":collab/selections", (id) => ({
+query(":collab/selections", (id, field) => ({
   inputs: [question(":collab/cursors", id)],
   derive(places: Places | undefined) {
     const lengthOf = ({ range }: CoWriterPlace) => range[1] - range[0];
-    const selecting = Array.from(values(places)).filter((place) => lengthOf(place) > 0);
+    const selecting = Array.from(values(places)).filter(
+      (place) => lengthOf(place) > 0 && isSameField(place.field, field),
+    );
     if (selecting.length === 0) return undefined;
     return selecting
       .sort((a, b) => lengthOf(b) - lengthOf(a))
@@ -80,15 +85,15 @@ query(":collab/selections", (id) => ({
   },
 }));
 
-type Share = readonly [id: ParagraphId, share: Pick<CoWriterPlace, "range" | "caret">];
+type Share = readonly [id: ParagraphId, share: Pick<CoWriterPlace, "field" | "range" | "caret">];
 
 function sharesOf(state: State, cursor: Cursor): readonly Share[] {
-  const { "paragraph-id": id, "anchor-id": anchorId, length = 0 } = cursor;
-  const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(state, of));
+  const { "paragraph-id": id, "anchor-id": anchorId, field, length = 0 } = cursor;
+  const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(state, of), field);
   const offset = cursor.offset === ":end" ? lengthOf(id) : cursor.offset;
   const ids = cursor["macro?"] ? orderIds(state, cursor["order-path"]) : [];
   const [from, to] = [anchorId ? indexOfId(ids, anchorId) : -1, indexOfId(ids, id)];
-  if (from < 0 || to < 0) return [[id, { range: [offset, offset + length], caret: offset + length }]];
+  if (from < 0 || to < 0) return [[id, { field, range: [offset, offset + length], caret: offset + length }]];
   const ends = [cursor["anchor-offset"] ?? 0, offset];
   const [start = 0, end = 0] = from <= to ? ends : ends.toReversed();
   const run = ids.slice(Math.min(from, to), Math.max(from, to) + 1);
@@ -125,7 +130,7 @@ followEdits(({ state }, operations) => {
   if (!cursors) return undefined;
   const moved = new Map<ParagraphId, Places>();
   for (const [kind, params] of operations) {
-    if (kind !== ":change-content" || !isSameField(params.field, ":content")) continue;
+    if (kind !== ":change-content") continue;
     const places = moved.get(params["paragraph-id"]) ?? lookup(cursors, params["paragraph-id"]);
     if (!places) continue;
     // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
@@ -135,7 +140,11 @@ followEdits(({ state }, operations) => {
       range: [after(start), after(end)],
       ...(caret !== undefined && { caret: after(caret) }),
     });
-    const followed = Array.from(entries(places), ([account, place]) => [account, follow(place)] as const);
+    const followed = Array.from(
+      entries(places),
+      ([account, place]) =>
+        [account, isSameField(place.field, params.field) ? follow(place) : place] as const,
+    );
     moved.set(params["paragraph-id"], dict(followed));
   }
   if (moved.size === 0) return undefined;

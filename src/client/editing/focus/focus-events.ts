@@ -143,7 +143,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
       params: { ...payload, text: undefined },
     },
     "publish-cursor": topic &&
-      publishes && { topic, cursor: { "paragraph-id": id, "order-path": path, offset, length } },
+      publishes && { topic, cursor: { "paragraph-id": id, "order-path": path, field, offset, length } },
     "apply-ops": [
       ...focusOps(state, path, id, { field, offset, length }),
       ...textFormatOps(state, {

@@ -62,7 +62,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     canBeCommented ? field : undefined,
   );
   const selected = useQuery(":selected?", id);
-  const remote = useQuery(":collab/selections", id);
+  const remote = useQuery(":collab/selections", id, field);
   const misspellings = useQuery(":spellcheck/misspellings", id);
   const reviewed = useQuery(":spellcheck/focused-word", id);
   const named = useQuery(":paragraph/named-elements", id, field);
@@ -72,6 +72,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   return useMemo((): EditDecorations => {
     const { length } = content.t;
     const changes = {
+      "remote-selections": remote,
       changemarks: changemarkDecorationAttrs({ ...content, ins, del }),
       "delete-marks": marked && deleteMarksOf(fieldValue(marked, field)),
       "hover-deletes?": foldsDeletions,
@@ -84,7 +85,6 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
     return {
       ...changes,
-      "remote-selections": remote,
       references,
       misspellings: misspellings ?? undefined,
       "focused-word": reviewed,
