@@ -171,6 +171,8 @@ export function paragraphMenuItems(app: App, paragraph: Paragraph, orderPath: Or
   const { text } = app;
   const { id, kind } = paragraph;
   const isScript = !answerNow(app, ":page/surface").isDocument;
+  // A note or a stashed scene has neither beats nor numbers.
+  const isInText = equal(orderPath, mainOrder);
   return [
     kind !== ":dual" && {
       label: text("element-menu/change", "Change element"),
@@ -192,13 +194,13 @@ export function paragraphMenuItems(app: App, paragraph: Paragraph, orderPath: Or
           ? ":table-read/read-paragraph"
           : undefined,
       }),
-    ...beatItems(app, paragraph),
+    ...(isInText ? beatItems(app, paragraph) : []),
     entry(event(":comments/start-focused", { "paragraph-id": id }), {
       label: text("element-menu/comments", "Comments"),
       icon: ":sidebar/comments",
       shortcut: withAlt("m"),
     }),
-    isScript && productionItem(app, paragraph, orderPath),
+    isScript && isInText && productionItem(app, paragraph, orderPath),
     ...speechItems(app, paragraph, orderPath),
     {
       label: text("element-menu/copy-link", "Copy link"),
