@@ -236,13 +236,14 @@ describe("work while somebody writes", () => {
   });
 
   test("while changes are marked, the lines that were written in say so", () => {
-    const [line] = actions(1);
+    const [line, added] = actions(2);
     const window = open(documentOf([line!]));
     applyToState(window.client.system, [{ p: [":edit", ":draft"], set: { "tracking-base-id": "base" } }]);
     window.client.dispatch(event(":analyzer/init-order-path", { "load-draft?": true }));
-    window.edit([type(line!, "x".repeat(59).concat(" "))]);
+    window.edit([type(line!, "x".repeat(59).concat(" ")), insert([added!])]);
     window.wait();
-    expect(lookup(window.analysis["edited-lines"], line!.id)).toEqual([true, false]);
+    const flags = [line!, added!].map(({ id }) => lookup(window.analysis["edited-lines"], id));
+    expect(flags).toEqual([[true, false], [true]]);
   });
 
   test("in a comparison deleted text keeps its lines, and is neither counted nor found", () => {

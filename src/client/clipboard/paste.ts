@@ -10,7 +10,6 @@ import { currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus
 import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
-import { insertedMarkOps } from "@client/selection/delete-selection";
 import { caretAfterEdit } from "@client/selection/span";
 import { equal, getIn, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -208,7 +207,7 @@ function intoField(
   return mergeEffects(
     {
       "document-ops": operations.flatMap((operation) => (operation ? [operation] : [])),
-      "apply-ops": isMove ? movedMarkOps(state, inserted) : insertedMarkOps(state, inserted),
+      "apply-ops": isMove ? movedMarkOps(state, inserted) : [],
     },
     caretAfterEdit(state, path, last.id, { field: fieldFor(last, undefined, ":up"), offset: ":end" }),
   );

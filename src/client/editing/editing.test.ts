@@ -575,9 +575,9 @@ test("paragraphs that move to another order leave the caret behind and take it b
   expect(focusedId(at.system.state)).toBeUndefined();
 });
 
-test("while changes are tracked, a new paragraph and the place of a deleted one are flagged", () => {
+test("while changes are tracked, the place of a deleted paragraph is flagged", () => {
   const state = { edit: { draft: { "tracking-base-id": "base" } } } as State;
   const at = editor("action:a|action:^", { state });
   at.run(enter(at), remove(":up")(at));
-  expect(orderParagraphs(at.system.state)).toMatchObject([{ "del-after?": true }, { ins: true }]);
+  expect(orderParagraphs(at.system.state)).toMatchObject([{ "del-after?": true }, {}]);
 });

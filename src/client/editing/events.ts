@@ -26,8 +26,6 @@ declare module "@client/core/loop/events" {
     ":merge": OperationEvent<":merge">;
     ":insert-paragraphs-after": OperationEvent<":insert-paragraphs-after"> & {
       readonly "focus-offset"?: CaretOffset;
-      /** The paragraphs were cut elsewhere, and bring their beats along. */
-      readonly "cut?"?: boolean;
       readonly "keep-locked-pages?"?: boolean;
       /** The caret stays where it is. */
       readonly "dismissed?"?: boolean;

@@ -1,9 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isTrackingChanges } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
-import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
   currentOrder,
@@ -31,10 +29,9 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
-import { paragraphPath } from "@model/operations/document-operations";
 import { spansLockedPages } from "@model/operations/paragraph-ops";
 import { deletionOf, insertionOf } from "@model/operations/text/text-change";
-import type { DocumentOperation, PathOperation, TextChange } from "@model/operations/types";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { caretAfterEdit, clearing, intactParts, isMacro } from "./span";
 import { askStashTitle, omittedRefusal, stashing } from "./stash-events";
 
@@ -138,10 +135,6 @@ function caretOf(state: State, { path, first, last, removed }: Cut, { typed, dir
   return above && (direction !== ":down" || !below) ? [above, ":end"] : [below!, 0];
 }
 
-/** While changes are marked, pasted paragraphs show as new. */
-export const insertedMarkOps = (state: State, paragraphs: readonly Paragraph[]): readonly PathOperation[] =>
-  isTrackingChanges(state) ? paragraphs.map(({ id }) => setAt([...paragraphPath(id), ":ins"], true)) : [];
-
 function typingOps([paragraph, p]: Caret, typed = "", kind?: Keyword): readonly DocumentOperation[] {
   if (typed === "" || p === ":end") return [];
   const takesKind = kind && p === 0 && kind !== paragraph.kind;
@@ -196,10 +189,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
   return mergeEffects(
     {
       "document-ops": operations.length > 0 ? operations : undefined,
-      "apply-ops": [
-        ...(stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id)),
-        ...insertedMarkOps(state, inserted),
-      ],
+      "apply-ops": stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id),
       "dispatch-after": stash?.events ?? [],
     },
     clearing(state),

@@ -105,6 +105,8 @@ export type OperationParams = {
   readonly ":insert-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];
     readonly "paste?"?: boolean;
+    /** The paragraphs were cut elsewhere, and bring their beats along. */
+    readonly "cut?"?: boolean;
     /** Takes back a removal because a restoring move needs the container. No writer asked for it. */
     readonly "revived?"?: boolean;
   };

@@ -40,14 +40,12 @@ export function releaseBeatOps(state: State, inserted: readonly Paragraph[]): re
     .map((holder) => setFieldsOp(holder, [":beat-id", null]));
 }
 
-function changeMarkOps(state: State, insertion: Insertion): readonly PathOperation[] {
-  if (!isTrackingChanges(state)) return [];
-  const isMove = insertion["remote?"] && insertion["cut?"];
-  return insertion.paragraphs.flatMap(({ id }): PathOperation[] =>
-    isMove
-      ? [setAt([...paragraphPath(id), ":mov"], true), { p: [":edit", ":moved"], add: id }]
-      : [setAt([...paragraphPath(id), ":ins"], true)],
-  );
+function moveMarkOps(state: State, insertion: Insertion): readonly PathOperation[] {
+  if (!isTrackingChanges(state) || !insertion["remote?"] || !insertion["cut?"]) return [];
+  return insertion.paragraphs.flatMap(({ id }): PathOperation[] => [
+    setAt([...paragraphPath(id), ":mov"], true),
+    { p: [":edit", ":moved"], add: id },
+  ]);
 }
 
 export function insertParagraphsAfter(state: State, insertion: Insertion): Effects {
@@ -78,7 +76,7 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
       "document-ops": [operation, ...(isOwn && params["cut?"] ? releaseBeatOps(state, paragraphs) : [])],
       "apply-ops": [
         ...(sceneId ? [setAt([":edit", ":analysis", ":paragraphs", last.id, ":scene-id"], sceneId)] : []),
-        ...changeMarkOps(state, insertion),
+        ...moveMarkOps(state, insertion),
       ],
       "dispatch-after": docInfoEvents(path),
       dispatch: isOwn

@@ -16,6 +16,11 @@ export function withChangeMarks(operation: DocumentOperation, by?: Marks["by"]):
       return params.insertion
         ? [kind, { ...params, insertion: marked(params.insertion, { ins: true }) }]
         : operation;
+    case ":insert-paragraphs-after":
+      // What was cut has only moved.
+      return params["cut?"]
+        ? operation
+        : [kind, { ...params, paragraphs: params.paragraphs.map((each) => ({ ...each, ins: true })) }];
     case ":split":
       return [kind, { ...params, paragraph: { ...params.paragraph, ins: true } }];
     default:
