@@ -131,7 +131,7 @@ const isEmpty = (value: unknown): boolean => !isTruthy(value) || (Array.isArray(
 query(":acked-at", () => ({
   inputs: [question(":outbox"), question(":drafts/pending-opss")],
   derive: (outbox: unknown, pending: unknown) => {
-    const waiting = [":in-flight", ":buffer", ":buffer-2"].map((list) => getIn(outbox, [list]));
+    const waiting = [":in-flight", ":buffer"].map((list) => getIn(outbox, [list]));
     if (![...waiting, pending].every(isEmpty)) return null;
     const ackedAt = getIn(outbox, [":acked-at"]) as Date | number | null | undefined;
     return ackedAt ?? Date.now() - 3000;

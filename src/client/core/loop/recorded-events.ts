@@ -1,11 +1,11 @@
 import { entriesOf, getIn, isMap, isRecord, type Keyword, removeIn } from "@model/data";
 import { putAny } from "@model/data/maps";
-import type { AppEvent } from "./events";
+import type { AppEvent, EventId } from "./events";
 
 const REDACTED = ":redacted";
 
 /** Frequent events of the interface and events with bulk data would push out what explains a crash. */
-const skipped: ReadonlySet<string> = new Set([
+const skipped: ReadonlySet<string> = new Set<EventId>([
   ":ui/tooltip-soon",
   ":ui/tooltip-now",
   ":ui/tooltip-done",
@@ -54,8 +54,7 @@ const skipped: ReadonlySet<string> = new Set([
 ]);
 
 /** Payloads with documents, operations, credentials or search results never leave the client. */
-const redacted: ReadonlySet<string> = new Set([
-  ":db/loaded-list",
+const redacted: ReadonlySet<string> = new Set<EventId>([
   ":drafts/wip-loaded",
   ":drafts/cache-loaded",
   ":drafts/drop-stored-work",
@@ -66,7 +65,6 @@ const redacted: ReadonlySet<string> = new Set([
   ":sharing/work-of-guest-read",
   ":bulk-apply-remote-ops",
   ":drafts/reset-wip",
-  ":drafts/load-from-server",
   ":backup/create",
   ":backup/recover-done",
   ":scripts/save-body",
@@ -106,7 +104,6 @@ const redacted: ReadonlySet<string> = new Set([
   ":search/rebuild-index",
   ":search/set-term",
   ":commands.palette/set-query",
-  ":revisions/script-loaded",
 ]);
 
 /** These carry an action of the service; its arguments may be a new password, so only its id is recorded. */
