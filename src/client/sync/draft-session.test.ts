@@ -62,6 +62,25 @@ function type(window: TestWindow, text: string, at = shown(window)!.length): voi
   for (const [k, i] of [...text].entries()) window.write(change(window, { p: at + k, i }));
 }
 
+function newWindow(browser: TestBrowser, isOffline = false): TestWindow {
+  const window = new TestWindow(browser, isOffline);
+  windows.push(window);
+  return window;
+}
+
+/** Whenever the window is about to send its database this command, `happens` sends it, and does more. */
+function whenAsking(window: TestWindow, command: string, happens: (send: () => void) => void): void {
+  const ask = window.app.system[":editor.system/persist-buffer"];
+  const hooked = (message: Parameters<typeof ask>[0]) => {
+    const send = () => ask(message);
+    if ("event" in message && message.event[0] === command) happens(send);
+    else send();
+  };
+  Object.assign(window.app.system, {
+    ":editor.system/persist-buffer": Object.assign(hooked, { isBusy: ask.isBusy, giveUp: ask.giveUp }),
+  });
+}
+
 async function open(browser: TestBrowser, draft: string, options?: { isOffline: boolean }) {
   const window = await browser.open(draft, options);
   windows.push(window);
@@ -197,8 +216,7 @@ test.each(["the desk", "another draft"])(
   "offline work of a draft that nobody opens again arrives from %s, once",
   async (where) => {
     const { draft, browser } = await writtenOffline();
-    const next = new TestWindow(browser, where === "the desk");
-    windows.push(next);
+    const next = newWindow(browser, where === "the desk");
     if (where === "the desk") next.leave();
     else {
       next.enter((await newScript(client)).draft);
@@ -236,8 +254,7 @@ test("a second window takes stored work over from the first", async () => {
 
 test("stored work that another window takes by force from one that still opens it arrives once", async () => {
   const { draft, browser } = await writtenOffline();
-  const sleeper = new TestWindow(browser, false);
-  windows.push(sleeper);
+  const sleeper = newWindow(browser);
   await sleeper.until(() => sleeper.state["env-info"]?.db?.["db-open?"]);
   browser.disk.state = "stuck";
   sleeper.enter(draft);
@@ -257,8 +274,7 @@ test("stored work that another window takes by force from one that still opens i
 
 test("stored work that another window takes by force from one that passes it on arrives once", async () => {
   const { draft, browser } = await writtenOffline();
-  const sleeper = new TestWindow(browser, true);
-  windows.push(sleeper);
+  const sleeper = newWindow(browser, true);
   await sleeper.until(() => sleeper.state["env-info"]?.db?.["db-open?"]);
   sleeper.leave();
   browser.disk.state = "stuck";
@@ -268,8 +284,7 @@ test("stored work that another window takes by force from one that passes it on 
     if (!isInHand()) browser.disk.doNext();
     return isInHand();
   });
-  const next = new TestWindow(browser, false);
-  windows.push(next);
+  const next = newWindow(browser);
   next.enter(draft);
   sleeper.app.system[":draft-locks"].release(draft as DraftId);
   sleeper.app.dispatch(event(":db.wip/lock-lost", { topic: topicOf(":drafts", draft as DraftId) }));
@@ -292,8 +307,7 @@ test("a window that only waits for the disk is given the time to store its last 
   browser.disk.state = "stuck";
   type(window, " two");
   Object.assign(browser, { delay: () => 0, patience: 100 });
-  const next = new TestWindow(browser, false);
-  windows.push(next);
+  const next = newWindow(browser);
   next.enter(draft);
   await new Promise((resolve) => setTimeout(resolve, 3 * browser.patience));
   browser.disk.state = "sound";
@@ -338,8 +352,7 @@ test("a draft that was left keeps its lock until the last words are on disk", as
   // Asked for before, and answered late.
   window.app.dispatch(event(":db.wip/unlock", { topic: topicOf(":drafts", draft as DraftId) }));
   browser.delay = () => 0;
-  const next = new TestWindow(browser, false);
-  windows.push(next);
+  const next = newWindow(browser);
   next.enter(draft);
   await new Promise((resolve) => setTimeout(resolve, 100));
   browser.disk.state = "sound";
@@ -491,8 +504,7 @@ test("stored work that can't be loaded is kept, uploaded and told of", async () 
 
 test("a draft that the account may not see sends the writer back to the desk", async () => {
   const { draft } = await newScript(client);
-  const window = new TestWindow(await TestBrowser.of(await signedUp(service, "Eve")), false);
-  windows.push(window);
+  const window = newWindow(await TestBrowser.of(await signedUp(service, "Eve")));
   window.enter(draft);
   await window.until(() => window.state.topic?.[0] === ":desk");
   expect(window.notices).toEqual([expect.stringContaining("isn't shared with")]);
@@ -760,20 +772,15 @@ test("a page that closes while another one lets go of a replaced record loses no
   type(writer, " two");
   await writer.until(() => writer.state.edit?.wip?.["outdated?"]);
   writer.close();
-  const next = new TestWindow(browser, false);
-  windows.push(next);
-  const ask = next.app.system[":editor.system/persist-buffer"];
-  const hooked = (message: Parameters<typeof ask>[0]) => {
-    if ("event" in message && message.event[0] === ":db/drop-replaced" && window.isOpen) {
+  const next = newWindow(browser);
+  whenAsking(next, ":db/drop-replaced", (send) => {
+    if (window.isOpen) {
       window.line = "dead";
       type(window, "X");
       window.close();
       window.leave();
     }
-    ask(message);
-  };
-  Object.assign(next.app.system, {
-    ":editor.system/persist-buffer": Object.assign(hooked, { isBusy: ask.isBusy }),
+    send();
   });
   next.enter(draft);
   await next.until(() => /^(Xone two|one twoX)$/.test(shown(next) ?? ""));
@@ -791,18 +798,13 @@ test("a window that closes while another one reads its record, with the lock tak
   Object.assign(writer.app, {
     dispatch: (queued: AppEvent) => queued[0] === ":db.wip/lock-lost" || dispatch(queued),
   });
-  const next = new TestWindow(Object.assign(browser, { patience: 100 }), false);
-  windows.push(next);
-  const ask = next.app.system[":editor.system/persist-buffer"];
-  const hooked = (message: Parameters<typeof ask>[0]) => {
-    ask(message);
-    if (!("event" in message) || message.event[0] !== ":db/read-wip" || !writer.isOpen) return;
+  const next = newWindow(Object.assign(browser, { patience: 100 }));
+  whenAsking(next, ":db/read-wip", (send) => {
+    send();
+    if (!writer.isOpen) return;
     type(writer, " two");
     writer.close();
     writer.leave();
-  };
-  Object.assign(next.app.system, {
-    ":editor.system/persist-buffer": Object.assign(hooked, { isBusy: ask.isBusy, giveUp: ask.giveUp }),
   });
   next.enter(draft);
   await agree("one two", next);
