@@ -107,6 +107,7 @@ const kind =
   (to: Keyword): Key =>
   ({ here }) =>
     event(":paragraphs/set-kind", { ...here, kind: to });
+const switchSpeaker: Key = ({ here }) => event(":paragraphs/toggle-action-character", here);
 const tab =
   (length = 0): Key =>
   (at) =>
@@ -139,6 +140,7 @@ test.each<readonly [string, Key, string]>([
   ["parens:(wa^lks)", kind(":dialogue"), "dialogue:wa^lks"],
   ["parens:(walks)^", kind(":dialogue"), "dialogue:walks^"],
   ["dialogue:^", kind(":parens"), "parens:(^)"],
+  ["action:Mara^ waits", switchSpeaker, "character:Mara^ waits"],
   ["dialogue:Hi^", tab(), "dialogue:Hi|parens:(^)"],
   ["dialogue:Hi ^there", tab(), "dialogue:Hi |parens:(^)|dialogue:there"],
   ["dialogue:Hi ^soft there", tab(4), "dialogue:Hi |parens:(soft^)|dialogue: there"],

@@ -157,7 +157,6 @@ handle(":paragraphs/toggle-action-character", ({ state }, { "paragraph-id": id }
       event(":paragraphs/set-kind", {
         "paragraph-id": id,
         kind: kind === ":action" ? ":character" : ":action",
-        "clear?": true,
       }),
     ],
   };
