@@ -557,6 +557,39 @@ describe("two schedulers", () => {
     ]);
   });
 
+  test.each([
+    ["to one version", 2, 2],
+    ["to an older version first", 1, 2],
+    ["to a newer version first", 2, 1],
+  ])("update a board at once %s, and the plan goes on in one place", (_, first, late) => {
+    const it = bench();
+    const orders = [it.script["paragraph-order"]];
+    for (const heading of ["INT. CELLAR - DAY", "INT. ATTIC - DAY"]) {
+      const added: Ops = [
+        [
+          ":insert-paragraphs-after",
+          { paragraphs: sceneParagraphs([heading, "ANN"]), "after-paragraph-id": orders.at(-1)!.at(-1) },
+        ],
+      ];
+      it.script = after({ document: it.script }, added).document;
+      orders.push(it.script["paragraph-order"]);
+      it.become(published(it.state, it.script));
+    }
+    const update = (version: number) => {
+      const entry = { "script-id": "pilot", "entry-id": scriptVersions(it.state, "pilot")[version]!.id };
+      const upgrade = { "board-id": it.boardId, ...entry };
+      return upgradeBoardOps(it.state, upgrade, new Date(version), "2027-01-05")!.ops;
+    };
+    crossed(it, update(first), update(late));
+    const open = scheduleBoards(it.state).filter((board) => !board["upgraded-to"]);
+    expect(open.map(({ id }) => id)).toEqual([mainBoard(it.state)!.id]);
+    it.run(
+      (state) => upgradeBoardOps(state, { "board-id": open[0]!.id }, new Date(9), "2027-01-05")?.ops ?? [],
+    );
+    it.boardId = mainBoard(it.state)!.id;
+    expect(it.picture()).toBe("D | 1 2 3 4 5 6");
+  });
+
   test("each links another actor to one strip, and both stay", () => {
     const it = bench();
     const link = (name: string) => linkResourcesOps(it.state, it.strips[0]!, [it.resource(name).id]);

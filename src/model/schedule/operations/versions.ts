@@ -11,6 +11,7 @@ import {
   boardSheetIds,
   earlierSheetIds,
   entryById,
+  everySheet,
   groupById,
   idsOf,
   isStrip,
@@ -184,11 +185,12 @@ export function duplicateBoardOps(
   );
 }
 
+/** Episodes that began as copies of one another share the ids of their scenes. */
+const sceneKey = (sheet: Sheet): string => `${sheet["script-id"]} ${sheet["scene-id"]}`;
+
 /** For each old sheet that lives on, the new one; and the new sheets that continue none. */
 function matchSheets(state: HoldsDocument, oldSheets: readonly Sheet[], newSheets: readonly Sheet[]) {
   const oldIds = new Set(oldSheets.map(({ id }) => id));
-  // Episodes that began as copies of one another share the ids of their scenes.
-  const sceneKey = (sheet: Sheet) => `${sheet["script-id"]} ${sheet["scene-id"]}`;
   const byScene = new Map(oldSheets.map((sheet) => [sceneKey(sheet), sheet.id]));
   const continued = new Map<ParagraphId, ParagraphId>();
   const added: ParagraphId[] = [];
@@ -253,13 +255,19 @@ export function upgradeBoardOps(
   };
   const boards = state.document?.schedule?.boards ?? [];
   const isMain = Boolean(old["main?"]);
+  /** A scene's sheet in the first version that has the scene. */
+  const firstSheetId = (id: ParagraphId): ParagraphId => {
+    const sheet = sheetById(state, id);
+    const isSame = (each: Sheet) => sceneKey(each) === sceneKey(sheet!);
+    return (sheet?.["scene-id"] && everySheet(state).find(isSame)?.id) || id;
+  };
   const made = copyBoardOps(state, old, {
     fields: { "script-entries": wanted, "created-at": now, ...(isMain && { "main?": true }) },
     after: boards[boards.indexOf(old.id) - 1],
     changeStrip,
     addedSheetIds: added,
-    // Two who update a board at once make the same new one.
-    idFrom: (id) => derivedId(id, old.id, wanted),
+    // Two who update a board at once make the same new one, also when only one of them knows of the latest publishing.
+    idFrom: (id) => derivedId(firstSheetId(id), old.id),
   });
   const retired = setFieldsOps(old, {
     label: freeLabel(state, `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}`),
