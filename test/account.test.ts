@@ -150,6 +150,19 @@ describe("with a running service", () => {
     await second.getByText("No projects yet").waitFor();
   });
 
+  test("who signs out without a line is signed out in every tab", async () => {
+    const writer = await Writer.signUp(product, "Gil");
+    const page = await writer.open("/desk");
+    const second = await page.context().newPage();
+    await second.goto(`${product.url}/desk/projects`);
+    await second.getByText("No projects yet").first().waitFor();
+    await page.context().setOffline(true);
+    await page.locator(".desk-account").click();
+    await page.getByRole("menuitem", { name: "Sign out" }).click();
+    await button(page, "OK").click();
+    for (const tab of [page, second]) await tab.getByLabel("Email address").waitFor();
+  });
+
   test("the mailed link asks before it signs its own account in where somebody else is signed in", async () => {
     const writer = await Writer.signUp(product, "Dot");
     const { phrase } = await signUp(product, "eve@example.com");

@@ -6,6 +6,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
+import { leftWorkPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { equal, getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -22,7 +23,7 @@ declare module "@client/core/loop/events" {
     ":sync/page-closing": { readonly "storing?": boolean };
     /** The browser had kept the closed page and shows it again. */
     ":sync/page-restored": null;
-    /** Takes in what other tabs have left as they closed, before a logout empties local storage. */
+    /** Takes in what other tabs have left as they closed, so that a logout sees it. */
     ":sync/store-rescued-work": null;
   }
 }
@@ -40,14 +41,13 @@ declare module "@client/core/loop/effects" {
   }
 }
 
-const PREFIX = "left-work ";
-const keyOf = (topic: Topic): string => PREFIX + topic[1];
+const keyOf = (topic: Topic): string => leftWorkPrefix + topic[1];
 
 const rescuedTopics = (system: System): readonly Topic[] =>
   system[":editor.system/storage"]
     .keys()
-    .filter((key) => key.startsWith(PREFIX))
-    .map((key) => topicOf(":drafts", key.slice(PREFIX.length) as DraftId));
+    .filter((key) => key.startsWith(leftWorkPrefix))
+    .map((key) => topicOf(":drafts", key.slice(leftWorkPrefix.length) as DraftId));
 
 function rescuedWork(system: System, topic: Topic): readonly LeftWork[] {
   try {

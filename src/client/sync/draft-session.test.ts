@@ -645,6 +645,31 @@ test.each(["stored", "in memory only"])(
   },
 );
 
+test.each(["stored while the first tab asks", "refused by a full disk"])(
+  "who signs out in one tab loses nothing that is %s in another",
+  async (where) => {
+    const { draft, browser, window } = await start();
+    const other = await browser.open(draft, { run: ["forget-login"] });
+    windows.push(other);
+    window.app.dispatch(event(":logout", { "prompt?": true }));
+    const question = () => window.app.events().find(([id]) => id === ":ui.prompt/open")?.[1];
+    await window.until(question);
+    other.disconnect();
+    type(other, "wo");
+    await other.stored();
+    if (where === "refused by a full disk") browser.disk.state = "full";
+    type(other, "rd");
+    await other.until(() => !other.app.system[":editor.system/persist-buffer"].isBusy());
+    window.app.dispatch(getIn(question(), [":then"]) as AppEvent);
+    other.app.dispatch(event(":logout", { "force?": true }));
+    browser.disk.state = "sound";
+    for (const tab of [window, other])
+      await tab.until(() => !tab.app.system[":editor.system/persist-buffer"].isBusy());
+    other.crash();
+    await agree("word", await open(browser, draft));
+  },
+);
+
 test.each([
   ["the first record", "closing the tab"],
   ["the first record", "the line's return"],

@@ -7,7 +7,8 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { DatabaseResult } from "@client/core/storage/database-commands";
 import type { Text } from "@client/core/views/translation";
-import { keywordOf } from "@model/data";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { encode, keywordOf } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 
 export type StoredWork = DatabaseResult<":db/read-all-wips">;
@@ -25,7 +26,8 @@ declare module "@client/core/loop/events" {
     ":logout": Logout;
     /** Without `data` the browser database couldn't be read. */
     ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
-    ":logout/complete": { readonly "keep-work?"?: boolean };
+    /** Unless the writer has given it up, unsent work stays: another tab may have stored it a moment ago. */
+    ":logout/complete": { readonly "discard?"?: boolean };
     ":logout/rescue-work": { readonly account: Account | null; readonly data?: StoredWork };
     ":logout/forget-records": null;
   }
@@ -51,6 +53,15 @@ effect("forget-login", ({ token }, system) => {
   if ((storage.read("auth-token") ?? token) === token) storage.clearAll();
   storage.use(":local");
   system[":editor.system/!breadcrumbs"].clear();
+});
+
+// The service ends the login of the other tabs, too, but can't tell them without a line.
+listenOnPage(({ dispatch, ":app-state": state, platform: { window } }) => {
+  window.addEventListener("storage", ({ key, oldValue, newValue, storageArea }) => {
+    const token = state.value["auth-token"];
+    if (key !== "auth-token" || newValue !== null || storageArea !== window.localStorage || !token) return;
+    if (oldValue === encode(token)) dispatch(event(":logout", { "force?": true }));
+  });
 });
 
 export const readWork = (account: Account | null, then: AppEvent): Effects => ({
@@ -97,7 +108,7 @@ handle(":logout", ({ state }, logout = {}) => {
     return {
       "apply-ops": endedOps(state, account),
       "drop-typing": true,
-      "dispatch-first": [...stored, event(":logout/complete", { "keep-work?": true })],
+      "dispatch-first": [...stored, event(":logout/complete", {})],
       ...readWork(account, event(":logout/rescue-work", { account })),
     };
   }
@@ -105,8 +116,7 @@ handle(":logout", ({ state }, logout = {}) => {
 });
 
 handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "prompt?": asks }) => {
-  // What couldn't be looked at is not thrown away.
-  const complete = event(":logout/complete", { "keep-work?": !data && !isForced });
+  const complete = event(":logout/complete", { "discard?": Boolean(isForced) });
   if (isForced && hasWork(data)) {
     return {
       "apply-ops": [setAt([":session", ":logging-out?"], true)],
@@ -145,7 +155,7 @@ handle(":logout/complete", ({ state }, payload) => {
     http: token ? { method: ":post", uri: "/logout", headers: { Authorization: `Bearer ${token}` } } : null,
     "forget-login": { token },
     "db/clear": {
-      "cache-only?": Boolean(payload?.["keep-work?"]),
+      "cache-only?": !payload?.["discard?"],
       "account-id": state["current-account"]?.id,
     },
     dispatch: [

@@ -19,7 +19,7 @@ handle(":sharing/guest-sign-up", () => ({
 handle(":sharing/guest-work-listed", ({ text }, { data = [] }) => {
   const signUp = event(":transition", { topic: topic(":signup") });
   const [unsent] = data.flatMap(topicToSend);
-  if (!unsent) return { dispatch: [event(":logout/complete", { "keep-work?": true }), signUp] };
+  if (!unsent) return { dispatch: [event(":logout/complete", {}), signUp] };
   const prompt = event(":ui.prompt/open", {
     message: text("share/guest-unsynced", "You have unsynced changes."),
     info: text(

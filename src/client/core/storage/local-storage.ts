@@ -63,12 +63,16 @@ export const unsentScriptPrefix = "unsent-script/";
 /** The same for names and other texts of records. */
 export const unsentActionPrefix = "unsent-action/";
 
+/** The same for edits that a closing page couldn't write into the browser database. */
+export const leftWorkPrefix = "left-work ";
+
 const unsentPrefixes = [
   unsentCommentPrefix,
   unfinishedCommentPrefix,
   unsentLayoutPrefix,
   unsentScriptPrefix,
   unsentActionPrefix,
+  leftWorkPrefix,
 ];
 const isUnsentWork = (key: string): boolean => unsentPrefixes.some((prefix) => key.startsWith(prefix));
 

@@ -49,7 +49,7 @@ handle(":accounts/delete", ({ text }, farewell) => ({
   mutate: [
     {
       action: action(":accounts/delete", farewell),
-      then: event(":logout/complete", {}),
+      then: event(":logout/complete", { "discard?": true }),
       "error-notice": failureNotice(text),
     },
   ],
