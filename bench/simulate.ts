@@ -1,6 +1,6 @@
 import { parseArgs } from "node:util";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
-import { compoundWorld } from "@model/operations/simulation/random-edits";
+import { compoundWorld, plainWorld } from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -15,14 +15,18 @@ const { values } = parseArgs({
     mixed: { type: "boolean" },
     /** Writers who also stash, bring back and paste, each in one step of several operations. */
     compound: { type: "boolean" },
+    /** Whoever has an edit on its way takes in what came before it change by change. */
+    "in-parts": { type: "boolean" },
   },
 });
 
 /** Each seed is a session of writers and one of schedulers. */
 function simulate(seed: number): number {
-  if (values.compound) return simulateSession(seed, compoundWorld);
-  if (values.mixed) return simulateSession(seed, mixedWorld);
-  return values.duals ? simulateSession(seed, dualWorld) : simulateSession(seed) + simulateSchedule(seed);
+  const inParts = values["in-parts"];
+  if (values.compound) return simulateSession(seed, compoundWorld, inParts);
+  if (values.mixed) return simulateSession(seed, mixedWorld, inParts);
+  if (values.duals) return simulateSession(seed, dualWorld, inParts);
+  return simulateSession(seed, plainWorld, inParts) + simulateSchedule(seed);
 }
 
 if (values.seed !== undefined) {

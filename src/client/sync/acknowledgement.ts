@@ -16,6 +16,8 @@ import { showRemoteOps, tryApplyOps } from "./remote-operations";
 type Acknowledgement = {
   readonly "envelope-id": string;
   readonly topic: Topic;
+  /** Where the lists begin, when what came before the envelope was sent ahead as remote operations. */
+  readonly "base-id"?: number;
   /** What co-writers did since the envelope's base, rebased to follow the envelope. */
   readonly opss: readonly OperationList[];
   /** The same changes and the envelope, as the service ordered and applied them. */
@@ -86,6 +88,8 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     return unexpected(state, ack);
   // The record that is being written holds this envelope. It is sent and answered once more after that.
   if (edit?.wip?.["init-id"] || edit?.["forking?"]) return;
+  // A part wasn't taken in. Asked again, the service answers as a whole.
+  if ((ack["base-id"] ?? outbox["base-id"]) !== outbox["base-id"]) return { dispatch: [event(":rejoin")] };
 
   let rebased: ReturnType<typeof rebaseBuffer>;
   try {

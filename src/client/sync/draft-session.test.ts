@@ -17,7 +17,7 @@ import {
   orderIds,
   orderParagraphs,
 } from "@model/document/paragraph";
-import { markSegments } from "@model/document/rich-text";
+import { markSegments, type ParagraphId } from "@model/document/rich-text";
 import "@client/editing/paragraphs/dual-events";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
@@ -924,3 +924,46 @@ test("a draft that is left remembers the last caret, also when a link had led pa
     await window.settled();
   }
 });
+
+test.each(["nothing", "the line breaks", "the page closes"])(
+  "a word that is replaced in 1200 texts comes in parts to who writes meanwhile; in between: %s",
+  async (between) => {
+    const { draft, window } = await start();
+    const paragraphs = Array.from({ length: 1200 }, () => newParagraph(":action", { content: { t: "old" } }));
+    window.write([":insert-paragraphs-after", { "after-paragraph-id": null, paragraphs }]);
+    await window.settled();
+    const browser = await TestBrowser.of(client);
+    const other = await open(browser, draft);
+    const queue = other.app.system[":server-events"];
+    const { put } = queue;
+    const parts: unknown[] = [];
+    queue.put = (received) => {
+      put(received);
+      const lists = getIn(received, [1, ":opss"]) as readonly unknown[][] | undefined;
+      if (received[0] !== ":backend/remote-ops" || !getIn(received, [1, ":envelope-id"])) return;
+      parts.push(lists!.flat().length);
+      if (parts.length > 1) return;
+      type(other, "!");
+      if (between === "the line breaks") other.disconnect();
+      if (between === "the page closes") other.close();
+    };
+
+    other.line = "deaf";
+    const replaced = ({ id }: { readonly id: ParagraphId }, edit: TextEdit): DocumentOperation => [
+      ":change-content",
+      { "paragraph-id": id, change: [edit] },
+    ];
+    window.write(...paragraphs.map((each) => replaced(each, { p: 0, i: "very " })));
+    await window.settled();
+    other.line = "sound";
+    other.write(replaced(paragraphs[600]!, { p: 3, i: "er" }));
+    type(other, "Yes");
+    await other.until(() => parts.length > 0);
+    if (between === "the line breaks") other.reconnect();
+    const later = between === "the page closes" ? await open(browser, draft) : other;
+    await agree("Yes!", window, later);
+    expect(lookup(later.state.document!.paragraphs, paragraphs[600]!.id)?.content?.t).toBe("very older");
+    expect(parts).toEqual(between === "nothing" ? [500, 500, 200] : [500]);
+    expect([...window.problems, ...other.problems]).toEqual([]);
+  },
+);

@@ -14,6 +14,8 @@ export type Envelope = {
   readonly topic: Topic;
   /** Subscribes the window as well. */
   readonly "join?"?: boolean;
+  /** Of a long answer, what came before the envelope may come part by part. Joining brings it whole. */
+  readonly "in-parts?"?: boolean;
 };
 
 /** The shown document is always the one at `base-id`, then what is in flight, then the buffer. */
@@ -54,7 +56,7 @@ export const makeOpsEnvelope = (
   opss: readonly OperationList[],
   baseId: number,
   topic: Topic,
-): Envelope => ({ "envelope-id": id, opss, "base-id": baseId, topic });
+): Envelope => ({ "envelope-id": id, opss, "base-id": baseId, topic, "in-parts?": true });
 
 export const pendingLists = (state: State): readonly OperationList[] =>
   state.edit?.wip?.["pending-opss"] ?? [];

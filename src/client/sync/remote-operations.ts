@@ -1,5 +1,6 @@
 import type { Delayed, Effects } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
 import type { AccountId } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
@@ -9,6 +10,7 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import { cursor } from "@model/operations/cursor";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
+import { transformOpLists } from "@model/operations/transform";
 import { reloadEffects } from "./check-document";
 import { hasUnsentWork } from "./outbox";
 import type { SessionKey } from "./presence";
@@ -23,6 +25,8 @@ type RemoteOperations = {
   readonly "doc-hash"?: string;
   readonly account?: AccountId | null;
   readonly "no-cursor?"?: boolean;
+  /** They came before this envelope, which is in flight, and belong to the answer to it. */
+  readonly "envelope-id"?: string;
   /** So much has happened that the service doesn't list it. */
   readonly "far-behind?"?: boolean;
 };
@@ -88,12 +92,46 @@ function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations):
   return [{ event: event(":collab/cursor", { account, cursor: at }), "delay-ms": CURSOR_DELAY }];
 }
 
+/**
+ * Takes in what came before the envelope in flight. That stays in flight, rebased: sent again it is known by its id.
+ * Whatever hinders it is left to the acknowledgement, which then finds another base here.
+ */
+function takeBelow({ state, now }: HandlerContext, payload: RemoteOperations): Effects | undefined {
+  const { outbox, edit } = state;
+  const { "base-id": baseId, "change-id": changeId, "envelope-id": id } = payload;
+  const sent = outbox?.["in-flight"];
+  if (!sent || sent["envelope-id"] !== id || outbox["base-id"] !== baseId) return undefined;
+  // The edits of a record follow its own base.
+  if (edit?.wip?.["init-id"] || edit?.wip?.["persisted?"] || edit?.["forking?"]) return undefined;
+  try {
+    const ops = payload.opss.flat();
+    const { document } = applyDocumentOperations({ document: edit?.["base-document"] }, ops);
+    const [afterSent, opss] = transformOpLists(ops, sent.opss.flat());
+    const [remote, buffer] = transformOpLists(afterSent, (outbox.buffer ?? []).flat());
+    const inFlight = { ...sent, opss, "base-id": changeId };
+    const time = new Date(now);
+    return mergeEffects(
+      {
+        "apply-ops": [
+          setAt([":outbox"], { "in-flight": inFlight, buffer, "base-id": changeId, "acked-at": time }),
+          setAt([":edit", ":base-document"], document),
+        ],
+      },
+      tryApplyOps(state.document, remote) && showRemoteOps(state, remote),
+    );
+  } catch {
+    return undefined;
+  }
+}
+
 // A window with unsent work gets these operations with its next acknowledgement, one with stored work when it
 // has joined again.
-handle(":backend/remote-ops", ({ state }, payload) => {
+handle(":backend/remote-ops", (context, payload) => {
+  const { state } = context;
   const { edit } = state;
   const baseId = state.outbox?.["base-id"];
   if (!equal(payload.topic, state.topic) || !edit?.["subscribed?"] || baseId === undefined) return;
+  if (payload["envelope-id"]) return takeBelow(context, payload);
   if (hasUnsentWork(state) || edit.wip?.["init-id"] || edit.wip?.["persisted?"]) {
     const carets = followWriter(payload);
     if (!payload.account || carets.length === 0) return;

@@ -1,4 +1,4 @@
-import { type Dict, dict, type Path } from "@model/data";
+import { type Dict, dict, equal, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
@@ -244,10 +244,12 @@ type NewChange = {
 /** A co-writer's page takes in so many between two keys. */
 const TEXTS_AT_ONCE = 500;
 
+const areMany = (operations: Operations): boolean => operations.length > TEXTS_AT_ONCE;
+
 /** A word that is replaced everywhere comes to co-writers text by text; all other edits come whole. */
 function inParts(change: NewChange): readonly NewChange[] {
   const { ops, "envelope-id": id } = change;
-  if (ops.length <= TEXTS_AT_ONCE || ops.some(([kind]) => kind !== ":change-content")) return [change];
+  if (!areMany(ops) || ops.some(([kind]) => kind !== ":change-content")) return [change];
   const count = Math.ceil(ops.length / TEXTS_AT_ONCE);
   return Array.from({ length: count }, (_, part) => ({
     ...change,
@@ -307,9 +309,18 @@ type Envelope = {
   readonly ops: Operations;
 };
 
+type Accepted = {
+  /** What its writer has missed, rebased to follow the envelope. */
+  readonly missed: Operations;
+  /** The changes since the envelope's base: those before it, its own ones, and those after it. */
+  readonly earlier: readonly LoggedChange[];
+  readonly own: readonly LoggedChange[];
+  readonly later: readonly LoggedChange[];
+};
+
 /**
- * Brings an envelope into the order of the draft. The answer is what its writer has missed, rebased to follow
- * the envelope. An envelope that has come before is answered again and never applied twice.
+ * Brings an envelope into the order of the draft. One that has come before is answered again and never applied
+ * twice.
  */
 export function accept(
   service: Service,
@@ -317,7 +328,7 @@ export function accept(
   { id, base, ops }: Envelope,
   accountId: string,
   connection?: Connection,
-): { readonly missed: Operations; readonly since: readonly LoggedChange[] } | undefined {
+): Accepted | undefined {
   const { documents } = service;
   if (changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE)
     throw new Conflict("The base is too old");
@@ -330,12 +341,27 @@ export function accept(
     const { ordered, late } = rebase(operationsOf(before), ops);
     publish(service, draftId, { ops: late, account: accountId, "envelope-id": id }, connection);
     noteWriting(service.store, accountId, ops);
-    return { missed: ordered, since: documents.since(draftId, base)! };
+    const own = documents.since(draftId, base)!.slice(before.length);
+    return { missed: ordered, earlier: before, own, later: [] };
   }
-  const first = before.findIndex((change) => isOfEnvelope(change, id));
+  const first = Math.max(
+    0,
+    before.findIndex((change) => isOfEnvelope(change, id)),
+  );
   const after = before.findLastIndex((change) => isOfEnvelope(change, id)) + 1;
-  const { ordered } = rebase(operationsOf(before.slice(0, Math.max(0, first))), ops);
-  return { missed: [...ordered, ...operationsOf(before.slice(after))], since: before };
+  const [earlier, own, later] = [before.slice(0, first), before.slice(first, after), before.slice(after)];
+  const { ordered } = rebase(operationsOf(earlier), ops);
+  return { missed: [...ordered, ...operationsOf(later)], earlier, own, later };
+}
+
+/** Whether the writer, who takes in the changes one after the other, makes the same of the envelope as the draft has. */
+function canTakeInTurn({ earlier, own }: Accepted, { ops }: Envelope): boolean {
+  try {
+    const late = earlier.reduce((rest, change) => rebase(change.ops, rest).late, ops);
+    return equal(late, operationsOf(own));
+  } catch {
+    return false;
+  }
 }
 
 export function readEnvelope(fields: Fields): Envelope {
@@ -372,13 +398,26 @@ serveMessage(":editor/opss", (service, connection, payload) => {
   if (!accepted) return crashed(connection, "unknown-base", draftId);
   const joins = fields["join?"] === true;
   if (joins) subscribe(service, draftId, connection);
+  const { missed, earlier, own, later } = accepted;
+  const answer = { topic: fields["topic"], "envelope-id": envelope.id };
+  const mayComeInParts = fields["in-parts?"] === true && !joins && areMany(operationsOf(earlier));
+  const comesInParts = mayComeInParts && canTakeInTurn(accepted, envelope);
+  if (comesInParts) {
+    for (const { "change-id": id, ops } of earlier)
+      connection.send(":backend/remote-ops", {
+        ...answer,
+        opss: listOf(ops),
+        "base-id": id - 1,
+        "change-id": id,
+      });
+  }
   connection.send(":backend/ack", {
-    "envelope-id": envelope.id,
-    topic: fields["topic"],
-    opss: listOf(accepted.missed),
+    ...answer,
+    ...(comesInParts && { "base-id": envelope.base + earlier.length }),
+    opss: listOf(comesInParts ? operationsOf(later) : missed),
     ...headOf(service, draftId),
     // From these the writer can rebuild the document exactly as it stands here.
-    "ordered-opss": listsOf(accepted.since),
+    "ordered-opss": listsOf([...(comesInParts ? [] : earlier), ...own, ...later]),
     ...(joins && { "joined?": true, sessions: service.presence.others(draftId, connection) }),
   });
 });

@@ -1,4 +1,4 @@
-import { InvariantError } from "@model/data";
+import { equal, InvariantError } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "../document-hash";
 import { applyDocumentOperations } from "../document-operations";
@@ -29,8 +29,17 @@ type Answer =
       readonly head: number;
       readonly ordered: OperationList;
     }
+  /** What came before the envelope that is on its way, for its writer to take in below it. */
+  | {
+      readonly kind: "below";
+      readonly envelope: Envelope;
+      readonly base: number;
+      readonly head: number;
+      readonly ordered: OperationList;
+    }
   | {
       readonly kind: "ack";
+      readonly base: number;
       readonly envelope: Envelope;
       readonly head: number;
       readonly ordered: OperationList;
@@ -43,7 +52,10 @@ class Service {
   /** How many envelopes came after a change that their writer didn't know. */
   conflicts = 0;
 
-  constructor(public state: Holder) {}
+  constructor(
+    public state: Holder,
+    private readonly inParts: boolean,
+  ) {}
 
   private operations(from: number, to?: number): OperationList {
     return this.log.slice(from, to).flatMap(({ operations }) => operations);
@@ -53,9 +65,16 @@ class Service {
     return { kind: "changes", base, head: this.log.length, ordered: this.operations(base) };
   }
 
+  /** The envelope as its writer has it after taking in each change by itself. */
+  private rebasedInTurn(envelope: Envelope, to: number): OperationList {
+    return this.log
+      .slice(envelope.base, to)
+      .reduce((late, { operations }) => rebaseEnvelope(operations, [late]).lists.flat(), envelope.operations);
+  }
+
   /** The answer for the envelope's writer, and for all others when it is new. */
-  take(envelope: Envelope): readonly [own: Answer, others: Answer | undefined] {
-    const known = this.log.findIndex((change) => change.envelope === envelope);
+  take(envelope: Envelope): readonly [own: readonly Answer[], others: Answer | undefined] {
+    const known = this.log.findIndex((change) => change.envelope.entries === envelope.entries);
     const at = known < 0 ? this.log.length : known;
     const { since, lists } = rebaseEnvelope(this.operations(envelope.base, at), [envelope.operations]);
     if (known < 0) {
@@ -65,15 +84,25 @@ class Service {
       for (const entry of envelope.entries) entry.ordered = this.log.length;
       if (at > envelope.base) this.conflicts++;
     }
+    const own = known < 0 ? lists.flat() : this.log[at]!.operations;
+    const isSame = this.inParts && equal(this.rebasedInTurn(envelope, at), own);
+    const parts = isSame
+      ? this.log.slice(envelope.base, at).map(({ operations }, k): Answer => {
+          const base = envelope.base + k;
+          return { kind: "below", envelope, base, head: base + 1, ordered: operations };
+        })
+      : [];
+    const base = isSame ? at : envelope.base;
     const ack: Answer = {
       kind: "ack",
       envelope,
+      base,
       head: this.log.length,
-      ordered: this.operations(envelope.base),
-      missed: [...since, ...this.operations(at + 1)],
+      ordered: this.operations(base),
+      missed: [...(isSame ? [] : since), ...this.operations(at + 1)],
       hash: documentHash(this.state.document),
     };
-    return [ack, known < 0 ? this.changesSince(at) : undefined];
+    return [[...parts, ack], known < 0 ? this.changesSince(at) : undefined];
   }
 }
 
@@ -147,15 +176,19 @@ class Writer {
   }
 
   receive(answer: Answer): void {
-    const fits =
-      answer.kind === "ack" ? answer.envelope === this.inFlight : !this.inFlight && answer.base === this.base;
+    const isOwn = answer.kind !== "changes" && answer.envelope.entries === this.inFlight?.entries;
+    const fits = (answer.kind === "changes" ? !this.inFlight : isOwn) && answer.base === this.base;
     if (!fits) return;
-    const missed = answer.kind === "ack" ? answer.missed : answer.ordered;
+    const staysInFlight = answer.kind === "below" ? this.inFlight! : undefined;
+    const [missed, sent] =
+      answer.kind === "ack"
+        ? [answer.missed, []]
+        : transformOpLists(answer.ordered, staysInFlight?.operations ?? []);
     const [remote, unsent] = transformOpLists(missed, this.buffer.flat());
     const { base, document, difference } = rebuildDocument({
       base: this.baseDocument,
       ordered: answer.ordered,
-      unsent: unsent.flat(),
+      unsent: [...sent.flat(), ...unsent.flat()],
       shown: applyDocumentOperations(this.state, remote).document,
     });
     // The application would mend the difference; here it shows a gap in the transform.
@@ -168,16 +201,23 @@ class Writer {
     this.history.undos = withRemote(this.history.undos, remote);
     this.history.redos = withRemote(this.history.redos, remote);
     this.buffer = unsent;
-    this.inFlight = undefined;
+    this.inFlight = staysInFlight && { ...staysInFlight, base: answer.head, operations: sent.flat() };
     this.publish();
   }
 }
 
-/** Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. */
-export function simulateSession(seed: number, { randomDocument, randomStep }: World = plainWorld): number {
+/**
+ * Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. `inParts`:
+ * whoever has an envelope on its way takes in what came before it change by change.
+ */
+export function simulateSession(
+  seed: number,
+  { randomDocument, randomStep }: World = plainWorld,
+  inParts = false,
+): number {
   const [random, source] = [randomOf(seed), newSource()];
   const start = randomDocument(random, source);
-  const [service, ledger] = [new Service(start), new Ledger(start)];
+  const [service, ledger] = [new Service(start, inParts), new Ledger(start)];
   const writers = Array.from({ length: 2 + random.below(3) }, (_, k) => new Writer(k, start, ledger));
   // Where nobody deletes, not one letter may be missing.
   const manner = random.pick(["only adding", "deleting", "undoing"] as const);
@@ -186,7 +226,7 @@ export function simulateSession(seed: number, { randomDocument, randomStep }: Wo
     const envelope = writer.up.shift();
     if (!envelope) return;
     const [own, others] = service.take(envelope);
-    writer.down.push(own);
+    writer.down.push(...own);
     for (const other of writers) if (others && other !== writer && other.isOnline) other.down.push(others);
   };
   const deliver = (writer: Writer) => {
