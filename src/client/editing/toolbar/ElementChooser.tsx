@@ -32,7 +32,7 @@ const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
 export const kindIcon = (kind: Keyword): IconId =>
   otherIcons.get(kind) ?? (lookup(elementKindTable, kind) ? `:elements/${nameOf(kind)}` : ":elements/custom");
 
-type Named = Partial<Pick<ElementChoice, "label" | "short-label">> & { readonly kind: Keyword };
+type Named = Pick<ElementChoice, "label" | "short-label"> & { readonly kind: Keyword };
 
 /** The names of a writer's own kinds stay as they are; one may have none yet. */
 export function kindLabel(text: Text, { kind, label }: Named): string {
@@ -76,16 +76,12 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
   const id = useQuery(":tfm/paragraph-id");
   const kind = useQuery(":paragraph/kind", id ?? undefined);
   const choices = useQuery(":element-choices", isInNote);
-  const own = useQuery(":document/custom-elements");
   const isOpen = Boolean(useQuery(":element-mode/tfm?"));
   const isMacro = useQuery(":selection/macro?");
   const isDocument = useQuery(":plumetta?");
   const isInSource = useQuery(":tfm/focus") === ":source-content";
   const button = useRef<HTMLButtonElement>(null);
-  // A kind of the writer's own may be deleted while paragraphs still have it.
-  const current: Omit<Named, "kind"> | undefined =
-    choices.find((choice) => choice.kind === kind) ??
-    (kind && (lookup(elementKindTable, kind) ?? lookup(own, kind)));
+  const current = choices.find((choice) => choice.kind === kind) ?? (kind && lookup(elementKindTable, kind));
   const close = event(":element-mode/toggle", { "close?": true });
   const choose = (chosen: Keyword) => {
     if (!isMacro) return dispatch(event(":element-mode/key", { kind: chosen, "exit?": true }));
