@@ -19,6 +19,8 @@ function Caret({ id, account, color, field, caret }: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: text, layout and page breaks move the place
   useLayoutEffect(() => {
     const box = textBoxOf(id, field);
+    // They may be in a translation that isn't shown here.
+    if (element.current) element.current.hidden = !box;
     const frame = element.current?.offsetParent?.getBoundingClientRect();
     if (!box || !frame || !element.current) return;
     const { left, top, height } = caretRect(box, Math.min(caret, fieldTextLength(paragraph, field)));
