@@ -7,6 +7,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { textBoxOf } from "@client/richtext/text-offsets";
 import { decode, encode } from "@model/data";
 import { type DraftId, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -37,10 +38,16 @@ handle(":settings/caret-found", (_, { caret }) => ({
   "apply-ops": [setAt([":caret-before-reload"], caret)],
 }));
 
+/** Who has scrolled away from the caret is reading there. */
+function isInView(id: ParagraphId): boolean {
+  const box = textBoxOf(id)?.getBoundingClientRect();
+  return !box || (box.bottom > 0 && box.top < window.innerHeight);
+}
+
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
 function caretToKeep(state: State): Caret | undefined {
   const [draftId, id] = [openDraftId(state), focusedId(state)];
-  if (!draftId || !id || isUiToggled(state, ":outline/board?")) return undefined;
+  if (!draftId || !id || isUiToggled(state, ":outline/board?") || !isInView(id)) return undefined;
   const { offset, field = ":content" } = focusPosition(state, id) ?? {};
   const isInText = state.document?.["paragraph-order"].includes(id) && field === ":content";
   return isInText && typeof offset === "number"
@@ -66,12 +73,6 @@ export function caretBeforeReload(state: State, draftId: DraftId | undefined) {
   };
 }
 
-/** Who has scrolled away from the caret is reading there. */
-const isInView = ({ document, innerHeight }: Window): boolean => {
-  const box = document.activeElement?.closest("[data-text-of]")?.getBoundingClientRect();
-  return box !== undefined && box.bottom > 0 && box.top < innerHeight;
-};
-
 listenOnPage((system) => {
   const { window } = system.platform;
   try {
@@ -83,7 +84,7 @@ listenOnPage((system) => {
     log.warn("editor.settings", "The tab's storage can't be used", error);
   }
   const keep = () => {
-    const caret = isInView(window) && caretToKeep(system[":app-state"].value);
+    const caret = caretToKeep(system[":app-state"].value);
     try {
       if (caret) window.sessionStorage.setItem(KEY, encode(caret));
       else window.sessionStorage.removeItem(KEY);
