@@ -133,6 +133,24 @@ test("writing goes on at the caret after a reload", async () => {
   await saved().toBe("More Rain");
 });
 
+test("who has scrolled away from the caret looks at the desk and goes on reading", async () => {
+  const writer = await Writer.signUp(product);
+  const lines = Array.from({ length: 80 }, (_, index) => [":action", `Line ${index}`] as const);
+  const page = await writer.open(`/drafts/${await writer.newDraft(lines)}`);
+  const text = (index: number) => page.getByRole("main").getByText(`Line ${index}`, { exact: true });
+  await text(2).click();
+  await page.locator("[contenteditable=true]:focus", { hasText: "Line 2" }).waitFor();
+  await text(40).evaluate((element) => element.scrollIntoView({ block: "start" }));
+  await expect.poll(async () => (await text(2).boundingBox())!.y).toBeLessThan(0);
+  await button(page, "Go to Desk").click();
+  await page.waitForURL(/desk/);
+  await page.goBack();
+  await page.locator("[contenteditable=true]:focus").waitFor(patient);
+  const { height } = page.viewportSize()!;
+  const top = (await text(42).boundingBox())!.y;
+  expect(top > 0 && top < height).toBe(true);
+});
+
 test.each([
   [
     "the page is reloaded before it comes",
