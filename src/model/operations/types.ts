@@ -89,6 +89,8 @@ type Common = {
   readonly "everywhere?"?: boolean;
   /** It brings a copy of what a paragraph had that a dual dialogue takes the place of, or the other way round. */
   readonly "copied?"?: boolean;
+  /** Takes back a removal because something else needs what was removed. No writer asked for it. */
+  readonly "revived?"?: boolean;
   /** The kind of damage that the operation repairs. */
   readonly "auto-fix"?: Keyword;
 };
@@ -107,8 +109,6 @@ export type OperationParams = {
     readonly "paste?"?: boolean;
     /** The paragraphs were cut elsewhere, and bring their beats along. */
     readonly "cut?"?: boolean;
-    /** Takes back a removal because a restoring move needs the container. No writer asked for it. */
-    readonly "revived?"?: boolean;
   };
   readonly ":remove-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];

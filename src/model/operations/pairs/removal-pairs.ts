@@ -55,24 +55,33 @@ export function sparing(
   removal: Of<":remove-paragraphs-after"> | Of<":cards/remove">,
   paragraph: Paragraph,
 ): TransformedPair {
-  if (isKind(removal, ":cards/remove")) return [[[":cards/add", { paragraph }]], []];
+  if (isKind(removal, ":cards/remove")) return [[[":cards/add", { paragraph, "revived?": true }]], []];
   const removed = removal[1].paragraphs;
   const at = removed.findIndex(({ id }) => id === paragraph.id);
   const { path, after } = rearrangementOf(removal).from!;
-  const others = [
-    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
-    { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
-  ].filter(({ paragraphs }) => paragraphs.length > 0);
-  const returning = returnToPlace(removal[1], paragraph.id, { path, after });
+  const [above, below] = [removed.slice(0, at), removed.slice(at + 1)];
+  const returning = (from: ParagraphId | null) =>
+    returnToPlace(removal[1], paragraph.id, { path, after: from });
+  // It goes back before the others are removed: what stood behind it there finds its place by it.
+  const left = returning(above.at(-1)?.id ?? after);
+  const parts =
+    left.length > 0
+      ? [{ "after-paragraph-id": after, paragraphs: [...above, ...below] }]
+      : [
+          { "after-paragraph-id": after, paragraphs: above },
+          { "after-paragraph-id": paragraph.id, paragraphs: below },
+        ];
   return [
-    [...revival(path, after, paragraph, originOf(removal, paragraph.id)), ...returning],
+    [...revival(path, after, paragraph, originOf(removal, paragraph.id)), ...returning(after)],
     [
-      ...others.map((part) => {
-        const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
-        const left = withoutMoved([removal[0], { ...removal[1], ...part }], paragraph.id);
-        return withoutOrigin(left, idsOf(elsewhere));
-      }),
-      ...returning,
+      ...left,
+      ...parts
+        .filter(({ paragraphs }) => paragraphs.length > 0)
+        .map((part) => {
+          const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
+          const others = withoutMoved([removal[0], { ...removal[1], ...part }], paragraph.id);
+          return withoutOrigin(others, idsOf(elsewhere));
+        }),
     ],
   ];
 }

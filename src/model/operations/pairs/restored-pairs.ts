@@ -36,7 +36,8 @@ import { cutOf, handingOver } from "./split-merge-pairs";
 type Ids = readonly ParagraphId[];
 
 const isRevival = (operation: DocumentOperation): boolean =>
-  isKind(operation, ":insert-paragraphs-after") && Boolean(operation[1]["revived?"]);
+  (isKind(operation, ":insert-paragraphs-after") || isKind(operation, ":cards/add")) &&
+  Boolean(operation[1]["revived?"]);
 
 /** Whoever has paragraphs back keeps them, also when a revival of the same removes what it isn't for. */
 const claims = (paragraphs: readonly Paragraph[], other: DocumentOperation): readonly DocumentOperation[] =>

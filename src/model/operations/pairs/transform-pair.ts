@@ -31,7 +31,8 @@ type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair 
 
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
-  if (isKind(x, ":no-op") && isKind(y, ":remove-paragraphs-after")) return restoredAndRemoval(x, y);
+  if (isKind(x, ":no-op") && (isKind(y, ":remove-paragraphs-after") || isKind(y, ":cards/remove")))
+    return restoredAndRemoval(x, y);
   if (isKind(x, ":no-op") && isKind(y, ":split")) return restoredAndSplit(x, y);
   if ((isKind(x, ":split") || isKind(x, ":merge")) && isKind(y, ":set-fields")) {
     const result = fieldsAndCut(y, x, transformPair);
