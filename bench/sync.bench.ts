@@ -52,7 +52,8 @@ for (const count of [2_500, 100_000]) {
     type(index);
     const { opss, "base-id": baseId, ...envelope } = app.state.outbox!["in-flight"]!;
     const head = { "change-id": baseId + 1, "doc-hash": documentHash(app.state.document!) };
-    app.dispatch(event(":backend/ack", { ...envelope, ...head, opss: [], "ordered-opss": opss }));
+    const ordered = { "ordered-opss": opss, "own-place": [0, opss.flat().length] } as const;
+    app.dispatch(event(":backend/ack", { ...envelope, ...head, ...ordered, opss: [] }));
   });
   if (app.effect("error-tracker")) throw new Error("The documents differed");
   type(0);

@@ -7,7 +7,7 @@ import type { State } from "@client/core/state/state";
 import { equal, print, setOf, values } from "@model/data";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
-import { transformOpLists } from "@model/operations/transform";
+import { rebaseUnsent } from "@model/operations/unsent";
 import { forkEffects } from "./forks";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
 import type { SessionKey } from "./presence";
@@ -22,6 +22,8 @@ type Acknowledgement = {
   readonly opss: readonly OperationList[];
   /** The same changes and the envelope, as the service ordered and applied them. */
   readonly "ordered-opss": readonly OperationList[];
+  /** Where among their operations the envelope's stand. */
+  readonly "own-place": readonly [from: number, to: number];
   readonly "change-id": number;
   readonly "doc-hash"?: string;
   readonly "joined?"?: boolean;
@@ -50,11 +52,20 @@ declare module "@client/core/state/state" {
 
 /** Throws when the buffer has no place in the document as the service has it now. */
 function rebaseBuffer(state: State, ack: Acknowledgement) {
-  const [remote, buffer] = transformOpLists(ack.opss.flat(), (state.outbox?.buffer ?? []).flat());
-  const base = applyDocumentOperations(
-    { document: state.edit?.["base-document"] },
-    ack["ordered-opss"].flat(),
-  );
+  const { outbox, edit } = state;
+  const ordered = ack["ordered-opss"].flat();
+  const [from, to] = ack["own-place"];
+  const { remote, unsent: buffer } = rebaseUnsent({
+    // Safe: an envelope in flight has a base.
+    base: edit!["base-document"]!,
+    sent: outbox!["in-flight"]!.opss.flat(),
+    buffer: (outbox!.buffer ?? []).flat(),
+    earlier: ordered.slice(0, from),
+    own: ordered.slice(from, to),
+    later: ordered.slice(to),
+    missed: ack.opss.flat(),
+  });
+  const base = applyDocumentOperations({ document: edit!["base-document"] }, ordered);
   applyDocumentOperations(base, buffer.flat());
   return { remote, buffer, base: base.document };
 }

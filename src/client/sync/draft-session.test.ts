@@ -138,6 +138,21 @@ test("undo takes back a run of typing in one step and leaves what a co-writer ty
   await agree("hello", window, other);
 });
 
+test("a word that two delete and bring back before they know of each other is there once", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  type(window, "one two");
+  await agree("one two", window, other);
+  for (const each of [window, other]) {
+    each.line = "deaf";
+    each.write(change(each, { p: 3, d: " two" }));
+    each.app.dispatch(event(":undo"));
+    expect(shown(each)).toBe("one two");
+  }
+  for (const each of [window, other]) each.reconnect();
+  await agree("one two", window, other);
+});
+
 test("while changes are marked, own and co-writers' edits reach the marked document and are saved plain", async () => {
   const { draft, window } = await start();
   const other = await open(await TestBrowser.of(client), draft);

@@ -11,6 +11,7 @@ import { cursor } from "@model/operations/cursor";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import { transformOpLists } from "@model/operations/transform";
+import { rebaseUnsent } from "@model/operations/unsent";
 import { reloadEffects } from "./check-document";
 import { hasUnsentWork } from "./outbox";
 import type { SessionKey } from "./presence";
@@ -107,7 +108,16 @@ function takeBelow({ state, now }: HandlerContext, payload: RemoteOperations): E
     const ops = payload.opss.flat();
     const { document } = applyDocumentOperations({ document: edit?.["base-document"] }, ops);
     const [afterSent, opss] = transformOpLists(ops, sent.opss.flat());
-    const [remote, buffer] = transformOpLists(afterSent, (outbox.buffer ?? []).flat());
+    const { remote, unsent: buffer } = rebaseUnsent({
+      // Safe: an envelope in flight has a base.
+      base: edit!["base-document"]!,
+      sent: sent.opss.flat(),
+      buffer: (outbox.buffer ?? []).flat(),
+      earlier: ops,
+      own: opss.flat(),
+      later: [],
+      missed: afterSent,
+    });
     const inFlight = { ...sent, opss, "base-id": changeId };
     const time = new Date(now);
     return mergeEffects(

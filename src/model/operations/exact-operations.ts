@@ -52,7 +52,8 @@ function runsOf(order: readonly ParagraphId[], ids: readonly ParagraphId[]): rea
 
 /** The edits with the marks that deleted text had and marked text loses. */
 function exactTextChange(value: RichText, change: TextChange): TextChange {
-  const isPlain = (edit: TextEdit) => isInsert(edit) || (isDelete(edit) && !value.ms?.length);
+  const isPlain = (edit: TextEdit) =>
+    isInsert(edit) ? change.length === 1 || !edit.m : isDelete(edit) && !edit.m && !value.ms?.length;
   if (change.every(isPlain)) return change;
   let current = value;
   return change.flatMap((edit): TextChange => {

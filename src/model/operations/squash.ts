@@ -92,7 +92,10 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
     const isOneField =
       earlier["paragraph-id"] === later["paragraph-id"] && isSameField(earlier.field, later.field);
     const [x, y] = [earlier.change[0], later.change[0]];
-    if (!isOneField || !x || !y || earlier.change.length !== 1 || later.change.length !== 1) return apart;
+    // What undoing brings back stays apart from what is typed next: its writer may never have sent that it was gone.
+    const isOneWay = !earlier["undo?"] === !later["undo?"];
+    if (!isOneField || !isOneWay || !x || !y || earlier.change.length !== 1 || later.change.length !== 1)
+      return apart;
     const edit = squashEdits(x, y);
     if (edit === null) return apart;
     return edit ? [[[":change-content", { ...earlier, change: [edit], "squashed?": true }]]] : [];

@@ -2,7 +2,7 @@ import type { OrderPath } from "@model/document/paragraph";
 import { isArranging, rearrangementOf } from "./pairs/arrange-paragraphs";
 import type { Place } from "./pairs/known-orders";
 import { originIds } from "./pairs/origins";
-import { orderOf } from "./pairs/pair-basics";
+import { addedParagraphs, orderOf } from "./pairs/pair-basics";
 import { heldIds } from "./pairs/removal-pairs";
 import type { DocumentOperation } from "./types";
 
@@ -48,7 +48,8 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
       const { "restored-id": id, waiting } = operation[1];
       return [
         ...(id ? [id] : []),
-        ...(waiting ? [waiting.paragraph.id, ...touchedBy(waiting.operation)] : []),
+        // It follows its paragraph to whatever order that comes back to.
+        ...(waiting ? [waiting.paragraph, ...addedParagraphs(waiting.operation)].map((each) => each.id) : []),
       ];
     }
     case ":start-with":

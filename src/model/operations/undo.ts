@@ -37,7 +37,7 @@ function withoutPlace(state: unknown, operations: Operations): ReadonlySet<Docum
 }
 
 /** The operations without some of them, and what those leave behind once all the others are done. */
-function leavingOut(operations: Operations, left: ReadonlySet<DocumentOperation>): Undoing {
+export function leavingOut(operations: Operations, left: ReadonlySet<DocumentOperation>): Undoing {
   if (left.size === 0) return { operations, remote: [] };
   let remote: Operations = [];
   const done = operations.flatMap((operation) => {

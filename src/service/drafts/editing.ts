@@ -411,13 +411,16 @@ serveMessage(":editor/opss", (service, connection, payload) => {
         "change-id": id,
       });
   }
+  const before = comesInParts ? [] : earlier;
+  const [from, length] = [before, own].map((changes) => operationsOf(changes).length);
   connection.send(":backend/ack", {
     ...answer,
     ...(comesInParts && { "base-id": envelope.base + earlier.length }),
     opss: listOf(comesInParts ? operationsOf(later) : missed),
     ...headOf(service, draftId),
     // From these the writer can rebuild the document exactly as it stands here.
-    "ordered-opss": listsOf([...(comesInParts ? [] : earlier), ...own, ...later]),
+    "ordered-opss": listsOf([...before, ...own, ...later]),
+    "own-place": [from!, from! + length!],
     ...(joins && { "joined?": true, sessions: service.presence.others(draftId, connection) }),
   });
 });

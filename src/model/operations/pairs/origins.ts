@@ -85,7 +85,7 @@ const moveOf = (
   ids: readonly ParagraphId[],
   from: Place,
   to: Place,
-  flags?: { readonly "restoring?": true },
+  flags: { readonly "restoring?"?: true; readonly "revived?"?: true },
 ): DocumentOperation => [
   ":paragraphs/move",
   {
@@ -151,7 +151,7 @@ export function returnToPlace(
   from: Place,
 ): readonly DocumentOperation[] {
   const place = moved.find(({ ids }) => ids.includes(id));
-  return place ? [moveOf([id], from, place)] : [];
+  return place ? [moveOf([id], from, place, { "revived?": true })] : [];
 }
 
 /** The removal after the paragraph has come back to where it was moved: what stood behind it still does. */
@@ -198,7 +198,9 @@ function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {
 
 /** The step as it follows a paragraph that has come back to the order. */
 export const repeated = (step: DocumentOperation, path: OrderPath): DocumentOperation =>
-  isKind(step, ":split") ? [step[0], { ...step[1], "order-path": path, "keeps-seam?": true }] : step;
+  isKind(step, ":split")
+    ? [step[0], { ...step[1], "order-path": path, "keeps-seam?": true, "revived?": true }]
+    : ([step[0], { ...step[1], "revived?": true }] as DocumentOperation); // safe: every kind may carry it
 
 /** What came to it or left it since has a place of its own. */
 const withOrdersOf = (paragraph: Paragraph, origin: Origin): Origin => ({
@@ -228,7 +230,7 @@ export function revival(
     above: ParagraphId | null,
   ): readonly DocumentOperation[] =>
     paragraphs.length > 0
-      ? [[":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs }]]
+      ? [[":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs, "revived?": true }]]
       : [];
   return [
     [":insert-paragraphs-after", { ...place, paragraphs: [origin.paragraph], "revived?": true }],

@@ -4,7 +4,7 @@ import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dualFields } from "@model/document/screenplay/dual-dialogue";
 import type { OperationList } from "../squash";
-import { isDelete, isInsert } from "../text/text-change";
+import { isDelete } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import type { Holder } from "./random-edits";
 
@@ -40,8 +40,6 @@ export function checkOrders(state: Holder): void {
   }
 }
 
-type Link = readonly [ParagraphId, ParagraphId];
-
 /** One edit of one writer. It knew the changes up to `base`, and became part of the change `ordered`. */
 export type Entry = {
   readonly number: number;
@@ -49,17 +47,13 @@ export type Entry = {
   readonly base: number;
   ordered: number;
   /** What was typed, or brought back by undoing. */
-  readonly added: ReadonlyMap<string, ParagraphId>;
+  readonly added: readonly string[];
   readonly deleted: readonly string[];
   readonly removedNotes: readonly ParagraphId[];
   /** Paragraphs whose text was set as a whole. */
   readonly set: readonly ParagraphId[];
   /** Deleted text, which the same edit may have typed. */
   readonly erased: readonly string[];
-  /** Paragraphs that share their text by a split or merge. */
-  readonly links: readonly Link[];
-  /** Dual dialogues and the paragraphs that took their place, or the other way round. */
-  readonly exchanged: readonly ParagraphId[];
 };
 
 const knows = (entry: Entry, other: Entry): boolean =>
@@ -69,18 +63,6 @@ const countIn = (text: string, letter: string): number => text.split(letter).len
 
 const moreIn = (text: string, other: string): readonly string[] =>
   text === other ? [] : [...text].filter((letter) => countIn(text, letter) > countIn(other, letter));
-
-/** The paragraph of each letter. */
-function placesOf(state: Holder, letters: readonly string[]): ReadonlyMap<string, ParagraphId> {
-  const places = new Map<string, ParagraphId>();
-  for (const id of letters.length > 0 ? shownIds(state) : []) {
-    const text = textOf(paragraphById(state, id));
-    for (const letter of letters) {
-      if (text.includes(letter)) places.set(letter, id);
-    }
-  }
-  return places;
-}
 
 const removedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
   kind === ":remove-paragraphs-after" ? params.paragraphs.map(({ id }) => id) : [];
@@ -95,19 +77,6 @@ function erasedBy([kind, params]: DocumentOperation): readonly string[] {
   if (kind === ":change-content") return params.change.filter(isDelete).flatMap(({ d }) => [...d]);
   const isRemoval = kind === ":remove-paragraphs-after" && !params["dual-texts"];
   return isRemoval ? params.paragraphs.flatMap((each) => [...textOf(each)]) : [];
-}
-
-const exchangedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
-  kind === ":remove-paragraphs-after" || kind === ":insert-paragraphs-after"
-    ? (params["dual-texts"] ?? []).flatMap((text) => [text["paragraph-id"], text["dual-id"]])
-    : [];
-
-function linksOf([kind, params]: DocumentOperation): readonly Link[] {
-  // Broken up, a dual dialogue has a paragraph for each line.
-  if (kind === ":change-content" && params.change.some((edit) => isInsert(edit) && edit.i.includes("\n")))
-    return [[params["paragraph-id"], params["paragraph-id"]]];
-  if (kind === ":split") return [[params["paragraph-id"], params.paragraph.id]];
-  return kind === ":merge" ? [[params["base-id"], params.paragraph.id]] : [];
 }
 
 /** Notes who typed and who deleted each letter, to account for every one of them in the end. */
@@ -125,37 +94,19 @@ export class Ledger {
       writer,
       base,
       ordered: Number.POSITIVE_INFINITY,
-      added: placesOf(after, moreIn(now, seen)),
+      added: moreIn(now, seen),
       deleted: moreIn(seen, now),
       removedNotes: change.flatMap(removedBy).filter((id) => before.document.notes?.includes(id)),
       set: change.flatMap(setBy),
       erased: change.flatMap(erasedBy),
-      links: change.flatMap(linksOf),
-      exchanged: change.flatMap(exchangedBy),
     };
     this.entries.push(entry);
     return entry;
   }
 
-  private linksMeanwhile(entry: Entry, id: ParagraphId): readonly Entry[] {
-    return this.crossing(entry).filter(({ links }) => links.flat().includes(id));
-  }
-
-  private writingMeanwhile(entry: Entry, id: ParagraphId): readonly Entry[] {
-    // What is written in a dual dialogue is written in its speeches.
-    return this.crossing(entry).filter(
-      ({ added, exchanged }) => Array.from(added.values()).includes(id) || exchanged.includes(id),
-    );
-  }
-
-  /** The edits that were made without knowing of this one, nor this one of them. */
-  private crossing(entry: Entry): readonly Entry[] {
-    return this.entries.filter((other) => !knows(entry, other) && !knows(other, entry));
-  }
-
   /** The edit that typed the letter, then those that brought it back. */
   private addingsOf(letter: string): readonly Entry[] {
-    return this.entries.filter(({ added }) => added.has(letter));
+    return this.entries.filter(({ added }) => added.includes(letter));
   }
 
   /** A letter goes only when somebody deletes it who has seen it, or when two set a whole text at once. */
@@ -169,31 +120,16 @@ export class Ledger {
     );
   }
 
-  /** The paragraph, and those that the entry's writer split it from or joined to it. */
-  private withOrigins(id: ParagraphId, { writer }: Entry): readonly ParagraphId[] {
-    const own = this.entries.filter((entry) => entry.writer === writer).flatMap(({ links }) => links);
-    return [id, ...own.flatMap(([from, to]) => (to === id ? [from] : from === id ? [to] : []))];
-  }
-
-  /**
-   * Only undoing a deletion doubles: two who deleted the same text both get it back, and so does one whose text
-   * co-writers had in another paragraph by then, joined to it or kept there by typing.
-   */
+  /** Two who deleted the same text before they knew of each other may both get it back. */
   private mostCopies(letter: string): number {
     const [, ...restorings] = this.addingsOf(letter);
-    const writersOf = (entries: readonly Entry[]) => new Set(entries.map(({ writer }) => writer)).size;
-    const strays = restorings.flatMap((entry) =>
-      this.withOrigins(entry.added.get(letter)!, entry).map((id) =>
-        writersOf([...this.linksMeanwhile(entry, id), ...this.writingMeanwhile(entry, id)]),
-      ),
-    );
-    return Math.max(1, writersOf(restorings) + Math.max(0, ...strays));
+    return Math.max(1, new Set(restorings.map(({ writer }) => writer)).size);
   }
 
   /** Undoing takes out nobody else's text. */
   checkUndoing(undoing: Entry): void {
     const isOwn = (letter: string) =>
-      this.entries.some(({ writer, added }) => writer === undoing.writer && added.has(letter));
+      this.entries.some(({ writer, added }) => writer === undoing.writer && added.includes(letter));
     const others = undoing.deleted.filter((letter) => !isOwn(letter));
     if (others.length > 0) throw new InvariantError("Undoing took a co-writer's letters", { others });
   }
@@ -206,7 +142,7 @@ export class Ledger {
         throw new InvariantError("A letter is doubled", { letter, letters });
     }
     for (const entry of this.entries) {
-      for (const letter of entry.added.keys()) {
+      for (const letter of entry.added) {
         if (!letters.includes(letter) && !this.isAccountedFor(entry, letter))
           throw new InvariantError("A letter is lost", { letter, letters, edit: entry.number });
       }

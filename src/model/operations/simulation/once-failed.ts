@@ -57,5 +57,10 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a part goes back behind a paragraph that is in a dual dialogue now, and nobody can apply it",
     dualWorld,
   ],
+  [29457, "a deleted part is there twice when it is brought back before others know that it was gone"],
+  [500024922, "the same after a cut and its undoing"],
+  [700005152, "of two parts that were moved away together, the second finds no way back behind the first"],
+  [1005820, "a card that its writer brings back goes when a co-writer takes back what was typed in it"],
+  [8256, "text that comes back has a mark that was taken away meanwhile"],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];

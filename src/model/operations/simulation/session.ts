@@ -8,6 +8,7 @@ import { type OperationList, squashOpLists } from "../squash";
 import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
 import { undoStep } from "../undo";
+import { rebaseUnsent } from "../unsent";
 import { checkOrders, type Entry, Ledger } from "./ledger";
 import { type Holder, isDeletion, newSource, plainWorld, type World } from "./random-edits";
 
@@ -42,7 +43,10 @@ type Answer =
       readonly base: number;
       readonly envelope: Envelope;
       readonly head: number;
-      readonly ordered: OperationList;
+      /** All since the base in their order: those before the envelope's, its own, and those after them. */
+      readonly earlier: OperationList;
+      readonly own: OperationList;
+      readonly later: OperationList;
       readonly missed: OperationList;
       readonly hash: string;
     };
@@ -98,7 +102,9 @@ class Service {
       envelope,
       base,
       head: this.log.length,
-      ordered: this.operations(base),
+      earlier: this.operations(base, at),
+      own,
+      later: this.operations(at + 1),
       missed: [...(isSame ? [] : since), ...this.operations(at + 1)],
       hash: documentHash(this.state.document),
     };
@@ -180,14 +186,18 @@ class Writer {
     const fits = (answer.kind === "changes" ? !this.inFlight : isOwn) && answer.base === this.base;
     if (!fits) return;
     const staysInFlight = answer.kind === "below" ? this.inFlight! : undefined;
-    const [missed, sent] =
-      answer.kind === "ack"
-        ? [answer.missed, []]
-        : transformOpLists(answer.ordered, staysInFlight?.operations ?? []);
-    const [remote, unsent] = transformOpLists(missed, this.buffer.flat());
+    const ordered =
+      answer.kind === "ack" ? [...answer.earlier, ...answer.own, ...answer.later] : answer.ordered;
+    const [missed, sent] = transformOpLists(ordered, staysInFlight?.operations ?? []);
+    const { remote, unsent } = rebaseUnsent({
+      ...(answer.kind === "ack" ? answer : { earlier: ordered, own: sent.flat(), later: [], missed }),
+      base: this.baseDocument,
+      sent: this.inFlight?.operations ?? [],
+      buffer: this.buffer.flat(),
+    });
     const { base, document, difference } = rebuildDocument({
       base: this.baseDocument,
-      ordered: answer.ordered,
+      ordered,
       unsent: [...sent.flat(), ...unsent.flat()],
       shown: applyDocumentOperations(this.state, remote).document,
     });

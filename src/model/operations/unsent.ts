@@ -1,0 +1,93 @@
+import { equal, keys } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { applyDocumentOperations } from "./document-operations";
+import { exactOperations } from "./exact-operations";
+import { inverseOf } from "./inverse";
+import { documentDifference } from "./rebuild-document";
+import type { OperationList } from "./squash";
+import { transformOpLists } from "./transform";
+import type { DocumentOperation } from "./types";
+import { leavingOut } from "./undo";
+
+type Operations = readonly DocumentOperation[];
+
+/** A writer's operations since the document at `base`, and the others' that come in now. */
+type Answered = {
+  readonly base: Document;
+  readonly sent: Operations;
+  readonly buffer: Operations;
+  /** What stands before the sent operations in the service's order, what has become of them there, and what follows. */
+  readonly earlier: Operations;
+  readonly own: Operations;
+  readonly later: Operations;
+  /** The earlier and later ones, as they follow the sent ones. */
+  readonly missed: Operations;
+};
+
+type Rebased = {
+  /** What others did, for the shown document. */
+  readonly remote: Operations;
+  readonly unsent: readonly OperationList[];
+};
+
+const after = (document: Document, operations: Operations): Document =>
+  applyDocumentOperations({ document }, operations).document;
+
+/** Set back, such a field can leave the map that was made for it. */
+const setsInside = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && [...keys(params.to), ...(params.unset ?? [])].some(Array.isArray);
+
+/** A step of the history may have been stored and sent in so many pieces. */
+const MOST_PIECES = 10;
+
+/** The places of the operations that are left when those of the buffer take away what they lead back over. */
+function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly number[] {
+  const left: { readonly place: number; readonly before: Document; readonly operation: DocumentOperation }[] =
+    [];
+  let document = base;
+  for (const [place, operation] of [...sent, ...buffer].entries()) {
+    left.push({ place, before: document, operation });
+    document = after(document, [operation]);
+    if (place < sent.length || !operation[1]["undo?"]) continue;
+    const pieces = left.slice(-1 - MOST_PIECES);
+    const back = pieces.findLastIndex(({ before }) => !documentDifference(before, document));
+    const leavesMap = pieces.slice(back).some((piece) => setsInside(piece.operation));
+    if (back >= 0 && !leavesMap) left.length -= pieces.length - back;
+  }
+  return left.map(({ place }) => place);
+}
+
+/**
+ * What a writer undoes before the service has answered counts as never done: co-writers' operations come to the
+ * document as if it had not been there, and what the service made of it is taken back.
+ */
+function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | undefined {
+  if (!buffer.some(([, params]) => params["undo?"])) return undefined;
+  const operations = [...sent, ...buffer];
+  const left = withoutUndone(base, sent, buffer);
+  if (left.length === operations.length) return undefined;
+  const kept = left.filter((place) => place < sent.length).length;
+  const unsent = left.slice(kept).map((place) => operations[place]!);
+  const [beforeUndone, keptNow] = transformOpLists(answer.earlier, sent.slice(0, kept));
+  const undoneNow = transformOpLists(beforeUndone, sent.slice(kept))[1].flat();
+  // A service of another version may have made something else of them.
+  if (!equal([...keptNow.flat(), ...undoneNow], answer.own)) return undefined;
+  const state = { document: after(base, [...answer.earlier, ...keptNow.flat()]) };
+  const back = inverseOf(exactOperations(state, undoneNow)).filter(([kind]) => kind !== ":no-op");
+  // What came back only because the writer needed it stays: others may have seen it since.
+  const undoing = leavingOut(back, new Set(back.filter(([, params]) => params["revived?"])));
+  const [since, undoingNow] = transformOpLists(
+    answer.later,
+    // Safe: every kind of operation may carry the flag.
+    undoing.operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
+  );
+  const [remote, unsentNow] = transformOpLists([...beforeUndone, ...undoing.remote, ...since], unsent);
+  return { remote, unsent: [...undoingNow, ...unsentNow] };
+}
+
+export function rebaseUnsent(answered: Answered): Rebased {
+  const rebased = rebaseUndone(answered);
+  if (rebased) return rebased;
+  const [remote, unsent] = transformOpLists(answered.missed, answered.buffer);
+  return { remote, unsent };
+}
