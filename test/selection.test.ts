@@ -352,7 +352,7 @@ describe.each([
   });
 
   test.runIf(flavour === "kestrane")(
-    "two speeches side by side are cut and pasted with all four texts",
+    "two speeches side by side are selected as one line, and cut and pasted with all four texts",
     async () => {
       const { page, draft, stored } = await write();
       const [character, content, cue, speech] = ["ANN", "Yes", "BOB", "No"].map((t) => ({ t }));
@@ -368,6 +368,9 @@ describe.each([
         { paragraphs: [dual], "after-paragraph-id": first!.id },
       ]);
       await page.getByText("BOB").waitFor();
+      await click(page, [5, 3]);
+      await press(page, "Shift+ArrowUp", "Shift+ArrowUp");
+      await expect.poll(() => selected(page)).toBe(" two|ANN|Yes|BOB|No|Mid");
       await drag(page, [0, 4], [4, 1]);
       await press(page, "Control+x", "Control+End", "Control+v");
       const both = ["ANN", "Yes", "BOB", "No"];

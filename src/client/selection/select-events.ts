@@ -173,6 +173,9 @@ function moved(state: State, from: Place, direction: Direction, isLong: boolean)
   const isVertical = direction === ":up" || direction === ":down";
   const edge = isBack ? startOf(id) : endOf(state, id);
   const next = neighbourOnPage(state, path, id, isBack ? ":up" : ":down");
+  const isWhole = Boolean(paragraph && !isJoinable(paragraph) && lookup(state.edit?.selection?.selected, id));
+  if (isWhole && isVertical && next && textBoxOf(next.id))
+    return caretMoveByLine(state, from, path, direction, true);
   // Without text on the page there are no lines to go by.
   const isBlock = !paragraph || !isJoinable(paragraph) || (isVertical && !textBoxOf(id));
   if (isBlock || (!isVertical && offset === edge.offset))

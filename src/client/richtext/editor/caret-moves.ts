@@ -70,18 +70,28 @@ const stepFrom = (text: string, offset: number, isBack: boolean): number => {
     : (places.find((at) => at > offset) ?? text.length);
 };
 
-/** By one line, in the column where the selection began, or by one character. */
-export function caretMoveByLine(state: State, head: Head, path: OrderPath, direction: Direction): CaretMove {
+/**
+ * By one line, in the column where the selection began, or by one character. `leaves` passes the rest of a paragraph
+ * that is always selected whole.
+ */
+export function caretMoveByLine(
+  state: State,
+  head: Head,
+  path: OrderPath,
+  direction: Direction,
+  leaves = false,
+): CaretMove {
   const { "paragraph-id": from, offset } = head;
   const text = textOf(state, from);
   const isBack = direction === ":up" || direction === ":left";
   const analysed = { content: { t: text }, lines: linesOf(state, from) };
-  const isLeaving = {
+  const isAtEdge = {
     ":up": isOffsetOnFirstLine(analysed, offset),
     ":down": isOffsetOnLastLine(analysed, offset),
     ":left": offset === 0,
     ":right": offset === text.length,
   }[direction];
+  const isLeaving = leaves || isAtEdge;
   const id = isLeaving ? neighbourOf(state, path, from, isBack) : from;
   if (!id) return moveTo(state, from, isBack ? 0 : text.length);
 
