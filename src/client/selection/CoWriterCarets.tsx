@@ -18,17 +18,23 @@ function Caret({ id, account, color, field, caret }: Props) {
   const element = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: text, layout and page breaks move the place
   useLayoutEffect(() => {
-    const box = textBoxOf(id, field);
-    // They may be in a translation that isn't shown here.
-    if (element.current) element.current.hidden = !box;
-    const frame = element.current?.offsetParent?.getBoundingClientRect();
-    if (!box || !frame || !element.current) return;
-    const { left, top, height } = caretRect(box, Math.min(caret, fieldTextLength(paragraph, field)));
-    Object.assign(element.current.style, {
-      left: `${left - frame.left}px`,
-      top: `${top - frame.top}px`,
-      height: `${height}px`,
-    });
+    const place = () => {
+      const box = textBoxOf(id, field);
+      // They may be in a translation that isn't shown here.
+      if (element.current) element.current.hidden = !box;
+      const frame = element.current?.offsetParent?.getBoundingClientRect();
+      if (!box || !frame || !element.current) return;
+      const { left, top, height } = caretRect(box, Math.min(caret, fieldTextLength(paragraph, field)));
+      Object.assign(element.current.style, {
+        left: `${left - frame.left}px`,
+        top: `${top - frame.top}px`,
+        height: `${height}px`,
+      });
+    };
+    place();
+    // Until its font has come the text is wider or narrower.
+    document.fonts.addEventListener("loadingdone", place);
+    return () => document.fonts.removeEventListener("loadingdone", place);
   }, [id, field, caret, paragraph, surface, pages]);
   const colors = {
     "--co-writer": `var(--collab-${themeColor(color)})`,
