@@ -77,6 +77,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     context: ":editor.events.drafts/loaded",
   });
   const isOnline = isChannelConnected(state);
+  const isLast = state["current-account"]?.settings?.["last-draft-id"] === topic[1];
   return [
     event(":welcome/ensure-complete"),
     event(":spellcheck/init"),
@@ -89,6 +90,8 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     event(":sync/send-left-work", { topic }),
     isOnline ? event(":rejoin") : { event: storeOffline, "delay-ms": 9000 },
     ...settingsOfFormat(state, scriptId!),
+    // It is noted at leaving too, but who closes the page never leaves.
+    ...eventList(!isLast && event(":settings/set", { p: [":last-draft-id"], v: topic[1] })),
     event(":drafts/initial-view"),
     ...eventList(automaticTour(state)),
     ...(state.edit?.["after-load"] ?? []),
