@@ -1,4 +1,5 @@
 import { placeSettingsSection } from "@features/settings/registry";
+import "./BackupFolderRow";
 import "./backup-events";
 import { LocalBackupsPanel } from "./LocalBackupsPanel";
 import "./recovery";

@@ -86,6 +86,7 @@ export function ProfilePanel() {
         onClick={event(":desk.account/email-prompt")}
       />
       {hasLanguages && <LanguageRow />}
+      <Placed at="backups/folder-row" />
       <Placed at="backups/profile-rows" />
       <SettingRow label={text("account", "Account")}>
         <SecondaryButton fontSize="f7" onClick={event(":desk/toggle-delete-account", {})}>
