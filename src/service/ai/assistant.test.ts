@@ -23,7 +23,7 @@ async function writing(answer: Answering, settings: Partial<Settings> = {}) {
   const model = await testModel(({ messages }: Asked) => {
     const [system, said] = [messages[0]!.content, messages.at(-1)!.content];
     return system.includes("Choose the kind") && said !== "refused"
-      ? JSON.stringify({ kind: said.split(" ")[0] })
+      ? JSON.stringify({ kind: said.split("\n\n").at(-1)!.split(" ")[0] })
       : answer(system, said);
   });
   const service = await testService({ model: model.settings, ...settings });
@@ -102,14 +102,12 @@ test("an answer that breaks off fails its action, and one that is stopped doesn'
   await expect.poll(() => model.asked.length).toBe(4);
   ada.send(":ai.tasks/stop", { topic });
   await stopped;
-  // The command that got no answer is in the same turn.
-  expect(model.asked.at(-1)!.messages.map(({ role }) => role)).toEqual(["system", "user"]);
   const reasons = (await actions()).map((action) => action?.["failed?"] && action.info);
   expect(reasons.filter(Boolean)).toEqual(["The AI model's answer was cut off."]);
 });
 
 test("feedback becomes comments only where its quotation stands in the text", async () => {
-  const { ada, topic, ask, actions } = await writing(
+  const { model, ada, topic, ask, read, actions } = await writing(
     () => '"big dog" |||| How big?\n=====\nsmall cat |||| Which cat?',
   );
   await ask("comments please");
@@ -117,6 +115,12 @@ test("feedback becomes comments only where its quotation stands in the text", as
   expect(JSON.stringify(found)).toContain("How big?");
   expect(JSON.stringify(found)).not.toContain("Which cat?");
   expect((await actions()).find((action) => action?.["warned?"])?.info).toContain("Which cat?");
+
+  // It had no answer in words, so it is in one turn with the next command, and must not be done again.
+  await ask("question", (await read()).document["ai-sessions"]![0]);
+  expect(model.asked.at(-1)!.messages.slice(1)).toEqual([
+    { role: "user", content: expect.stringMatching(/^\(.*closed: comments please\)\n\nquestion\n/) },
+  ]);
 });
 
 test("research becomes a note, and gets none of the text", async () => {

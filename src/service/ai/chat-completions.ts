@@ -32,12 +32,17 @@ const MOST_ANSWER_BYTES = 32_000_000;
 /** Some models think aloud first. While they do, there is no answer yet. */
 const withoutThoughts = (text: string): string => text.replace(/^\s*<think>[\s\S]*?(?:<\/think>\s*|$)/, "");
 
-/** Some models refuse two messages of one side in a row, as when a command had no answer in words. */
+/**
+ * Some models refuse two messages of one side in a row, as when a command had no answer in words. They are to do only
+ * the last one.
+ */
 function inTurns(messages: readonly Message[]): readonly Message[] {
   const turns: Message[] = [];
-  for (const { role, content } of messages) {
+  for (const [index, { role, content }] of messages.entries()) {
+    const isClosed = role === "user" && messages[index + 1]?.role === role;
+    const words = isClosed ? `(This earlier request is closed: ${content})` : content;
     const last = turns.at(-1)?.role === role ? turns.pop() : undefined;
-    turns.push({ role, content: last ? `${last.content}\n\n${content}` : content });
+    turns.push({ role, content: last ? `${last.content}\n\n${words}` : words });
   }
   return turns;
 }
