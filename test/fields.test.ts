@@ -78,3 +78,10 @@ test("an input outside the document takes line breaks and pasted HTML, and has a
   });
   await expect.poll(value).toEqual({ t: "xy", ms: [{ start: 1, end: 2, marks: { b: true } }] });
 });
+
+test("a field that opens under a dialog has the keyboard once that has closed", async () => {
+  const page = await openSamples();
+  for (const name of ["Ask", "Write", "OK"]) await page.getByRole("button", { name }).click();
+  await page.keyboard.type("Yes");
+  expect(await page.locator("[data-text-of=answer]").textContent()).toBe("Yes");
+});

@@ -19,6 +19,7 @@ import { RichTextInput } from "@client/richtext/RichTextInput";
 import { StaticText } from "@client/richtext/StaticText";
 import * as offsets from "@client/richtext/text-offsets";
 import "@client/ui/interface-state";
+import { Modal } from "@client/ui/overlays/Modal";
 import "@client/ui/styles";
 
 declare global {
@@ -73,6 +74,36 @@ const samples: Readonly<Record<string, TextProps>> = {
   },
 };
 
+/** A field that comes while a dialog is open. */
+function Answer() {
+  const [isAsking, setIsAsking] = useState(false);
+  const [isWriting, setIsWriting] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsAsking(true)}>
+        Ask
+      </button>
+      <Modal open={isAsking}>
+        <button type="button" onClick={() => setIsWriting(true)}>
+          Write
+        </button>
+        <button type="button" onClick={() => setIsAsking(false)}>
+          OK
+        </button>
+      </Modal>
+      {isWriting && (
+        <RichTextInput
+          id="answer"
+          orderPath={[]}
+          docKind=":comment"
+          focusPos={{ offset: ":end" }}
+          onTextChange={() => {}}
+        />
+      )}
+    </>
+  );
+}
+
 function Samples() {
   const [isLive, setIsLive] = useState(false);
   const [note, setNote] = useState("");
@@ -109,6 +140,7 @@ function Samples() {
         onTextChange={({ rt }) => setNote(JSON.stringify(rt))}
       />
       <output>{note}</output>
+      <Answer />
     </>
   );
 }

@@ -4,3 +4,18 @@
  */
 export const isCovered = ({ document }: Pick<Window, "document">): boolean =>
   document.querySelector("dialog:modal") !== null;
+
+let waiting: HTMLElement | undefined;
+
+/** Gives a field the keyboard; under a dialog it waits until that has closed, where the browser would go back instead. */
+export function giveKeyboard(field: HTMLElement, focus = () => field.focus({ preventScroll: true })): void {
+  focus();
+  const window = field.ownerDocument.defaultView;
+  waiting =
+    !field.contains(field.ownerDocument.activeElement) && window && isCovered(window) ? field : undefined;
+}
+
+/** To be called when a dialog has closed. */
+export function giveWaitingKeyboard(): void {
+  if (waiting?.isConnected) giveKeyboard(waiting);
+}

@@ -3,6 +3,7 @@ import { event } from "@client/core/loop/events";
 import { selectionFocusId } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { App } from "@client/core/views/view";
+import { giveKeyboard } from "@client/core/window/covered";
 import { equal } from "@model/data";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { paragraphById } from "@model/document/paragraph";
@@ -149,7 +150,7 @@ export class FieldEditor {
     const { view } = this;
     view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
     if (view.isDestroyed) return;
-    view.focus();
+    giveKeyboard(view.dom, () => view.focus());
     if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
   }
 

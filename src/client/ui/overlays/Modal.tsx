@@ -1,4 +1,5 @@
 import { useQuery } from "@client/core/views/view";
+import { giveWaitingKeyboard } from "@client/core/window/covered";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import { type Action, useAction } from "../buttons/action";
 import { usePresence } from "../instance";
@@ -63,7 +64,11 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
       element.showModal();
       startAtChoice(element.ownerDocument.activeElement);
     }
-    return () => element.close();
+    return () => {
+      element.close();
+      // React gives the focus back to the pressed button for as long as the dialog fades.
+      queueMicrotask(giveWaitingKeyboard);
+    };
   }, [isOpen]);
 
   return (
