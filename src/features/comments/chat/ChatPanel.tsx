@@ -142,6 +142,9 @@ function Description({ chatId }: { readonly chatId: string }) {
 
 export function ChatPanel() {
   const chatId = useQuery(":chat/chat-id");
+  const mayComment = useQuery(":comments/may-comment?");
+  // The sidebar's mode may have come along from another draft. What is typed meanwhile is meant for the text.
+  if (!useQuery(":chat/open?")) return null;
   return (
     <div className="chat-panel">
       <header>{chatId && <Description chatId={chatId} />}</header>
@@ -156,7 +159,7 @@ export function ChatPanel() {
       </div>
       <footer>
         <Status chatId={chatId ?? ""} />
-        {useQuery(":comments/may-comment?") && <Input />}
+        {mayComment && <Input />}
       </footer>
     </div>
   );

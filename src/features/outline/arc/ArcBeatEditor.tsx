@@ -3,6 +3,7 @@ import { useApp } from "@client/core/views/view";
 import { useEscape } from "@client/ui/overlays/escape";
 import type { Paragraph } from "@model/document/paragraph";
 import { storyValue } from "@model/outline/cards";
+import { useLayoutEffect, useRef } from "react";
 import { CardField } from "../cards/CardField";
 import { hueStyle, referencedIds } from "../cards/card-parts";
 
@@ -43,9 +44,13 @@ function Entries({
 /** Renames a beat of the arc, and adds and removes its values. */
 export function ArcBeatEditor({ beat, lines }: Props) {
   const { dispatch, text } = useApp();
+  const frame = useRef<HTMLDivElement>(null);
   useEscape(true, () => dispatch(event(":outline.arc/click")));
+  // The drawing reaches beyond the view, and so may the room beside a beat.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each beat has its own place
+  useLayoutEffect(() => frame.current?.scrollIntoView({ block: "nearest", inline: "nearest" }), [beat.id]);
   return (
-    <div className="arc-editor dark-mode">
+    <div ref={frame} className="arc-editor dark-mode">
       <CardField
         card={beat}
         field=":title"
