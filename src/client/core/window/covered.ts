@@ -8,14 +8,17 @@ export const isCovered = ({ document }: Pick<Window, "document">): boolean =>
 let waiting: HTMLElement | undefined;
 
 /** Gives a field the keyboard; under a dialog it waits until that has closed, where the browser would go back instead. */
-export function giveKeyboard(field: HTMLElement, focus = () => field.focus({ preventScroll: true })): void {
+export function giveKeyboard(field: HTMLElement, focus: () => void): void {
   focus();
-  const window = field.ownerDocument.defaultView;
-  waiting =
-    !field.contains(field.ownerDocument.activeElement) && window && isCovered(window) ? field : undefined;
+  const isThere = field.contains(field.ownerDocument.activeElement);
+  waiting = !isThere && isCovered(window) ? field : undefined;
 }
 
-/** To be called when a dialog has closed. */
+/** To be called when a dialog has closed. An input that has the keyboard by then keeps it. */
 export function giveWaitingKeyboard(): void {
-  if (waiting?.isConnected) giveKeyboard(waiting);
+  if (isCovered(window)) return;
+  const field = waiting;
+  waiting = undefined;
+  if (field?.isConnected && !document.activeElement?.matches("input, textarea"))
+    field.focus({ preventScroll: true });
 }
