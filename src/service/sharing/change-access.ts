@@ -4,6 +4,7 @@ import { implies, type Role } from "@model/sharing/roles";
 import type { Project } from "@service/desk/records";
 import { refuseAccess } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
+import { refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
@@ -72,6 +73,8 @@ function settle(service: Service, { accountId, draft, role: before }: Before, by
  */
 export function changeAccess<Result>(service: Service, by: string, work: () => Result): Result {
   const { store } = service;
+  // What it had asked for before, such as an import, would belong to nobody.
+  if (store.get(":accounts", by)?.["deleted-at"]) throw refused("This account has been closed.");
   const known = new Map<string, Before>();
   return store.transaction(() => {
     const result = store.changingAccess((kind, before, after) => {

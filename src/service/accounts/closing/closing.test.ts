@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { encode, values } from "@model/data";
-import { GIF, imported } from "@service/imports/test-files";
+import { GIF, imported, upload } from "@service/imports/test-files";
 import { belongings, furtherBelongings } from "@service/test-belongings";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import Database from "libsql";
@@ -150,6 +150,15 @@ test("old pictures that nothing names go at a start; one in a draft or in handed
   });
   const kept = () => ids.filter((id) => readdirSync(folder).includes(id!));
   await expect.poll(kept, { timeout: 20_000 }).toEqual([named, handedOver, young]);
+});
+
+test("a file that is still being read when its account closes becomes nobody's script", async () => {
+  const ivo = await signedUp(service, "Ivo");
+  const reading = upload(ivo, "Cormorants.md", "They dive.\n\n".repeat(20_000));
+  await new Promise((done) => setTimeout(done, 100));
+  await ivo.mutate(":accounts/delete", {});
+  expect((await reading).status).toBeGreaterThan(400);
+  expect(await storedTexts()).not.toContain("Cormorants");
 });
 
 test("a project passes on with its scripts, and another's script stays as it is", async () => {
