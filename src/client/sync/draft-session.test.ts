@@ -677,6 +677,7 @@ test.each(["stored while the first tab asks", "refused by a full disk"])(
     await other.until(() => !other.app.system[":editor.system/persist-buffer"].isBusy());
     window.app.dispatch(getIn(question(), [":then"]) as AppEvent);
     other.app.dispatch(event(":logout", { "force?": true }));
+    await other.until(() => other.state.topic?.[0] === ":login");
     browser.disk.state = "sound";
     for (const tab of [window, other])
       await tab.until(() => !tab.app.system[":editor.system/persist-buffer"].isBusy());

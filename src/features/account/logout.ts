@@ -24,6 +24,8 @@ type Logout = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":logout": Logout;
+    /** The session has ended, and the last field has handed over what was typed. */
+    ":logout/ended": null;
     /** Without `data` the browser database couldn't be read. */
     ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
     /** Unless the writer has given it up, unsent work stays: another tab may have stored it a moment ago. */
@@ -94,25 +96,37 @@ const endedOps = ({ topic: left }: State, account: Account | null): readonly Pat
     ? [setAt([":session", ":left-at"], { "account-id": account.id, topic: left })]
     : [];
 
+const storeWork = (state: State): readonly AppEvent[] => {
+  const isUnstored = state.topic && !isOutboxEmpty(state) && !isWipPersisted(state);
+  return [
+    event(":sync/store-rescued-work"),
+    ...(isUnstored ? [event(":db.wip/init", { topic: state.topic, context: "logout" })] : []),
+  ];
+};
+
 handle(":logout", ({ state }, logout = {}) => {
   const account = state["current-account"] ?? null;
   // Nobody is signed in. Stored work belongs to another tab, or to a writer who is about to sign in again.
   if (!account?.id && !state["auth-token"]) return { "db/clear": { "cache-only?": true } };
   if (state.session?.["logging-out?"]) return;
-  const isUnstored = state.topic && !isOutboxEmpty(state) && !isWipPersisted(state);
-  const stored = [
-    event(":sync/store-rescued-work"),
-    ...(isUnstored ? [event(":db.wip/init", { topic: state.topic, context: "logout" })] : []),
-  ];
-  if (logout["force?"] && !logout["discard?"]) {
-    return {
-      "apply-ops": endedOps(state, account),
-      "drop-typing": true,
-      "dispatch-first": [...stored, event(":logout/complete", {})],
-      ...readWork(account, event(":logout/rescue-work", { account })),
-    };
-  }
-  return { "dispatch-first": stored, ...readWork(account, event(":logout/wips-loaded", logout)) };
+  // What follows from leaving the field still needs the account, to wait for its next login.
+  if (logout["force?"] && !logout["discard?"])
+    return { "leave-field": true, dispatch: [{ event: event(":logout/ended"), "delay-ms": 0 }] };
+  return {
+    "dispatch-first": storeWork(state),
+    ...readWork(account, event(":logout/wips-loaded", logout)),
+  };
+});
+
+handle(":logout/ended", ({ state }) => {
+  const account = state["current-account"] ?? null;
+  if (!account?.id && !state["auth-token"]) return; // told twice
+  return {
+    "apply-ops": endedOps(state, account),
+    "drop-typing": true,
+    "dispatch-first": [...storeWork(state), event(":logout/complete", {})],
+    ...readWork(account, event(":logout/rescue-work", { account })),
+  };
 });
 
 handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "prompt?": asks }) => {

@@ -72,9 +72,9 @@ describe("a refused CSRF token", () => {
 });
 
 describe("unsent work at a logout", () => {
-  const loggingOut = (payload: object) => {
+  const loggingOut = (asked: AppEvent) => {
     const page = client(signedIn);
-    page.dispatch(event(":logout", payload));
+    page.dispatch(asked);
     const [read] = page.asked<{ then: AppEvent }>("db");
     page.dispatch(withEntry(read!.then, ":data", { wips: ["work"], buffers: [] }));
     const isDeleted = () =>
@@ -83,18 +83,18 @@ describe("unsent work at a logout", () => {
   };
 
   test("stops it until the writer decides", () => {
-    const { page, isDeleted } = loggingOut({ "prompt?": true });
+    const { page, isDeleted } = loggingOut(event(":logout", { "prompt?": true }));
     expect([page.count(":ui.prompt/open"), page.state["auth-token"], isDeleted()]).toEqual([1, "t1", false]);
   });
 
   test("goes when the writer gave it up, also if the upload fails", () => {
-    const { page, isDeleted, upload } = loggingOut({ "force?": true, "discard?": true });
+    const { page, isDeleted, upload } = loggingOut(event(":logout", { "force?": true, "discard?": true }));
     page.answer(upload?.["on-error"]);
     expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, true]);
   });
 
   test("outlives a session that ended by itself, also when support has its copy", () => {
-    const { page, isDeleted, upload } = loggingOut({ "force?": true });
+    const { page, isDeleted, upload } = loggingOut(event(":logout/ended"));
     expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, false]);
     expect(upload).toMatchObject({ params: { wips: ["work"] } });
     expect(upload?.then).toBeUndefined();

@@ -181,6 +181,7 @@ handle(
         {
           action: action(":templates/rename", { "template-id": id, description }),
           key: [":templates/rename", id],
+          "keep-as": [":templates", id, ":description"],
           "error-notice": { "default-message": text("templates/rename-failed", "Error renaming template") },
         },
       ],

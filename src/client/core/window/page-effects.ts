@@ -7,6 +7,7 @@ import { action } from "../records/mutations";
 import type { Topic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
 import { type FieldPlace, focusField, holdKeys } from "./held-keys";
+import { leaveField } from "./leaving";
 
 type OpenUrl = {
   readonly href: string;
@@ -43,6 +44,8 @@ declare module "../loop/effects" {
     readonly "focus-field"?: FieldPlace | true;
     /** The next keys wait some seconds for the "focus-field" of a later event. */
     readonly "hold-keys"?: true;
+    /** Takes the keyboard from a field outside the text, which hands over what was typed by an event of its own. */
+    readonly "leave-field"?: true;
     readonly reload?: true | { readonly "same-page?"?: boolean };
     /** What the writer uses, for the service's statistics. */
     readonly metrics?: readonly (readonly [name: string, properties?: object])[];
@@ -71,6 +74,8 @@ effect("focus-field", (place, { ":dispatcher": { errand }, platform: { window } 
 });
 
 effect("hold-keys", (_, { platform }) => void holdKeys(platform.window));
+
+effect("leave-field", (_, { platform }) => leaveField(platform.window));
 
 effect("set-title", (title, { platform }) => {
   platform.window.document.title = title;

@@ -120,7 +120,12 @@ handle(":api-keys/set-label", ({ state, text }, change) => {
   const isSame = lookup(state["api-keys/by-id"], id)?.label === change.label.trim();
   return {
     dispatch: [event(":ui/set-value", { setting: editingSetting(id), value: false })],
-    mutate: !isSame && reported(text, { action: action(":api-keys/set-label", change) }),
+    mutate:
+      !isSame &&
+      reported(text, {
+        action: action(":api-keys/set-label", change),
+        "keep-as": [":api-keys", id, ":label"],
+      }),
   };
 });
 
