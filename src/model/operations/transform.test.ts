@@ -471,6 +471,17 @@ test("a paragraph goes that is merely shortened, changed with many others, or kn
   expect(undoStep(gone, erasing, removal).operations).toEqual([]);
 });
 
+test("what was typed can still be undone when a co-writer has deleted its paragraph and brought it back", () => {
+  const start = scriptOf("a b:one");
+  const [typed, typing] = edited(start, "type b 1 X");
+  const [gone, removal] = edited(typed, "remove b");
+  const remote = [...removal, ...inverseOf(removal)];
+  const state = applyDocumentOperations(gone, inverseOf(removal));
+  const undoing = undoStep(state, typing, remote);
+  expect(textsOf(applyDocumentOperations(state, undoing.operations))).toBe(textsOf(start));
+  expect(textsOf(applyDocumentOperations(start, undoing.remote))).toBe(textsOf(start));
+});
+
 test("words typed at the end of a paragraph stay there when a co-writer joins the next one to it and undoes that", () => {
   const start = scriptOf("a:one b:two");
   const [, merge] = edited(start, "merge a b");

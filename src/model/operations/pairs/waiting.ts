@@ -46,13 +46,21 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
 }
 
-/** As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. */
+/**
+ * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So does
+ * what would be undone in one that a co-writer has removed.
+ */
 export function transformKeeping(
   remote: DocumentOperation,
   local: DocumentOperation,
   options?: TransformOptions,
 ): TransformedPair {
   if (isKind(remote, ":no-op") && remote[1].waiting) return waitingAndOther(remote[1].waiting, local);
+  if (isKind(local, ":no-op") && local[1].waiting) {
+    const [undoing, others] = waitingAndOther(local[1].waiting, remote);
+    return [others, undoing];
+  }
   const pair = transformPair(remote, local, options);
-  return pair[0].length > 0 ? pair : [waitingAfter(remote, local), pair[1]];
+  if (pair[0].length === 0) return [waitingAfter(remote, local), pair[1]];
+  return options?.["undoes?"] && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote)] : pair;
 }
