@@ -281,6 +281,19 @@ test("a visitor whom another website sends signs in with a provider and a code, 
   await sees(page, "Client information missing");
 });
 
+test("who was signed out in a draft comes back there by a provider, too", async () => {
+  const writer = await Writer.signUp(product, "Una");
+  const draft = await writer.newDraft([[":general", "A heron waits."]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await sees(page, "A heron waits.");
+  await writer.client.post("/logout");
+  await sees(page, "You have been signed out.");
+  provider.claims = { sub: "una", email: "una@example.com", email_verified: true };
+  await button(page, "Google").click();
+  await isAt(page, new RegExp(draft));
+  await sees(page, "A heron waits.");
+});
+
 test("a provider's refusal leads back to the sign-in, and its new writer to the welcome", async () => {
   const page = await product.open("/login");
   provider.claims = { sub: "nora", email: "nora@example.com" };

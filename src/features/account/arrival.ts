@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { continueAt } from "@client/core/routes/addresses";
 import { pageInputs } from "@client/core/start/page-inputs";
 import { setAt } from "@client/core/state/set-at";
+import type { Session } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 
@@ -21,6 +22,7 @@ declare module "@client/core/loop/events" {
       readonly "continue-at": string | null;
       readonly token: string | null;
       readonly "own?"?: boolean;
+      readonly "left-at"?: Session["left-at"];
     };
   }
 }
@@ -50,8 +52,17 @@ component(":login-hand-over", {
     const query = new URL(window.location.href).searchParams;
     const token = isSignedIn ? null : query.get("login-token");
     const isOwn = /(^|;\s*)own-sign-in=1/.test(window.document.cookie);
+    // Safe: only `:login/oauth` writes it.
+    const leftAt = lookup(parts[":editor.system/storage"].startData, "left-at") as Session["left-at"];
     if (address || token)
-      parts[":main-events"].put(event(":login/hand-over", { "continue-at": address, token, "own?": isOwn }));
+      parts[":main-events"].put(
+        event(":login/hand-over", {
+          "continue-at": address,
+          token,
+          "own?": isOwn,
+          ...(isOwn && { "left-at": leftAt }),
+        }),
+      );
     if (!isSignedIn && query.has("sign-in-failed"))
       parts[":main-events"].put(event(":login/provider-failed"));
     return null;
@@ -59,13 +70,17 @@ component(":login-hand-over", {
   resume: () => null,
 });
 
-handle(":login/hand-over", (_, { "continue-at": address, token, "own?": isOwn = false }) => ({
-  "apply-ops": [
-    setAt([":continue-at"], address),
-    setAt([":session", ":login-token"], token),
-    setAt([":session", ":own-login-token?"], isOwn),
-  ],
-}));
+handle(
+  ":login/hand-over",
+  (_, { "continue-at": address, token, "own?": isOwn = false, "left-at": left }) => ({
+    "apply-ops": [
+      setAt([":continue-at"], address),
+      setAt([":session", ":login-token"], token),
+      setAt([":session", ":own-login-token?"], isOwn),
+      setAt([":session", ":left-at"], left ?? null),
+    ],
+  }),
+);
 
 handle(":login/provider-failed", ({ text }) => ({
   "apply-ops": [setAt([":login-form", ":error"], text("errors/login-failed", "Login failed."))],

@@ -171,7 +171,12 @@ handle(":login/oauth", ({ state }, { provider, event: intent }) => {
   return {
     "dispatch-first": intent ? [event(":set-auth-intent", { event: intent })] : [],
     // The service itself sends a login back to the app.
-    storage: { items: dict([["continue-at", handsBack ? null : (state["continue-at"] ?? null)]]) },
+    storage: {
+      items: dict<string, unknown>([
+        ["continue-at", handsBack ? null : (state["continue-at"] ?? null)],
+        ["left-at", state.session?.["left-at"] ?? null],
+      ]),
+    },
     dispatch: [
       info?.["ios?"]
         ? event(":app/request-signin", { provider: nameOf(provider) })
