@@ -11,7 +11,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
-import { documentTaggings, normalizeTitle, type TaggedRange, taggedRanges, taggingTitle } from "./taggings";
+import { documentTaggings, type TaggedRange, taggedRanges, taggingTitle, titleKey } from "./taggings";
 import { tagOfKind } from "./tags";
 import type { ProductionTag, Tagging, TagId } from "./types";
 
@@ -106,15 +106,6 @@ export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
   }
   return scenes.filter(({ heading }) => !heading["omitted?"]);
 }
-
-export const titleKey = (tagId: TagId | undefined, title: string): string =>
-  `${tagId} ${normalizeTitle(title)}`;
-
-/** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
-export const scriptNames = (tagging: Tagging): readonly string[] => [
-  titleKey(tagging["tag-id"], taggingTitle(tagging)),
-  ...(tagging["script-names"] ?? []),
-];
 
 /** FNV-1a, as eight digits. */
 function hexHash(text: string): string {

@@ -33,11 +33,13 @@ import {
   changeCategoryOps,
   createTaggingOps,
   insertAutoTaggingsOps,
+  insertTaggingOp,
   mergeTaggingsOps,
   removeTaggingOps,
 } from "./tagging-ops";
-import { documentTaggings, taggedRanges, taggingTitle } from "./taggings";
+import { documentTaggings, keptNameOps, taggedRanges, taggingTitle } from "./taggings";
 import { defaultTags } from "./tags";
+import type { Tagging } from "./types";
 
 type Held = { readonly document: Document };
 
@@ -139,6 +141,21 @@ test("whoever speaks stays in the scenes under a new title, in another category 
   state = after(state, changeCategoryOps(named("Jon Berg"), "Extra"));
   expect(taggingSceneIds(breakdown(), jon)).toEqual([first.id, second.id]);
   expect(breakdown()["auto-taggings"].size).toBe(0);
+});
+
+test("an element from before its names were stored stays in its scenes when it is renamed", () => {
+  const first = heading("INT. SHED");
+  const known = newParagraph(":production/tagging", { content: { t: "Jon" } });
+  let state = scriptOf(first, newParagraph(":character", { content: { t: "JON" } }));
+  const cast = tags.find(({ kind }) => kind === ":tag/cast")!.id;
+  state = after(state, [insertTaggingOp({ ...known, "tag-id": cast } as Tagging)]);
+  const typing: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": known.id, change: [{ p: 0, d: "J" }] },
+  ];
+  state = after(state, [...keptNameOps(state, [typing]), typing]);
+  expect(keptNameOps(state, [typing])).toEqual([]);
+  expect(taggingSceneIds(taggingsByScene(tags, state), known.id)).toEqual([first.id]);
 });
 
 test("a set is proposed once for all its scenes, and both speakers of a dual dialogue are cast", () => {

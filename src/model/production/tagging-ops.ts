@@ -11,9 +11,9 @@ import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import { type Breakdown, scriptNames, titleKey } from "./breakdown";
+import type { Breakdown } from "./breakdown";
 import { changeFields } from "./set-fields";
-import { type TaggedRange, taggedRanges, taggingById, taggingTitle } from "./taggings";
+import { scriptNames, type TaggedRange, taggedRanges, taggingById, taggingTitle, titleKey } from "./taggings";
 import { type MarkEntry, type Shot, type Tagging, type TagId, taggingsOrder } from "./types";
 
 type Operations = readonly DocumentOperation[];

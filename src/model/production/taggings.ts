@@ -1,4 +1,4 @@
-import { entries, type Keyword, keywordOf } from "@model/data";
+import { entries, type Keyword, keywordOf, setOf } from "@model/data";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -7,7 +7,9 @@ import {
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { type Tagging, taggingsOrder } from "./types";
+import type { DocumentOperation } from "@model/operations/types";
+import { changeFields } from "./set-fields";
+import { type Tagging, type TagId, taggingsOrder } from "./types";
 
 /** Words that carry the mark of a tagging. A paragraph may hold several of one tagging. */
 export type TaggedRange = {
@@ -32,6 +34,28 @@ export const documentTaggings = (state: HoldsDocument): readonly Tagging[] =>
 export const taggingTitle = (tagging: Pick<Tagging, "content">): string => tagging.content?.t ?? "";
 
 export const normalizeTitle = (title: string | undefined): string => title?.trim().toLowerCase() ?? "";
+
+export const titleKey = (tagId: TagId | undefined, title: string): string =>
+  `${tagId} ${normalizeTitle(title)}`;
+
+/** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
+export const scriptNames = (tagging: Tagging): readonly string[] => [
+  titleKey(tagging["tag-id"], taggingTitle(tagging)),
+  ...(tagging["script-names"] ?? []),
+];
+
+/** An element from before these names were stored gets its own as it is renamed. */
+export const keptNameOps = (
+  state: HoldsDocument,
+  operations: readonly DocumentOperation[],
+): readonly DocumentOperation[] =>
+  operations.flatMap(([kind, params]) => {
+    const isName = kind === ":change-content" && (params.field ?? ":content") === ":content";
+    const tagging = isName ? taggingById(state, params["paragraph-id"]) : undefined;
+    return tagging && !tagging["script-names"]
+      ? changeFields(tagging, { "script-names": setOf(scriptNames(tagging)) })
+      : [];
+  });
 
 export const enabledImageIds = ({ images }: Tagging): readonly string[] =>
   [...entries(images)].filter(([, image]) => image === true || image?.["enabled?"]).map(([id]) => id);

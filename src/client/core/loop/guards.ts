@@ -17,6 +17,7 @@ import { isTyping, squashOpLists } from "@model/operations/squash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { namesakeOps } from "@model/outline/namesakes";
+import { keptNameOps } from "@model/production/taggings";
 import { type ActionId, TOO_WEAK } from "@model/sharing/rights";
 import type { Level } from "@model/sharing/roles";
 import type { MutationRequest } from "../records/mutate";
@@ -217,7 +218,7 @@ const isReplay = ([id, payload]: AppEvent): boolean =>
 const renameTogether: Guard = ({ state, event: handled }, effects) => {
   const operations = localOps(effects);
   if (operations.length === 0 || isMergeTopic(state) || isReplay(handled)) return effects;
-  const added = namesakeOps(state, operations);
+  const added = [...namesakeOps(state, operations), ...keptNameOps(state, operations)];
   // The writer's own stays the last one: there the caret is, also after an undo.
   return added.length === 0 ? effects : { ...effects, "document-ops": [...added, ...operations] };
 };
