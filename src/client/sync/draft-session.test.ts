@@ -919,13 +919,23 @@ test("the caret of a co-writer who writes at the same time comes with their text
   const { state } = window;
   const id = bodyId(state.document!);
   const at = state.outbox!["base-id"]!;
-  const opss = [[change(window, { p: 1, i: "b" })]];
-  const written = { topic: state.topic!, account: "ben", opss, "base-id": at, "change-id": at + 1 };
-  window.app.dispatch(event(":backend/remote-ops", written));
+  const line = newParagraph(":general", { content: { t: "A line" } });
+  const written: [string, DocumentOperation][] = [
+    ["ben", change(window, { p: 1, i: "b" })],
+    ["cem", [":insert-paragraphs-after", { paragraphs: [line], "after-paragraph-id": id }]],
+  ];
+  for (const [index, [account, operation]] of written.entries()) {
+    const ids = { "base-id": at + index, "change-id": at + index + 1 };
+    const remote = { topic: state.topic!, account, opss: [[operation]], ...ids };
+    window.app.dispatch(event(":backend/remote-ops", remote));
+  }
   expect(carets()).toEqual([]);
   window.disconnect();
   window.reconnect();
-  await expect.poll(carets).toMatchObject([{ account: "ben", cursor: { "paragraph-id": id, offset: 2 } }]);
+  await expect.poll(carets).toMatchObject([
+    { account: "ben", cursor: { "paragraph-id": id, offset: 2 } },
+    { account: "cem", cursor: { "paragraph-id": line.id, offset: ":end" } },
+  ]);
 });
 
 test("a draft that is left remembers the last caret, also when a link had led past the one before", async () => {

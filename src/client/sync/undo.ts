@@ -42,8 +42,7 @@ function caretAfter(operation: DocumentOperation) {
   const at = cursor(operation);
   if (!at || !("offset" in at)) return undefined;
   const { path: _, ...place } = at;
-  // Behind what came back, where the writer had gone on.
-  return kind === ":insert-paragraphs-after" ? { ...place, offset: ":end" as const } : place;
+  return place;
 }
 
 /** At once, so that the next key finds the caret where the step was. */

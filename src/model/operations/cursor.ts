@@ -31,8 +31,9 @@ function endOf(change: TextChange): number | undefined {
 export function cursor([kind, params]: DocumentOperation): OpCursor | null {
   switch (kind) {
     case ":insert-paragraphs-after":
+      // Its text may have been typed since, or has come back: the writer goes on behind it.
       return {
-        offset: 0,
+        offset: ":end",
         length: 0,
         "paragraph-id": params.paragraphs.at(-1)?.id,
         "order-path": params.path,
