@@ -77,6 +77,17 @@ function changesOf(a: Items, b: Items): readonly Change[] {
   ];
 }
 
+const isInWord = (letter: string | undefined) => letter !== undefined && /^[\p{L}\p{N}]/u.test(letter);
+
+/** What two words have in common by chance: of "walked" and "swam" hardly anybody sees the "wa". */
+function isScrap({ gone, come, same }: Change, next: Change): boolean {
+  const [before, after] = [
+    [gone.at(-1), come.at(-1)],
+    [next.gone[0], next.come[0]],
+  ];
+  return same.length <= 3 && same.every(isInWord) && before.some(isInWord) && after.some(isInWord);
+}
+
 /** Changes with hardly anything between them read better as one. */
 function joined(changes: readonly Change[]): readonly Change[] {
   const kept: Change[] = [];
@@ -84,7 +95,8 @@ function joined(changes: readonly Change[]): readonly Change[] {
   for (let change of changes) {
     for (let last = kept.at(-1); last; last = kept.at(-1)) {
       const { gone, come, same } = last;
-      if (same.length > Math.min(sizeOf(last), sizeOf(change))) break;
+      const [less, more] = [sizeOf(last), sizeOf(change)].sort((a, b) => a - b);
+      if (same.length > (isScrap(last, change) ? more! : less!)) break;
       change = {
         ...change,
         gone: [...gone, ...same, ...change.gone],
