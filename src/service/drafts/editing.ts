@@ -2,6 +2,7 @@ import { type Dict, dict, equal, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
+import { isTyping } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
@@ -244,12 +245,13 @@ type NewChange = {
 /** A co-writer's page takes in so many between two keys. */
 const TEXTS_AT_ONCE = 500;
 
-const areMany = (operations: Operations): boolean => operations.length > TEXTS_AT_ONCE;
+const areManyTexts = (operations: Operations): boolean =>
+  operations.length > TEXTS_AT_ONCE && isTyping(operations);
 
 /** A word that is replaced everywhere comes to co-writers text by text; all other edits come whole. */
 function inParts(change: NewChange): readonly NewChange[] {
   const { ops, "envelope-id": id } = change;
-  if (!areMany(ops) || ops.some(([kind]) => kind !== ":change-content")) return [change];
+  if (!areManyTexts(ops)) return [change];
   const count = Math.ceil(ops.length / TEXTS_AT_ONCE);
   return Array.from({ length: count }, (_, part) => ({
     ...change,
@@ -354,8 +356,12 @@ export function accept(
   return { missed: [...ordered, ...operationsOf(later)], earlier, own, later };
 }
 
-/** Whether the writer, who takes in the changes one after the other, makes the same of the envelope as the draft has. */
-function canTakeInTurn({ earlier, own }: Accepted, { ops }: Envelope): boolean {
+/**
+ * Whether the answer may bring what came before the envelope change by change: only where its writer then makes the
+ * same of the envelope as the draft has.
+ */
+function mayComeInParts({ earlier, own }: Accepted, { ops }: Envelope): boolean {
+  if (!areManyTexts(operationsOf(earlier))) return false;
   try {
     const late = earlier.reduce((rest, change) => rebase(change.ops, rest).late, ops);
     return equal(late, operationsOf(own));
@@ -400,8 +406,7 @@ serveMessage(":editor/opss", (service, connection, payload) => {
   if (joins) subscribe(service, draftId, connection);
   const { missed, earlier, own, later } = accepted;
   const answer = { topic: fields["topic"], "envelope-id": envelope.id };
-  const mayComeInParts = fields["in-parts?"] === true && !joins && areMany(operationsOf(earlier));
-  const comesInParts = mayComeInParts && canTakeInTurn(accepted, envelope);
+  const comesInParts = fields["in-parts?"] === true && !joins && mayComeInParts(accepted, envelope);
   if (comesInParts) {
     for (const { "change-id": id, ops } of earlier)
       connection.send(":backend/remote-ops", {

@@ -4,7 +4,7 @@ import { documentHash } from "../document-hash";
 import { applyDocumentOperations } from "../document-operations";
 import { randomOf } from "../random";
 import { documentDifference, rebuildDocument } from "../rebuild-document";
-import { type OperationList, squashOpLists } from "../squash";
+import { isTyping, type OperationList, squashOpLists } from "../squash";
 import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
 import { undoStep } from "../undo";
@@ -89,7 +89,10 @@ class Service {
       if (at > envelope.base) this.conflicts++;
     }
     const own = known < 0 ? lists.flat() : this.log[at]!.operations;
-    const isSame = this.inParts && equal(this.rebasedInTurn(envelope, at), own);
+    const isSame =
+      this.inParts &&
+      isTyping(this.operations(envelope.base, at)) &&
+      equal(this.rebasedInTurn(envelope, at), own);
     const parts = isSame
       ? this.log.slice(envelope.base, at).map(({ operations }, k): Answer => {
           const base = envelope.base + k;
@@ -218,7 +221,7 @@ class Writer {
 
 /**
  * Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. `inParts`:
- * whoever has an envelope on its way takes in what came before it change by change.
+ * whoever has an envelope on its way takes in typing that came before it change by change.
  */
 export function simulateSession(
   seed: number,
