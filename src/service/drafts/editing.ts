@@ -9,7 +9,7 @@ import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
-import { type Connection, message } from "@service/requests/connections";
+import { type Connection, message, messageToMany } from "@service/requests/connections";
 import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "@service/requests/registry";
 import {
   type Fields,
@@ -291,7 +291,7 @@ function publishPart(
   const others = [...presence.watchers(draftId)].filter((other) => other !== writer);
   if (others.length > 0) {
     // Whoever joins before this is on disk gets it with the answer.
-    const text = message(":backend/remote-ops", {
+    const text = messageToMany(":backend/remote-ops", {
       topic: [":drafts", draftId],
       opss: listOf(logged.ops),
       "base-id": baseId,

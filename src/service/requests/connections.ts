@@ -24,15 +24,28 @@ export type Connection = {
   readonly tabId: string | undefined;
   readonly key: SessionKey;
   send(id: Keyword, payload: unknown): void;
-  /** Sends a message that `message` has written before, the same text to many. */
-  sendText(text: string): void;
+  /** Sends what `message` or `messageToMany` has written, the same text to many. */
+  sendText(text: Text): void;
   /** Ends it for good; the client connects again only when its user signs in. */
   close(): void;
   /** Cuts the line, after which the client connects again by itself. */
   drop(): void;
 };
 
+/** Of a long message, what writes it step by step, while others are answered. */
+type Text = string | (() => Promise<string>);
+
 export const message = (id: Keyword, payload: unknown): string => encode([id, payload]);
+
+/** The same for what may hold a long document. It is written once, when its turn comes. */
+export function messageToMany(id: Keyword, payload: unknown): Text {
+  if (!hasManyValues(payload)) return message(id, payload);
+  let text: Promise<string> | undefined;
+  return () => {
+    text ??= encodeInTurns([id, payload]);
+    return text;
+  };
+}
 
 /** The line that carries texts both ways. */
 export type Line = { send(text: string): void; close(): void; drop(): void; isOpen(): boolean };
@@ -61,7 +74,7 @@ const longMessages = fairTurns(2);
 /** Sends texts in their order: behind one that is still being written all others wait. */
 function openOutput(line: Line, accountId: string) {
   let last: Promise<void> | undefined;
-  return (text: string | (() => Promise<string>)): void => {
+  return (text: Text): void => {
     if (!last && typeof text === "string") {
       line.send(text);
       return;
@@ -103,11 +116,7 @@ export function openConnections(store: Service["store"]) {
         accountId,
         tabId,
         key: [accountId, id],
-        send: (event, payload) => {
-          const values = [event, payload];
-          const text = hasManyValues(payload) ? () => encodeInTurns(values) : encode(values);
-          store.afterCommit(() => output(text));
-        },
+        send: (event, payload) => connection.sendText(messageToMany(event, payload)),
         sendText: (text) => store.afterCommit(() => output(text)),
         close: () => line.close(),
         drop: () => line.drop(),
