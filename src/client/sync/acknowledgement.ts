@@ -10,7 +10,7 @@ import type { OperationList } from "@model/operations/squash";
 import { rebaseUnsent } from "@model/operations/unsent";
 import { forkEffects } from "./forks";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
-import type { SessionKey } from "./presence";
+import { caretsOfGone, type SessionKey } from "./presence";
 import { showRemoteOps, tryApplyOps } from "./remote-operations";
 
 type Acknowledgement = {
@@ -138,7 +138,10 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     tryApplyOps(state.document, remote) && showRemoteOps(state, remote),
     next && !edit?.wip?.["buffer-dirty?"] ? sendEffects(state, now, next) : undefined,
     {
-      dispatch: Array.from(values(edit?.["coming-carets"])).flat(),
+      dispatch: [
+        ...(ack.sessions ? caretsOfGone(state, ack.sessions) : []),
+        ...Array.from(values(edit?.["coming-carets"])).flat(),
+      ],
       "dispatch-after": [
         ...(ack["joined?"] ? [event(":selection/show-co-writers")] : []),
         event(":sync/check-document", { "doc-hash": ack["doc-hash"] }),

@@ -906,8 +906,17 @@ test("windows know who else is in the draft, also after a lost line", async () =
   await other.settled();
   window.reconnect();
   await expect.poll(present).toEqual([browser.account.id]);
+  const caret = () => {
+    const writers = window.state.edit?.["collab-state"]?.["remote-selections"]?.accounts;
+    return lookup(writers, browser.account.id!)?.offset;
+  };
+  type(other, "b");
+  await expect.poll(caret).toBeDefined();
+  window.disconnect();
   other.leave();
+  window.reconnect();
   await expect.poll(present).toEqual([]);
+  expect(caret()).toBeUndefined();
 });
 
 test("the caret of a co-writer who writes at the same time comes with their text", async () => {

@@ -1,7 +1,8 @@
-import { event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { TopicOf } from "@client/core/routes/topics";
 import type { AccountId } from "@client/core/state/account";
-import { type Dict, lookup, type ValueSet } from "@model/data";
+import type { State } from "@client/core/state/state";
+import { type Dict, entries, lookup, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 
 /** One window of one writer. */
@@ -35,6 +36,15 @@ const alternateSessions = ({ "alt-topic": topic }: AlternateSession) => [
   ":alt-draft-sessions",
   topic[1],
 ];
+
+/** Takes away the carets of those who left while this window was away. */
+export function caretsOfGone(state: State, present: Iterable<SessionKey>): readonly AppEvent[] {
+  const accounts = new Set(Array.from(present, ([account]) => account));
+  const carets = entries(state.edit?.["collab-state"]?.["remote-selections"]?.accounts);
+  return Array.from(carets).flatMap(([account, cursor]) =>
+    cursor && !accounts.has(account) ? [event(":collab/cursor", { account, cursor: null })] : [],
+  );
+}
 
 handle(":backend/collab-joined", ({ state }, { "session-id": key }) => {
   const { id, "script-id": scriptId } = state.edit?.draft ?? {};

@@ -14,7 +14,7 @@ import { transformOpLists } from "@model/operations/transform";
 import { rebaseUnsent } from "@model/operations/unsent";
 import { reloadEffects } from "./check-document";
 import { hasUnsentWork } from "./outbox";
-import type { SessionKey } from "./presence";
+import { caretsOfGone, type SessionKey } from "./presence";
 import { noteRemoteOps, remoteOpEvents } from "./remote-events";
 
 type RemoteOperations = {
@@ -191,15 +191,18 @@ handle(":backend/subscribed", ({ state }, payload) => {
         setAt([":edit", ":alt-draft-sessions", id], setOf(sessions)),
       ),
     ],
-    dispatch: payload["pending-import?"]
-      ? [event(":ai.import-url/started")]
-      : hasOtherBase
-        ? [
-            event(":backend/new-tracking-base-id", {
-              "tracking-base-id": payload["tracking-base-id"] ?? null,
-            }),
-          ]
-        : [],
+    dispatch: [
+      ...caretsOfGone(state, payload.sessions),
+      ...(payload["pending-import?"]
+        ? [event(":ai.import-url/started")]
+        : hasOtherBase
+          ? [
+              event(":backend/new-tracking-base-id", {
+                "tracking-base-id": payload["tracking-base-id"] ?? null,
+              }),
+            ]
+          : []),
+    ],
     // Also without operations: a change may have come to nothing, and the next one builds on its id.
     "dispatch-after": [event(":backend/remote-ops", payload), event(":selection/show-co-writers")],
   };
