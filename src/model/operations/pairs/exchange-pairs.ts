@@ -133,6 +133,24 @@ function exchangeAndHeld(exchange: Exchange, other: ArrangingOperation): Transfo
   return [[withBoth(exchange, [other], [moved])], [moved]];
 }
 
+/** Only what the exchange needs comes back. What was removed beside it may be elsewhere by now. */
+function exchangeAndPart(
+  exchange: Exchange,
+  removal: Removal,
+  taken: readonly ParagraphId[],
+): TransformedPair {
+  const { paragraphs, "after-paragraph-id": after } = removal[1];
+  const [needed, others] = [true, false].map((is) =>
+    paragraphs.filter(({ id }) => taken.includes(id) === is),
+  );
+  const [back] = without(exchange, [removal[0], { ...removal[1], paragraphs: needed! }]);
+  if (others!.length === 0) return [back, []];
+  const isBelow = paragraphs[0] === needed![0];
+  const place = { "after-paragraph-id": isBelow ? taken.at(-1)! : after, paragraphs: others! };
+  const [exchanges, removals] = exchangeAndRemoval(exchange, [removal[0], { ...removal[1], ...place }]);
+  return [[...back.slice(0, -1), ...exchanges], removals];
+}
+
 function exchangeAndRemoval(exchange: Exchange, removal: Removal): TransformedPair {
   const { old, fresh, "after-paragraph-id": after } = exchange[1];
   const { from, ids } = rearrangementOf(removal);
@@ -140,7 +158,8 @@ function exchangeAndRemoval(exchange: Exchange, removal: Removal): TransformedPa
   const taken = ids.filter((id) => oldIds.includes(id));
   if (taken.length > 0) {
     const isWhole = taken.length === old.length && !removal[1]["only-refs?"];
-    if (!isWhole || !exchange[1]["restoring?"]) return apart(exchange, removal);
+    if (!exchange[1]["restoring?"]) return apart(exchange, removal);
+    if (!isWhole) return exchangeAndPart(exchange, removal, taken);
     const paragraphs = removal[1].paragraphs.flatMap((each) =>
       each.id === taken[0] ? fresh : taken.includes(each.id) ? [] : [each],
     );
