@@ -59,10 +59,6 @@ export type Moved = {
 export type Waiting = {
   readonly operation: DocumentOperation;
   readonly paragraph: Paragraph;
-  /** Waits as well, and follows first. */
-  readonly before?: DocumentOperation | undefined;
-  /** The order in which the paragraph is back. */
-  readonly path?: OrderPath;
 };
 
 /** Where the ids of inserted or removed paragraphs stand: an order path, or a container's own order. */

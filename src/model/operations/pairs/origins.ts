@@ -182,7 +182,7 @@ export const originIds = ({ origins = [], moved = [] }: Removal[1]): readonly Pa
 ];
 
 /** The paragraphs that the steps have made of the first one, in their order. */
-function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {
+export function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {
   return steps.reduce<readonly Paragraph[]>(
     (members, step) =>
       members.flatMap((each) => {

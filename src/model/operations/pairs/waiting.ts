@@ -1,15 +1,12 @@
 import { equal } from "@model/data";
-import type { OrderPath } from "@model/document/paragraph";
 import { opOrderPath } from "../document-operations";
 import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
 import type { DocumentOperation, Waiting } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
-import { originOf, repeated } from "./origins";
+import { outcomeOf, repeated } from "./origins";
 import { isKind } from "./pair-basics";
 import { transformPair } from "./transform-pair";
-
-const waitingFor = (waiting: Waiting): DocumentOperation => [":no-op", { waiting }];
 
 /** What is left of an operation on a paragraph that the other one removes. */
 function waitingAfter(
@@ -20,29 +17,25 @@ function waitingAfter(
   const isChange = isKind(operation, ":change-content") || isKind(operation, ":set-fields");
   const id = isChange || isKind(operation, ":split") ? operation[1]["paragraph-id"] : undefined;
   const paragraph = removal[1].paragraphs.find((each) => each.id === id && each.kind);
-  if (!paragraph) return [];
-  const origin = originOf(removal, paragraph.id);
-  return [waitingFor({ operation, paragraph: origin?.paragraph ?? paragraph, before: origin?.steps.at(-1) })];
+  return paragraph ? [[":no-op", { waiting: { operation, paragraph } }]] : [];
 }
 
-/** The order in which the other operation brings the paragraph back as it was. */
-function returnOf({ paragraph, operation }: Waiting, other: DocumentOperation): OrderPath | undefined {
-  if (!isKind(other, ":insert-paragraphs-after") || other[1]["only-refs?"]) return undefined;
-  const { paragraphs } = other[1];
-  const names = touchedBy(operation);
-  const isAlone = paragraphs.every(({ id }) => id === paragraph.id || !names.includes(id));
-  return isAlone && paragraphs.some((each) => equal(each, paragraph)) ? opOrderPath(other[1]) : undefined;
-}
-
+/** Whoever brings the paragraph back as it was brings it as the operation has left it. */
 function waitingAndOther(waiting: Waiting, other: DocumentOperation): TransformedPair {
-  const { operation, before, path = returnOf(waiting, other) } = waiting;
-  if (path && (before ? equal(other, repeated(before, path)) : !waiting.path)) {
-    const step = repeated(operation, path);
-    return [[step], [other, step]];
-  }
-  const left = waitingFor(path ? { ...waiting, path } : waiting);
-  if (path && !waiting.path) return [[left], [other]];
+  const { operation, paragraph } = waiting;
+  const left: DocumentOperation = [":no-op", { waiting }];
   const names = touchedBy(left);
+  if (isKind(other, ":insert-paragraphs-after") && !other[1]["only-refs?"]) {
+    const { paragraphs } = other[1];
+    const isAlone = paragraphs.every(({ id }) => id === paragraph.id || !names.includes(id));
+    if (isAlone && paragraphs.some((each) => equal(each, paragraph))) {
+      const step = repeated(operation, opOrderPath(other[1]));
+      const changed = paragraphs.flatMap((each) =>
+        each.id === paragraph.id ? outcomeOf({ paragraph, steps: [step] }) : [each],
+      );
+      return [[step], [[other[0], { ...other[1], paragraphs: changed }]]];
+    }
+  }
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
 }
 
