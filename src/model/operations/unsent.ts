@@ -37,6 +37,13 @@ const after = (document: Document, operations: Operations): Document =>
 const setsInside = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && [...keys(params.to), ...(params.unset ?? [])].some(Array.isArray);
 
+/**
+ * What came back, or gave way, only because the writer's edit met another one. It stays: others may have built on it.
+ * A paragraph can't return to a container that is gone either.
+ */
+const isForOthers = ([, params]: DocumentOperation): boolean =>
+  ["revived?", "restoring?", "homeless?"].some((flag) => flag in params);
+
 /** A step of the history may have been stored and sent in so many pieces. */
 const MOST_PIECES = 10;
 
@@ -71,11 +78,10 @@ function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | un
   const [beforeUndone, keptNow] = transformOpLists(answer.earlier, sent.slice(0, kept));
   const undoneNow = transformOpLists(beforeUndone, sent.slice(kept))[1].flat();
   // A service of another version may have made something else of them.
-  if (!equal([...keptNow.flat(), ...undoneNow], answer.own)) return undefined;
+  if (!equal([...keptNow.flat(), ...undoneNow], answer.own) || undoneNow.some(setsInside)) return undefined;
   const state = { document: after(base, [...answer.earlier, ...keptNow.flat()]) };
   const back = inverseOf(exactOperations(state, undoneNow)).filter(([kind]) => kind !== ":no-op");
-  // What came back only because the writer needed it stays: others may have seen it since.
-  const undoing = leavingOut(back, new Set(back.filter(([, params]) => params["revived?"])));
+  const undoing = leavingOut(back, new Set(back.filter(isForOthers)));
   const [since, undoingNow] = transformOpLists(
     answer.later,
     // Safe: every kind of operation may carry the flag.

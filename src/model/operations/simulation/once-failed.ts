@@ -62,5 +62,14 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [700005152, "of two parts that were moved away together, the second finds no way back behind the first"],
   [1005820, "a card that its writer brings back goes when a co-writer takes back what was typed in it"],
   [8256, "text that comes back has a mark that was taken away meanwhile"],
+  [21018437, "a deleted paragraph comes back whole beside a part that a co-writer had cut from it"],
+  [31002187, "taking back what was typed in a deleted paragraph deletes it for those who have it back"],
+  [71004024, "the same with a line that goes back into a deleted note"],
+  [
+    34001746,
+    "a part is there twice when its paragraph comes back after others have written in both",
+    dualWorld,
+  ],
+  [65006789, "a line that was deleted beside a dual dialogue comes back with it", dualWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
