@@ -1,7 +1,9 @@
 import { getIn } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
+import { patient } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const paces = [
@@ -108,6 +110,18 @@ describe("a screenplay", () => {
         },
         { kind: ":action", content: { t: "Quiet." } },
       ]);
+  });
+
+  test("goes on in the second of two speeches after a reload", async () => {
+    const { page, document } = await open(newParagraph(":dual", { "right-content": { t: "Not" } }));
+    await page.getByText("Not", { exact: true }).click();
+    await type(page, "{End} now");
+    await page.reload();
+    await page.locator(".paragraph-text:focus", { hasText: "Not now" }).waitFor(patient);
+    await type(page, ", Ivo.");
+    await expect
+      .poll(async () => paragraphsOf(await document())[0], patient)
+      .toMatchObject({ "right-content": { t: "Not now, Ivo." } });
   });
 
   test("offers the other speaker first, and completes a name that is begun", async () => {

@@ -90,6 +90,14 @@ describe.each([
     await expect.poll(texts, saving).toEqual(["2a", "b3", "c1"]);
   });
 
+  test("who comes back from the board types on where they were", async () => {
+    const { page, texts } = await open("a", "b");
+    await press(page, "Control+ArrowDown", "Control+Alt+b");
+    await page.locator("#board-page").waitFor();
+    await press(page, "Control+Alt+b", "1", "2");
+    await expect.poll(texts, saving).toEqual(["a", "b12"]);
+  });
+
   test("paragraphs are moved by keys alone", async () => {
     const { page, texts } = await open("a", "b", "c");
     await press(page, "Control+ArrowDown", "ArrowUp", "Home", "Control+Shift+ArrowDown", "Control+x");

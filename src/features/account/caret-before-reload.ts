@@ -8,13 +8,15 @@ import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import { textBoxOf } from "@client/richtext/text-offsets";
-import { decode, encode } from "@model/data";
+import { decode, encode, isKeyword, type Keyword } from "@model/data";
 import { type DraftId, paragraphById } from "@model/document/paragraph";
+import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 
 type Caret = {
   readonly "draft-id": DraftId;
   readonly "paragraph-id": ParagraphId;
+  readonly field?: Keyword;
   readonly offset: number;
 };
 
@@ -49,9 +51,10 @@ function caretToKeep(state: State): Caret | undefined {
   const [draftId, id] = [openDraftId(state), focusedId(state)];
   if (!draftId || !id || isUiToggled(state, ":outline/board?") || !isInView(id)) return undefined;
   const { offset, field = ":content" } = focusPosition(state, id) ?? {};
-  const isInText = state.document?.["paragraph-order"].includes(id) && field === ":content";
+  // A translation isn't shown after a reload.
+  const isInText = state.document?.["paragraph-order"].includes(id) && isKeyword(field);
   return isInText && typeof offset === "number"
-    ? { "draft-id": draftId, "paragraph-id": id, offset }
+    ? { "draft-id": draftId, "paragraph-id": id, field, offset }
     : undefined;
 }
 
@@ -67,9 +70,11 @@ export function caretBeforeReload(state: State, draftId: DraftId | undefined) {
   const caret = state["caret-before-reload"];
   const paragraph = caret?.["draft-id"] === draftId && paragraphById(state, caret?.["paragraph-id"]);
   if (!caret || !paragraph || !state.document?.["paragraph-order"].includes(paragraph.id)) return undefined;
+  const { field } = caret;
   return {
     "paragraph-id": paragraph.id,
-    offset: Math.min(caret.offset, paragraph.content?.t.length ?? 0),
+    field,
+    offset: Math.min(caret.offset, fieldTextLength(paragraph, field)),
   };
 }
 

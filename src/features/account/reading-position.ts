@@ -1,6 +1,6 @@
 // The account remembers where the writer was in each draft.
 
-import { event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isPhoneLayout } from "@client/core/start/environment";
 import {
   isNarrowWindow,
@@ -12,10 +12,16 @@ import {
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
-import { keywordOf, lookup, type Path } from "@model/data";
+import { type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { caretBeforeReload } from "./caret-before-reload";
+
+type TypingPlace = {
+  readonly "paragraph-id": ParagraphId;
+  readonly field?: Keyword | undefined;
+  readonly offset?: number;
+};
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -28,11 +34,13 @@ declare module "@client/core/loop/events" {
     /** Remembers where the writer is when they leave a draft or its text; it finds out what isn't given. */
     ":settings/remember-focus-exit": ReadingPosition & { readonly "draft-id"?: DraftId };
     ":settings/focus-last": null;
+    /** To where the writer was typing when a view came in front of the text. */
+    ":settings/back-to-caret": null;
     ":settings/focus-last-now": {
       readonly "draft-id": DraftId | undefined;
       readonly focus: AppEvent;
-      /** In this paragraph the writer was typing when the page or the draft was loaded anew. */
-      readonly "typing-in"?: ParagraphId | undefined;
+      /** In this field the writer was typing when the page or the draft was loaded anew. */
+      readonly "typing-in"?: TypingPlace | undefined;
     };
   }
 }
@@ -118,22 +126,32 @@ handle(":page/first-shown", ({ state }) => {
   };
 });
 
-handle(":settings/focus-last", ({ state }) => {
-  const last = lastPlace(state);
-  if (!last) return;
-  const { id, remembered, caret, place } = last;
-  const focus = event(":focus/set", {
+const focusing = (place: TypingPlace): AppEvent =>
+  event(":focus/set", {
     ...place,
     "main-order?": true,
     "scroll?": true,
     "scroll-mode": ":conservatively",
   });
+
+handle(":settings/back-to-caret", ({ state }) => {
+  const id = openDraftId(state);
+  const caret = caretBeforeReload(state, id);
+  if (!caret) return;
+  const now = { "draft-id": id, focus: focusing(caret), "typing-in": caret };
+  return { dispatch: [event(":settings/focus-last-now", now)] };
+});
+
+handle(":settings/focus-last", ({ state }) => {
+  const last = lastPlace(state);
+  if (!last) return;
+  const { id, remembered, caret, place } = last;
   // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
   const isNew = !remembered && !lookup(state.document?.paragraphs, place["paragraph-id"])?.content?.t;
   const now = event(":settings/focus-last-now", {
     "draft-id": id,
-    focus,
-    "typing-in": isNew ? place["paragraph-id"] : caret?.["paragraph-id"],
+    focus: focusing(place),
+    "typing-in": isNew ? place : caret,
   });
   return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
 });
@@ -153,7 +171,7 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
     ...(!isPhone &&
       !isElsewhere && {
         dispatch: [focus],
-        ...(typingIn && { "focus-field": { "paragraph-id": typingIn } }),
+        ...(typingIn && { "focus-field": typingIn }),
       }),
   };
 });

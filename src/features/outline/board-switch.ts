@@ -34,6 +34,8 @@ handle(":outline/show-board", ({ state }, payload) => {
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
   const view = { ":treatment": "outline", ":arc": "arc", ":columns": "board" }[layout ?? ":columns"];
   return {
+    // Another layout of the board has no caret to keep.
+    "dispatch-first": isUiToggled(state, flag) ? [] : [event(":settings/keep-caret", null)],
     "apply-ops": scrollTop ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
     "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),
@@ -70,6 +72,8 @@ handle(":outline/hide-board", ({ state }, payload) => {
         : [{ event: event(":focus/scroll-to-remembered"), "delay-ms": 500 }]),
       ...(remembering ? [{ event: remembering, "delay-ms": 1000 }] : []),
       event(":layout/recalculate-format"),
+      // Who goes on typing does so where they were.
+      ...(payload?.["keep-scroll?"] ? [] : [event(":settings/back-to-caret")]),
     ],
     "set-url-params": { params: [{ p: "view", v: null }] },
   };
