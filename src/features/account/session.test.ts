@@ -129,12 +129,23 @@ test("whoever signs in next can't report what the last writer did", () => {
 });
 
 test("settings reach the service in their order, also after a failure", () => {
-  const page = client(signedIn);
+  const page = client({ ...signedIn, "env-info": { channel: { "connected?": true } } } as State);
   for (const v of [1, 2, 3]) page.dispatch(event(":settings/set", { p: [":view", ":page-zoom"], v }));
   const sent = () => page.actions(":account/update-settings");
   expect(sent()).toHaveLength(1);
-  page.answer(sent()[0]?.["on-error"], { status: 0 });
+  page.answer(sent()[0]?.["on-error"], { status: 400 });
   expect(getIn(sent()[1]?.params, [":mutation", 1, ":changes"])).toMatchObject([{ v: 2 }, { v: 3 }]);
+
+  // A line that is down only delays them.
+  page.answer(sent()[1]?.["on-error"], { status: 0 });
+  page.dispatch(event(":settings/set", { p: [":view", ":page-zoom"], v: 4 }));
+  expect(sent()).toHaveLength(2);
+  page.dispatch(event(":settings/send-unsaved"));
+  expect(getIn(sent()[2]?.params, [":mutation", 1, ":changes"])).toMatchObject([
+    { v: 2 },
+    { v: 3 },
+    { v: 4 },
+  ]);
 });
 
 test("a fetched account brings what is new, and undoes nothing that changed meanwhile", () => {

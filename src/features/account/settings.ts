@@ -1,6 +1,8 @@
+import { type HttpFailure, isUnanswered } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { isChannelConnected } from "@client/core/state/accessors";
 import {
   accountSetting,
   accountSettingPath,
@@ -20,7 +22,12 @@ declare module "@client/core/loop/events" {
     /** Sets a setting of the account by its path, here and on the service. */
     ":settings/set": Saving;
     /** The first `count` of the unsaved changes were answered. */
-    ":settings/sent": { readonly count: number; readonly "failed?"?: boolean };
+    ":settings/sent": {
+      readonly count: number;
+      readonly "failed?"?: boolean;
+      readonly answer?: HttpFailure;
+    };
+    ":settings/send-unsaved": null;
     /** Without `on?` it changes between on and off. */
     ":settings/toggle": { readonly path: Path; readonly "on?"?: boolean };
     /** Sets a setting of this browser or app. */
@@ -79,7 +86,15 @@ handle(":settings/set", ({ state }, saving) => {
   };
 });
 
-handle(":settings/sent", ({ state }, { count, "failed?": hasFailed }) => {
+const sendLater: Effects = { dispatch: [{ event: event(":settings/send-unsaved"), "delay-ms": 5000 }] };
+
+handle(":settings/send-unsaved", ({ state }) =>
+  isChannelConnected(state) ? send(state["unsaved-settings"] ?? []) : sendLater,
+);
+
+handle(":settings/sent", ({ state }, { count, "failed?": hasFailed, answer }) => {
+  // Without a line they wait until there is one.
+  if (hasFailed && isUnanswered(answer)) return sendLater;
   const unsaved = state["unsaved-settings"] ?? [];
   const following = unsaved.slice(0, count).map((saving) => (hasFailed ? saving["on-error"] : saving.then));
   return {
