@@ -120,7 +120,7 @@ export async function drawPdf(
   const pdf = new PdfDocument({
     autoFirstPage: false,
     font: "",
-    info: { Title: print.title, Author: appName },
+    info: { Title: print.title, Creator: appName, ...(print.author && { Author: print.author }) },
   });
   const canvas: Canvas = { pdf, font, missing: new Set(), pictures: await loadPictures(print, loadPicture) };
   for (const sheet of print.sheets) {

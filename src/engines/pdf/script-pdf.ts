@@ -46,4 +46,4 @@ function printOf(source: PdfSource): Print {
 
 /** Fails with a `NoPagesError` when what the settings ask for is empty. */
 export const scriptPdf = async (source: PdfSource, loadPicture: PictureLoader): Promise<DrawnPdf> =>
-  drawPdf(printOf(source), source.settings, loadPicture);
+  drawPdf({ ...printOf(source), author: source.script["written-by"]?.trim() }, source.settings, loadPicture);

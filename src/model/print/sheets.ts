@@ -53,7 +53,12 @@ export type Paper = {
   readonly right: number;
 };
 
-export type Print = { readonly title: string; readonly paper: Paper; readonly sheets: readonly Sheet[] };
+export type Print = {
+  readonly title: string;
+  readonly author?: string | undefined;
+  readonly paper: Paper;
+  readonly sheets: readonly Sheet[];
+};
 
 const paperSize = (type: unknown): readonly [width: number, height: number] =>
   type === ":a4" ? [595.28, 841.89] : [612, 792];

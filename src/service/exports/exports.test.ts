@@ -5,6 +5,7 @@ import { orderParagraphs } from "@model/document/paragraph";
 import { type FontId, fontNames } from "@model/files/export-form";
 import { documentOf, line } from "@model/files/test-script";
 import { parseXml } from "@rgrove/parse-xml";
+import { printedFile } from "@service/imports/pdf-text";
 import { exported, GIF, imported, pagesOfPdf } from "@service/imports/test-files";
 import { readDocx } from "@service/imports/word-file";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
@@ -36,6 +37,13 @@ test.each(Object.keys(fontNames) as FontId[])("every alphabet can be read back i
   const { bytes, missing } = await scriptPdf({ ...source, document, settings: { font } }, noPictures);
   expect((await pagesOfPdf(bytes))[0]?.replace(/\s/g, "")).toBe("Привет,Łódź,Việt,你好,안녕,😀□");
   expect(missing).toEqual(["𓀀"]);
+});
+
+test("a PDF names its writer, whom others then cite", async () => {
+  const document = documentOf([line(":action", "Waves.")]);
+  const script = { title: "Tides", "written-by": "Zoë" };
+  const { bytes } = await scriptPdf({ ...source, script, document, settings: {} }, noPictures);
+  expect((await printedFile(bytes)).info).toMatchObject({ title: "Tides", author: "Zoë" });
 });
 
 test("one changed word gives its page with one star", async () => {

@@ -1,6 +1,7 @@
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
+import { appName } from "@model/product/build";
 import * as word from "docx";
 import { type Book, type Picture, type Role, roleOf, type Span, spansOf } from "./book";
 
@@ -112,6 +113,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
   const file = new word.Document({
     title: book.title,
     creator: book.author,
+    lastModifiedBy: book.author || appName,
     styles: {
       default: {
         document: { run: { font: "Calibri", size: 22 }, paragraph: { spacing: { after: 160, line: 276 } } },
