@@ -30,7 +30,7 @@ export const boardEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Shift+b"),
     "required-contexts": [":editing", ":focused"],
-    "excluded-contexts": [":outlining"],
+    "excluded-contexts": [":outlining", ":typing/notes", ":typing/stash"],
     event: event(":outline.beats/add-connected", { "focused-paragraph?": true }),
     descs: ["Add connected beat"],
   },

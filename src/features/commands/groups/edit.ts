@@ -134,6 +134,7 @@ export const editEntries: readonly CommandEntry[] = [
   },
   {
     "required-contexts": [":editing", ":focused", ":main-draft?"],
+    "excluded-contexts": [":typing/notes", ":typing/stash"],
     event: event(":scenes/toggle-scene-numbers"),
     descs: ["Toggle scene number assignment"],
     apps: ["kestranepro"],
