@@ -189,13 +189,15 @@ function EditorLayout() {
               ) : (
                 <EditorToolbar />
               ))}
-            <Placed at="translation-bar" />
             {body === "schedule" && !hasDocument ? (
               <Waiting isLoading />
             ) : body ? (
               <Placed at={body} otherwise={<Waiting isLoading={false} />} />
             ) : (
-              <PageContainer />
+              <>
+                <Placed at="translation-bar" />
+                <PageContainer />
+              </>
             )}
             <ArchivedPill />
             <Placed at="search/panel" />
