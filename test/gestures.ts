@@ -28,7 +28,8 @@ export const writable = (page: Page): Promise<void> =>
 
 /** Types behind the first paragraph that holds `text`, where a selector tells which part of the window is meant. */
 export async function typeAtEndOf(page: Page, text: string, typed: string, within = "body"): Promise<void> {
-  await page.locator(within).getByText(text).first().click();
+  // The contents quote it, too.
+  await page.locator(within).locator("[data-text-of]", { hasText: text }).first().click();
   await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
   await page.keyboard.press("End");
   await page.keyboard.type(typed);
