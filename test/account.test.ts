@@ -2,7 +2,7 @@ import { field, mailsTo } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button } from "./gestures";
+import { button, patient } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -151,7 +151,7 @@ describe("with a running service", () => {
   });
 
   test("who signs out without a line is signed out in every tab", async () => {
-    const writer = await Writer.signUp(product, "Gil");
+    const writer = await Writer.signUp(product, "Pia");
     const page = await writer.open("/desk");
     const second = await page.context().newPage();
     await second.goto(`${product.url}/desk/projects`);
@@ -161,6 +161,9 @@ describe("with a running service", () => {
     await page.getByRole("menuitem", { name: "Sign out" }).click();
     await button(page, "OK").click();
     for (const tab of [page, second]) await tab.getByLabel("Email address").waitFor();
+    expect(await writer.client.query(":desk")).toMatchObject({ status: 200 });
+    await page.context().setOffline(false);
+    await expect.poll(async () => (await writer.client.query(":desk")).status, patient).toBe(401);
   });
 
   test("the mailed link asks before it signs its own account in where somebody else is signed in", async () => {

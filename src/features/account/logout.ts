@@ -1,14 +1,17 @@
+import { type HttpFailure, isUnanswered } from "@client/core/channels/backend-request";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { type Topic, topic } from "@client/core/routes/topics";
-import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
+import { isChannelConnected, isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
 import { type Account, isGuest } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { DatabaseResult } from "@client/core/storage/database-commands";
+import { OPEN_SESSION } from "@client/core/storage/local-storage";
 import type { Text } from "@client/core/views/translation";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { encode, keywordOf } from "@model/data";
+import { dict, encode, keywordOf } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 
 export type StoredWork = DatabaseResult<":db/read-all-wips">;
@@ -32,6 +35,10 @@ declare module "@client/core/loop/events" {
     ":logout/complete": { readonly "discard?"?: boolean };
     ":logout/rescue-work": { readonly account: Account | null; readonly data?: StoredWork };
     ":logout/forget-records": null;
+    /** Tells the service that the login is over; without an answer it hears of it with the next connection. */
+    ":logout/end-session": { readonly token: string };
+    ":logout/end-unanswered": { readonly token: string; readonly reply?: HttpFailure };
+    ":logout/end-open-session": null;
   }
 }
 
@@ -46,6 +53,7 @@ declare module "@client/core/state/state" {
 declare module "@client/core/loop/effects" {
   interface Effects {
     readonly "forget-login"?: { readonly token: string | null | undefined };
+    readonly "open-session/end"?: true;
   }
 }
 
@@ -166,18 +174,44 @@ handle(":logout/complete", ({ state }, payload) => {
     "host/events": Boolean(state["env-info"]?.["desktop?"]) && [
       [":transition", { topic: topic(":login"), "app-ok?": true }],
     ],
-    http: token ? { method: ":post", uri: "/logout", headers: { Authorization: `Bearer ${token}` } } : null,
     "forget-login": { token },
     "db/clear": {
       "cache-only?": !payload?.["discard?"],
       "account-id": state["current-account"]?.id,
     },
     dispatch: [
+      ...(token ? [event(":logout/end-session", { token })] : []),
       ...(state["env-info"]?.["desktop?"] ? [event(":app/remove-auth-token")] : []),
       // When the views that show them have gone.
       { event: event(":logout/forget-records"), "delay-ms": 0 },
     ],
   };
+});
+
+handle(":logout/end-session", (_, { token }) => ({
+  http: {
+    method: ":post",
+    uri: "/logout",
+    headers: { Authorization: `Bearer ${token}` },
+    "on-error": event(":logout/end-unanswered", { token }),
+  },
+}));
+
+handle(":logout/end-unanswered", (_, { token, reply }) =>
+  isUnanswered(reply) ? { "local-storage": { items: dict([[OPEN_SESSION, token]]) } } : undefined,
+);
+
+handle(":logout/end-open-session", ({ state }) => ({
+  "open-session/end": isChannelConnected(state) || undefined,
+}));
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":logout/end-open-session"));
+
+effect("open-session/end", (_, system) => {
+  const storage = system[":editor.system/storage"];
+  const token = storage.readLocal(OPEN_SESSION);
+  if (typeof token !== "string") return;
+  storage.clearLocal(OPEN_SESSION);
+  system.dispatch(event(":logout/end-session", { token }));
 });
 
 /** What belongs to the window and not to whoever was signed in. */

@@ -7,7 +7,7 @@ import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } fro
 import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";
 import type { Account } from "./records";
-import { findToken, spendToken, startSession } from "./sessions";
+import { findToken, sessionOfToken, spendToken, startSession } from "./sessions";
 import { slowFailures } from "./slow-down";
 import { needsCode, spendCode } from "./two-factor/codes";
 import { accountView } from "./view";
@@ -115,11 +115,13 @@ serveRoute(
 
 serveRoute(
   "POST /logout",
-  ({ session, store, connections }) => {
+  ({ session, store, connections, cookies }) => {
     if (session) {
       store.remove(":sessions", session.id);
       connections.endSession(session.id);
     }
+    // After a logout without a line, the browser may be signed in anew by now.
+    if (sessionOfToken(store, cookies.get("session"))) return { body: {} };
     return { body: {}, headers: { "set-cookie": "session=; Path=/; HttpOnly; SameSite=Lax; Max-Age=0" } };
   },
   { "any-session?": true },

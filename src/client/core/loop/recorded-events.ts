@@ -95,6 +95,8 @@ const redacted: ReadonlySet<string> = new Set<EventId>([
   ":open-link/checked",
   ":logout/wips-loaded",
   ":logout/rescue-work",
+  ":logout/end-session",
+  ":logout/end-unanswered",
   ":welcome/reconfirm",
   ":analyzer/result",
   ":analyzer/error",

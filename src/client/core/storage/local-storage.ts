@@ -76,6 +76,9 @@ const unsentPrefixes = [
 ];
 const isUnsentWork = (key: string): boolean => unsentPrefixes.some((prefix) => key.startsWith(prefix));
 
+/** Keeps the token of a login that ended here while the service couldn't be told. */
+export const OPEN_SESSION = "open-session";
+
 const TAB_FLAG = "use-session-storage";
 
 /** A store for the life of the page, where the browser refuses the real one. */
@@ -147,7 +150,7 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
     clearAll() {
       const hasLoggedIn = decodedOrNull(store(), "has-logged-in");
       // These are never removed and written again: another tab that logs out too would find them gone.
-      const lasting = current === ":local" ? ["guest-tokens", "guest-account-tokens"] : [];
+      const lasting = current === ":local" ? ["guest-tokens", "guest-account-tokens", OPEN_SESSION] : [];
       for (const key of keys()) if (!lasting.includes(key) && !isUnsentWork(key)) store().removeItem(key);
       store().setItem("has-logged-in", encode(hasLoggedIn));
     },
