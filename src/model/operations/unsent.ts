@@ -1,5 +1,6 @@
 import { equal, keys } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { documentHash } from "./document-hash";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
@@ -47,19 +48,33 @@ const isForOthers = ([, params]: DocumentOperation): boolean =>
 /** A step of the history may have been stored and sent in so many pieces. */
 const MOST_PIECES = 10;
 
+/** Going through them takes a tenth of a second. More come from replacing a word everywhere, which goes well without. */
+const MOST_OPERATIONS = 3000;
+
+type Piece = {
+  readonly place: number;
+  readonly operation: DocumentOperation;
+  readonly before: Document;
+  readonly hash: string;
+};
+
 /** The places of the operations that are left when those of the buffer take away what they lead back over. */
 function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly number[] {
-  const left: { readonly place: number; readonly before: Document; readonly operation: DocumentOperation }[] =
-    [];
-  let document = base;
+  const left: Piece[] = [];
+  let [document, hash] = [base, documentHash(base)];
   for (const [place, operation] of [...sent, ...buffer].entries()) {
-    left.push({ place, before: document, operation });
+    left.push({ place, operation, before: document, hash });
     document = after(document, [operation]);
+    hash = documentHash(document);
     if (place < sent.length || !operation[1]["undo?"]) continue;
     const pieces = left.slice(-1 - MOST_PIECES);
-    const back = pieces.findLastIndex(({ before }) => !documentDifference(before, document));
-    const leavesMap = pieces.slice(back).some((piece) => setsInside(piece.operation));
-    if (back >= 0 && !leavesMap) left.length -= pieces.length - back;
+    const back = pieces.findLastIndex(
+      (piece) => piece.hash === hash && !documentDifference(piece.before, document),
+    );
+    if (back < 0 || pieces.slice(back).some((piece) => setsInside(piece.operation))) continue;
+    left.length -= pieces.length - back;
+    // The very same one, or all that is equal would be compared again and again.
+    document = pieces[back]!.before;
   }
   return left.map(({ place }) => place);
 }
@@ -69,8 +84,8 @@ function withoutUndone(base: Document, sent: Operations, buffer: Operations): re
  * document as if it had not been there, and what the service made of it is taken back.
  */
 function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | undefined {
-  if (!buffer.some(([, params]) => params["undo?"])) return undefined;
   const operations = [...sent, ...buffer];
+  if (operations.length > MOST_OPERATIONS || !buffer.some(([, params]) => params["undo?"])) return undefined;
   const left = withoutUndone(base, sent, buffer);
   if (left.length === operations.length) return undefined;
   const kept = left.filter((place) => place < sent.length).length;
