@@ -64,7 +64,7 @@ test("typed numbers come back as typed", () => {
     expect(parseNumberText(text)).toEqual({ "invalid?": true, input: text });
 });
 
-test("scenes that are added and numbered over and over never share a number", () => {
+test("scenes that are added, moved and numbered over and over never share a number", () => {
   for (let seed = 1; seed <= 20; seed++) {
     const random = new SeededRandom(seed);
     let scenes: Paragraph[] = Array.from({ length: 4 }, () => newParagraph(":scene"));
@@ -82,6 +82,13 @@ test("scenes that are added and numbered over and over never share a number", ()
       }
       for (let count = random.between(1, 6); count > 0; count--)
         scenes.splice(random.between(0, scenes.length), 0, newParagraph(":scene"));
+      // From now on some numbers may stand out of order.
+      if (round % 2)
+        scenes.splice(
+          random.between(0, scenes.length - 1),
+          0,
+          ...scenes.splice(random.between(0, scenes.length - 1), 1),
+        );
     }
   }
 });

@@ -101,11 +101,19 @@ export function assignSceneNumbers(
 ): Dict<ParagraphId, NumberRecord> {
   const assigned: [ParagraphId, NumberRecord][] = [];
   const shown = { ...(prefix && { prefix }), ...(minDigits && { "min-digits": minDigits }) };
+  const nameOf = ({ base, sub = [] }: NumberRecord) => [base ?? "", ...sub].join(" ");
+  // An item that was moved took its number along, and that may be the next one here.
+  const taken = new Set(items.flatMap((item) => lookup(item, key) ?? []).map(nameOf));
   let previous: NumberRecord | undefined;
   let run: ParagraphId[] = [];
   const number = (next: NumberRecord | undefined) => {
-    for (const [index, id] of run.entries())
-      assigned.push([id, { ...nextSceneNumber(previous, next, index), ...shown }]);
+    let index = 0;
+    for (const id of run) {
+      let free = nextSceneNumber(previous, next, index++);
+      while (taken.has(nameOf(free))) free = nextSceneNumber(previous, next, index++);
+      taken.add(nameOf(free));
+      assigned.push([id, { ...free, ...shown }]);
+    }
     run = [];
   };
   for (const item of items) {
