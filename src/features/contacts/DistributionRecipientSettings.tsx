@@ -181,7 +181,7 @@ export function DistributionRecipientSettings() {
   const mayWrite = useMayChangeScript();
   // Safe: the service checks the shape.
   const settings = (script?.info?.["distro"] ?? {}) as DistributionSettings;
-  const projectId = script?.["access-level"] === ":draft" ? undefined : script?.["project-id"];
+  const projectId = script?.["access-level"] === ":project" ? script["project-id"] : undefined;
   if (!settings["enabled?"]) {
     return (
       <SettingsHeading

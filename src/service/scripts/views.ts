@@ -7,7 +7,7 @@ import { openThreadIds } from "@service/comments/visibility";
 import type { Draft } from "@service/drafts/records";
 import { projectProduction } from "@service/production/stored-tags";
 import { reviewsOfScript, reviewView } from "@service/reviews/views";
-import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
+import { collaboratorsOf, draftRole, invitationsOf, projectRole, scriptRole } from "@service/sharing/access";
 import type { Collaborator, Invitation } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { statusEntries } from "@service/statuses/stored-statuses";
@@ -114,7 +114,11 @@ export function scriptView(service: Service, accountId: string, script: Script):
       "comments-count": threadIds.length,
       "last-edited-at": new Date(Math.max(script["inserted-at"].getTime(), ...edited)),
       role: role ?? null,
-      "access-level": role ? ":project" : ":draft",
+      "access-level": !role
+        ? ":draft"
+        : projectRole(store, accountId, script["project-id"])
+          ? ":project"
+          : ":script",
     },
   };
 }

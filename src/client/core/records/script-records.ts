@@ -59,7 +59,8 @@ export type Script = {
   readonly "folder-id"?: FolderId | null;
   /** The signed-in account's; missing when only single drafts are shared with it. */
   readonly role?: string | null;
-  readonly "access-level"?: ":project" | ":draft";
+  /** How much of it the account has: its whole project, the script, or single drafts. */
+  readonly "access-level"?: ":project" | ":script" | ":draft";
   readonly "comments-count"?: number;
   readonly "deleted-at"?: Date | null;
   readonly "created-by"?: Id<"account">;

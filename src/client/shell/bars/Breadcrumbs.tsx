@@ -113,8 +113,8 @@ function ScriptCrumbs({ script }: { readonly script: Script }) {
   const { navigate, text } = useApp();
   const isSnapshot = isSnapshotTopic(useQuery(":topic"));
   const mayRename = useMayChangeScript();
-  // Somebody who has only a draft may not ask for its project.
-  const projectId = script["access-level"] === ":draft" ? undefined : script["project-id"];
+  // Others may not ask for it.
+  const projectId = script["access-level"] === ":project" ? script["project-id"] : undefined;
   const [project] = useAnswers(":projects", projectId ? [projectId] : []);
   const siblings = projectScripts(useAnswers(":scripts", project?.scripts ?? []));
   const { "bible?": isBible, "schedule?": isSchedule } = script.info ?? {};
