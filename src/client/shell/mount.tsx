@@ -1,5 +1,6 @@
 import { component, type System } from "@client/core/loop/components";
 import { awaitsLateCode, watchLateCode } from "@client/core/loop/late-code";
+import { pageInputs } from "@client/core/start/page-inputs";
 import { appOf } from "@client/core/views/app";
 import type { Translation } from "@client/core/views/translation";
 import { AppContext, RedrawContext } from "@client/core/views/view";
@@ -35,6 +36,8 @@ function mount(system: System): () => void {
   const page = document.getElementById("app");
   if (!page) throw new Error("The page has no element for the client");
   document.documentElement.classList.toggle("plumetta", flavourId === "plumetta");
+  // From the start: the menu itself comes later, and nothing may move under the pointer then.
+  document.documentElement.classList.toggle("has-menu-bar", pageInputs(system.platform.window).isDesktop);
   const root = createRoot(page, {
     // What no view caught takes the whole window with it.
     onUncaughtError: (error) =>

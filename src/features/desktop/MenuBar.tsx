@@ -2,7 +2,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { Menu } from "@client/ui/overlays/Menu";
 import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { menuItems } from "./app-menu";
 import "./menu-bar.css";
@@ -17,11 +17,6 @@ export function MenuBar() {
   const [open, setOpen] = useState<number>();
   const buttons = useRef<(HTMLButtonElement | null)[]>([]);
   const before = useRef<Element | null>(null);
-  const isShown = menus.length > 0;
-
-  useLayoutEffect(() => {
-    document.documentElement.classList.toggle("has-menu-bar", isShown);
-  }, [isShown]);
 
   /** Gives the caret back to the text that had it before F10. */
   const leave = () => {
@@ -62,7 +57,7 @@ export function MenuBar() {
     key.stopPropagation();
   };
 
-  if (!isShown) return null;
+  if (menus.length === 0) return null;
   return (
     <div
       className="menu-bar"
