@@ -17,8 +17,8 @@ export function withChangeMarks(operation: DocumentOperation, by?: Marks["by"]):
         ? [kind, { ...params, insertion: marked(params.insertion, { ins: true }) }]
         : operation;
     case ":insert-paragraphs-after":
-      // What was cut has only moved.
-      return params["cut?"]
+      // What was cut has only moved, and an undo brings back old text.
+      return params["cut?"] || params["undo?"]
         ? operation
         : [kind, { ...params, paragraphs: params.paragraphs.map((each) => ({ ...each, ins: true })) }];
     case ":split":
