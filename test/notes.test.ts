@@ -219,6 +219,13 @@ test("in a screenplay a note holds prose, and fills a narrow window", async () =
   await expect
     .poll(() => noteTexts(writer, draft, "ideas"), patient)
     .toEqual(["One", "", "Int. House", "Two"]);
+  // Not in the script, where the caret stands when a draft is opened.
+  await page.reload();
+  await page.locator(".paragraph-text:focus", { hasText: "Two" }).waitFor(patient);
+  await page.keyboard.type(" or more");
+  await expect
+    .poll(async () => (await noteTexts(writer, draft, "ideas")).at(-1), patient)
+    .toBe("Two or more");
   const state = { document: await writer.document(draft) };
   expect(new Set(bodyOf(state, noteTitled(state, "ideas")!.id).map(({ kind }) => kind))).toEqual(
     new Set([":general"]),

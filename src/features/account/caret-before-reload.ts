@@ -2,20 +2,23 @@
 
 import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
-import { isUiToggled, openDraftId } from "@client/core/state/accessors";
+import { isUiToggled, openDraftId, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import { textBoxOf } from "@client/richtext/text-offsets";
-import { decode, encode, isKeyword, type Keyword } from "@model/data";
-import { type DraftId, paragraphById } from "@model/document/paragraph";
+import { decode, encode, equal, isKeyword, type Keyword } from "@model/data";
+import { containerKind } from "@model/document/containers";
+import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { footnotesPath } from "@model/notes/footnotes";
 
 type Caret = {
   readonly "draft-id": DraftId;
   readonly "paragraph-id": ParagraphId;
+  readonly "order-path": OrderPath;
   readonly field?: Keyword;
   readonly offset: number;
 };
@@ -51,10 +54,11 @@ function caretToKeep(state: State): Caret | undefined {
   const [draftId, id] = [openDraftId(state), focusedId(state)];
   if (!draftId || !id || isUiToggled(state, ":outline/board?") || !isInView(id)) return undefined;
   const { offset, field = ":content" } = focusPosition(state, id) ?? {};
+  const path = currentOrder(state);
+  const isInText = equal(path, mainOrder) || containerKind(state, path) === ":note";
   // A translation isn't shown after a reload.
-  const isInText = state.document?.["paragraph-order"].includes(id) && isKeyword(field);
-  return isInText && typeof offset === "number"
-    ? { "draft-id": draftId, "paragraph-id": id, field, offset }
+  return isInText && isKeyword(field) && typeof offset === "number"
+    ? { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset }
     : undefined;
 }
 
@@ -66,16 +70,38 @@ handle(":settings/keep-caret", ({ state }, copy) => {
 });
 
 /** Where it was, as far as a co-writer has left the words. */
-export function caretBeforeReload(state: State, draftId: DraftId | undefined) {
-  const caret = state["caret-before-reload"];
-  const paragraph = caret?.["draft-id"] === draftId && paragraphById(state, caret?.["paragraph-id"]);
-  if (!caret || !paragraph || !state.document?.["paragraph-order"].includes(paragraph.id)) return undefined;
-  const { field } = caret;
+function placeOf(state: State, caret: Caret | null | undefined) {
+  const paragraph = paragraphById(state, caret?.["paragraph-id"]);
+  if (!caret || caret["draft-id"] !== openDraftId(state) || !paragraph) return undefined;
+  const { "order-path": path, field } = caret;
+  if (!orderIds(state, path).includes(paragraph.id)) return undefined;
   return {
     "paragraph-id": paragraph.id,
+    "order-path": path,
     field,
     offset: Math.min(caret.offset, fieldTextLength(paragraph, field)),
   };
+}
+
+const isOnPage = (place: Pick<Caret, "order-path">) => equal(place["order-path"], mainOrder);
+
+export function caretBeforeReload(state: State) {
+  const place = placeOf(state, state["caret-before-reload"]);
+  return place && isOnPage(place) ? place : undefined;
+}
+
+export function wasCaretInNote(state: State): boolean {
+  const place = placeOf(state, state["caret-before-reload"]);
+  return place !== undefined && !isOnPage(place);
+}
+
+export function caretInShownNote(state: State) {
+  const place = placeOf(state, state["caret-before-reload"]);
+  if (!place || isOnPage(place)) return undefined;
+  const { "order-path": path, "paragraph-id": id } = place;
+  const owner = equal(path, footnotesPath) ? ":footnote" : (path[2] ?? id);
+  const shown = [uiSetting(state, ":notes/selected"), state.edit?.["research-mode"]?.["note-id"]];
+  return shown.includes(owner) ? place : undefined;
 }
 
 listenOnPage((system) => {

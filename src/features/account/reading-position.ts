@@ -1,5 +1,6 @@
 // The account remembers where the writer was in each draft.
 
+import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isPhoneLayout } from "@client/core/start/environment";
 import {
@@ -13,12 +14,13 @@ import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { type Keyword, keywordOf, lookup, type Path } from "@model/data";
-import { type DraftId, mainOrder } from "@model/document/paragraph";
+import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { caretBeforeReload } from "./caret-before-reload";
+import { caretBeforeReload, caretInShownNote, wasCaretInNote } from "./caret-before-reload";
 
 type TypingPlace = {
   readonly "paragraph-id": ParagraphId;
+  readonly "order-path"?: OrderPath;
   readonly field?: Keyword | undefined;
   readonly offset?: number;
 };
@@ -36,6 +38,8 @@ declare module "@client/core/loop/events" {
     ":settings/focus-last": null;
     /** To where the writer was typing when a view came in front of the text. */
     ":settings/back-to-caret": null;
+    /** The notes of a draft that has just been opened are there, with the one that was open before. */
+    ":settings/notes-shown": null;
     ":settings/focus-last-now": {
       readonly "draft-id": DraftId | undefined;
       readonly focus: AppEvent;
@@ -108,7 +112,7 @@ function lastPlace(state: State) {
     remembered && lookup(state.document?.paragraphs, remembered)
       ? remembered
       : state.document?.["paragraph-order"][0];
-  const caret = caretBeforeReload(state, id);
+  const caret = caretBeforeReload(state);
   return target && { id, remembered, caret, place: { "paragraph-id": target, ...caret } };
 }
 
@@ -128,18 +132,30 @@ handle(":page/first-shown", ({ state }) => {
 
 const focusing = (place: TypingPlace): AppEvent =>
   event(":focus/set", {
+    "order-path": mainOrder,
     ...place,
-    "main-order?": true,
     "scroll?": true,
     "scroll-mode": ":conservatively",
   });
 
+const forgetCaret = { p: [], unset: ":caret-before-reload" } as const;
+
+const backTo = (state: State, caret: TypingPlace): Effects => {
+  const now = { "draft-id": openDraftId(state), focus: focusing(caret), "typing-in": caret };
+  return { "apply-ops": [forgetCaret], dispatch: [event(":settings/focus-last-now", now)] };
+};
+
 handle(":settings/back-to-caret", ({ state }) => {
-  const id = openDraftId(state);
-  const caret = caretBeforeReload(state, id);
-  if (!caret) return;
-  const now = { "draft-id": id, focus: focusing(caret), "typing-in": caret };
-  return { dispatch: [event(":settings/focus-last-now", now)] };
+  const caret = caretBeforeReload(state) ?? caretInShownNote(state);
+  return caret && backTo(state, caret);
+});
+
+handle(":settings/notes-shown", ({ state }) => {
+  if (!wasCaretInNote(state)) return;
+  const caret = caretInShownNote(state);
+  return caret
+    ? backTo(state, caret)
+    : { "apply-ops": [forgetCaret], dispatch: [event(":settings/focus-last")] };
 });
 
 handle(":settings/focus-last", ({ state }) => {
@@ -157,6 +173,8 @@ handle(":settings/focus-last", ({ state }) => {
 });
 
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) => {
+  // Its words would go into the script.
+  if (wasCaretInNote(state)) return;
   // With a caret a phone has the bars for writing in place of the title, the way back and the tabs.
   const isPhone = isNarrowWindow(state) && state["env-info"]?.["touch?"];
   // A writer who was quicker keeps their caret, or the title page that they have opened.
@@ -167,7 +185,7 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
     state.edit?.selection?.blurred ||
     state.edit?.["doc-menu"]?.["open?"];
   return {
-    "apply-ops": [{ p: [], unset: ":caret-before-reload" }],
+    "apply-ops": [forgetCaret],
     ...(!isPhone &&
       !isElsewhere && {
         dispatch: [focus],

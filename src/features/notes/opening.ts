@@ -312,6 +312,7 @@ handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
       ...(brief ? briefEvents(state, brief.id) : []),
       isDocumentFlavour(state) && event(":zotero/check-connection"),
     ),
+    dispatch: [event(":settings/notes-shown")],
   };
 });
 
