@@ -133,6 +133,24 @@ test("writing goes on at the caret after a reload", async () => {
   await saved().toBe("More Rain");
 });
 
+test("Back leads from the outline to the beats, to the words, and only then out of the draft", async () => {
+  const { page, saved } = await writing();
+  const chosen = (view: string) =>
+    expect.poll(() => button(bar(page), view).getAttribute("aria-pressed"), patient).toBe("true");
+  await button(bar(page), "Beats").click();
+  await chosen("Beats");
+  await button(bar(page), "Outline").click();
+  await chosen("Outline");
+  await page.goBack();
+  await chosen("Beats");
+  await page.goBack();
+  await page.locator("[contenteditable=true]:focus").waitFor(patient);
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+  await page.goForward();
+  await chosen("Beats");
+});
+
 test("who has scrolled away from the caret looks at the desk and goes on reading", async () => {
   const writer = await Writer.signUp(product);
   const lines = Array.from({ length: 80 }, (_, index) => [":action", `Line ${index}`] as const);

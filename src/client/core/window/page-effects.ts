@@ -81,14 +81,31 @@ effect("set-title", (title, { platform }) => {
   platform.window.document.title = title;
 });
 
-effect("set-url-params", ({ params }, { platform }) => {
-  const { history, location } = platform.window;
+let hasOwnEntry = false;
+
+/** What the address becomes in this task belongs to the current entry of the history. */
+export function stayInEntry(window: Window): void {
+  hasOwnEntry = true;
+  window.setTimeout(() => {
+    hasOwnEntry = false;
+  });
+}
+
+effect("set-url-params", ({ params }, { platform, ":app-state": { value: state } }) => {
+  const { window } = platform;
+  const { history, location } = window;
   const address = new URL(location.href);
+  const viewBefore = address.searchParams.get("view");
   for (const { p, v } of params) {
     if (v === null || v === undefined) address.searchParams.delete(p);
     else address.searchParams.set(p, v);
   }
-  history.replaceState(history.state, "", address);
+  // Back leads from one view of a draft to the one before. The way there may pass through others.
+  const isStep = address.searchParams.get("view") !== viewBefore && state.edit?.loading === ":done";
+  if (isStep && !hasOwnEntry) {
+    stayInEntry(window);
+    history.pushState(history.state, "", address);
+  } else history.replaceState(history.state, "", address);
 });
 
 /** Links come from documents and from the service's answers as well; such an address would run in this page. */

@@ -2,15 +2,18 @@ import { dict, read } from "@model/data";
 import { log } from "../errors/log";
 import type { System } from "../loop/components";
 import { event, handle, receivedEvent } from "../loop/events";
-import { receivedTopic } from "../routes/topics";
+import { receivedTopic, type Topic } from "../routes/topics";
 import { type UrlTarget, urlTarget } from "../state/initial-state";
 import { setAt } from "../state/set-at";
 import { leaveField, leaveFieldOnClosing } from "./leaving";
+import { stayInEntry } from "./page-effects";
 
 declare module "../loop/events" {
   interface Events {
     /** Back or Forward has led to an address that names more than its topic. */
     ":address/revisited": UrlTarget;
+    /** The same for the view of a draft, which may be the open one. */
+    ":address/view-revisited": { readonly topic: Topic; readonly view: string | null };
     /** The system has gone dark or light; many do so every evening. */
     ":window/system-theme": { readonly "dark?": boolean };
   }
@@ -55,6 +58,8 @@ listenOnPage(({ dispatch, platform: { window } }) => {
     const query = new URLSearchParams(window.location.search);
     const target = query.has("board-id") && urlTarget(dict([...query]), undefined);
     if (target) dispatch(event(":address/revisited", target));
+    stayInEntry(window);
+    dispatch(event(":address/view-revisited", { topic, view: query.get("view") }));
     dispatch(event(":transition", { topic }));
   });
   window.addEventListener("focus", () => dispatch(event(":window/focused")));

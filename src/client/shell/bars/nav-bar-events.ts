@@ -1,9 +1,11 @@
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import type { EditorView } from "@client/core/state/undo-steps";
+import { type EditorView, editorView } from "@client/core/state/undo-steps";
 import { query } from "@client/core/views/queries";
+import { equal } from "@model/data";
 
 /** In focus mode, whether the pointer has brought the bar out. */
 type NavBar = {
@@ -65,6 +67,25 @@ handle(":nav-bar/set-view", (_, { view }) => {
     return { dispatch: [closeSuggestions, event(":outline/hide-board"), leaveResearch] };
   const showBoard = event(":outline/show-board", view === ":treatment" ? { layout: view } : {});
   return { dispatch: [showBoard, leaveResearch, leaveFocus] };
+});
+
+const inAddress = {
+  ":script": null,
+  ":board": "board",
+  ":treatment": "outline",
+  ":research": "develop",
+} as const;
+
+handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {
+  const shown = editorView(state);
+  if (!shown || revisited[0] !== ":drafts" || !equal(revisited, state.topic) || state.edit?.["schedule?"])
+    return;
+  const isArc = shown === ":board" && uiSetting(state, ":board-layout") === ":arc";
+  if (view === (isArc ? "arc" : inAddress[shown])) return;
+  if (view === "arc") return { dispatch: [event(":outline/show-board", { layout: ":arc" })] };
+  const views = Object.keys(inAddress) as EditorView[];
+  const wanted = views.find((each) => inAddress[each] === view) ?? ":script";
+  return { dispatch: [event(":nav-bar/set-view", { view: wanted })] };
 });
 
 handle(":nav-bar/desk", (_, asked) => ({
