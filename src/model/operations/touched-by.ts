@@ -4,7 +4,7 @@ import type { Place } from "./pairs/known-orders";
 import { originIds } from "./pairs/origins";
 import { addedParagraphs, orderOf } from "./pairs/pair-basics";
 import { heldIds } from "./pairs/removal-pairs";
-import type { DocumentOperation } from "./types";
+import type { DocumentOperation, Waiting } from "./types";
 
 /** Stands for the document's own fields. */
 const DOCUMENT = "document";
@@ -14,6 +14,14 @@ const containerOf = (path: OrderPath): readonly string[] =>
 
 const namesOf = (place: Place | undefined): readonly string[] =>
   place ? [place.after ?? place.path.join("\0"), ...containerOf(place.path)] : [];
+
+/** What waits for a paragraph follows it to whatever order that comes back to. */
+const waitingNames = ({ operation, paragraph }: Waiting): readonly string[] => {
+  if (operation[0] !== ":paragraphs/move")
+    return [paragraph, ...addedParagraphs(operation)].map(({ id }) => id);
+  const { ids, to } = rearrangementOf(operation);
+  return [...ids, ...namesOf(to)];
+};
 
 /**
  * The paragraphs that an operation names in any way, and the orders at whose front it acts. Two operations
@@ -46,11 +54,7 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
       return [operation[1].paragraph.id];
     case ":no-op": {
       const { "restored-id": id, waiting } = operation[1];
-      return [
-        ...(id ? [id] : []),
-        // It follows its paragraph to whatever order that comes back to.
-        ...(waiting ? [waiting.paragraph, ...addedParagraphs(waiting.operation)].map((each) => each.id) : []),
-      ];
+      return [...(id ? [id] : []), ...(waiting ? waitingNames(waiting) : [])];
     }
     case ":start-with":
       return [];

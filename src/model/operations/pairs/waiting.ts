@@ -3,9 +3,9 @@ import { opOrderPath } from "../document-operations";
 import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
 import type { DocumentOperation, Waiting } from "../types";
-import type { TransformedPair } from "./arrange-paragraphs";
+import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { outcomeOf, repeated } from "./origins";
-import { isKind } from "./pair-basics";
+import { type Insertion, isKind, type Of } from "./pair-basics";
 import { transformPair } from "./transform-pair";
 
 /** What is left of an operation on a paragraph that the other one removes. */
@@ -14,10 +14,30 @@ function waitingAfter(
   removal: DocumentOperation,
 ): readonly DocumentOperation[] {
   if (!isKind(removal, ":remove-paragraphs-after")) return [];
+  const removed = removal[1].paragraphs;
+  if (isKind(operation, ":paragraphs/move")) {
+    const { ids, to } = rearrangementOf(operation);
+    const isGone = (id: unknown) => removed.some((each) => each.id === id && each.kind);
+    const isWhole = ids.every(isGone) && !isGone(to!.after) && !isGone(to!.path[2]);
+    const paragraph = removed.find(({ id }) => id === ids[0]);
+    return isWhole && paragraph ? [[":no-op", { waiting: { operation, paragraph } }]] : [];
+  }
   const isChange = isKind(operation, ":change-content") || isKind(operation, ":set-fields");
   const id = isChange || isKind(operation, ":split") ? operation[1]["paragraph-id"] : undefined;
-  const paragraph = removal[1].paragraphs.find((each) => each.id === id && each.kind);
+  const paragraph = removed.find((each) => each.id === id && each.kind);
   return paragraph ? [[":no-op", { waiting: { operation, paragraph } }]] : [];
+}
+
+/** Whoever brings back what was moved brings it to where it went. */
+function moveAndReturn(move: Of<":paragraphs/move">, insertion: Insertion): TransformedPair | undefined {
+  const { ids, to } = rearrangementOf(move);
+  const own = rearrangementOf(insertion);
+  if (!equal(ids, own.ids)) return undefined;
+  const { path, after } = own.to!;
+  return [
+    [[move[0], { ...move[1], "from-path": path, "from-id": after }]],
+    [[insertion[0], { ...insertion[1], path: to!.path, "after-paragraph-id": to!.after }]],
+  ];
 }
 
 /** Whoever brings the paragraph back as it was brings it as the operation has left it. */
@@ -26,9 +46,15 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
   const left: DocumentOperation = [":no-op", { waiting }];
   const names = touchedBy(left);
   if (isKind(other, ":insert-paragraphs-after") && !other[1]["only-refs?"]) {
+    const returned = isKind(operation, ":paragraphs/move") && moveAndReturn(operation, other);
+    if (returned) return returned;
     const { paragraphs } = other[1];
     const isAlone = paragraphs.every(({ id }) => id === paragraph.id || !names.includes(id));
-    if (isAlone && paragraphs.some((each) => equal(each, paragraph))) {
+    if (
+      !isKind(operation, ":paragraphs/move") &&
+      isAlone &&
+      paragraphs.some((each) => equal(each, paragraph))
+    ) {
       const step = repeated(operation, opOrderPath(other[1]));
       const changed = paragraphs.flatMap((each) =>
         each.id === paragraph.id ? outcomeOf({ paragraph, steps: [step] }) : [each],

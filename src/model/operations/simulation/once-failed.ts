@@ -71,5 +71,10 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     dualWorld,
   ],
   [65006789, "a line that was deleted beside a dual dialogue comes back with it", dualWorld],
+  [
+    104012829,
+    "undoing a deletion brings back only a part of the paragraph when others have moved, cut and written in it",
+    mixedWorld,
+  ],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
