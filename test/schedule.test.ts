@@ -72,7 +72,7 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await press(script, "End", "Enter");
   await script.keyboard.type("EXT. LIGHTHOUSE - DAWN");
   await fromProductionMenu(script, "Update Schedule...");
-  await script.getByRole("switch", { name: "Update schedule board" }).click(patient);
+  await script.getByText("Update schedule board").click(patient);
   await button(script, "Publish version").click();
   await button(watching, "Switch to it").waitFor(patient);
   await watching.reload();

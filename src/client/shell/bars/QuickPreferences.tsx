@@ -24,7 +24,7 @@ export function SwitchRow({ label, info, ...control }: SwitchRowProps) {
   return (
     <div className="preference">
       <span className="flex-c gap1">
-        <span id={id}>{label}</span>
+        <label htmlFor={id}>{label}</label>
         {info && (
           <Icon
             icon=":ui/info"
@@ -34,7 +34,7 @@ export function SwitchRow({ label, info, ...control }: SwitchRowProps) {
           />
         )}
       </span>
-      <Switch {...control} aria-labelledby={id} />
+      <Switch {...control} id={id} />
     </div>
   );
 }

@@ -5,17 +5,17 @@ import "./setting-row.css";
 type Texts = { readonly label: ReactNode; readonly description?: ReactNode };
 
 type SettingRowProps = Texts & {
-  /** For a control that is named by the label. */
-  readonly labelId?: string;
+  /** The control that the label names. A press on the label presses it, too. */
+  readonly controlId?: string;
   /** The control. */
   readonly children?: ReactNode;
 };
 
 /** One row of a settings panel: the label on the left, the control on the right. Neighbours get a hairline. */
-export const SettingRow = ({ label, description, labelId, children }: SettingRowProps) => (
+export const SettingRow = ({ label, description, controlId, children }: SettingRowProps) => (
   <div className="setting-row">
     <div className="setting-texts">
-      <div id={labelId}>{label}</div>
+      {controlId ? <label htmlFor={controlId}>{label}</label> : <div>{label}</div>}
       {description && <p className="setting-description">{description}</p>}
     </div>
     {children && <div className="setting-control">{children}</div>}
@@ -31,14 +31,14 @@ type SettingSwitchProps = Texts & {
 export function SettingSwitch({ label, description, ...control }: SettingSwitchProps) {
   const id = useId();
   return (
-    <SettingRow label={label} description={description} labelId={id}>
-      <Switch {...control} aria-labelledby={id} />
+    <SettingRow label={label} description={description} controlId={id}>
+      <Switch {...control} id={id} />
     </SettingRow>
   );
 }
 
 /** Stands above a panel's rows, or above a part of them. Children go to its right end. */
-export const SettingsHeading = ({ label, description, children }: Omit<SettingRowProps, "labelId">) => (
+export const SettingsHeading = ({ label, description, children }: Omit<SettingRowProps, "controlId">) => (
   <header className="settings-heading">
     <div className="setting-texts">
       <h3>{label}</h3>

@@ -8,6 +8,8 @@ type SwitchProps = {
   readonly on: boolean;
   readonly disabled?: boolean | undefined;
   readonly onClick: (click: MouseEvent) => void;
+  /** For a label that names it. */
+  readonly id?: string | undefined;
   readonly "aria-label"?: string | undefined;
   readonly "aria-labelledby"?: string | undefined;
 };
