@@ -53,7 +53,7 @@ for (const count of [2_500, 100_000]) {
     const { opss, "base-id": baseId, ...envelope } = app.state.outbox!["in-flight"]!;
     const head = { "change-id": baseId + 1, "doc-hash": documentHash(app.state.document!) };
     const ordered = { "ordered-opss": opss, "own-place": [0, opss.flat().length] } as const;
-    app.dispatch(event(":backend/ack", { ...envelope, ...head, ...ordered, opss: [] }));
+    app.dispatch(event(":backend/ack", { ...envelope, "base-id": baseId, ...head, ...ordered, opss: [] }));
   });
   if (app.effect("error-tracker")) throw new Error("The documents differed");
   type(0);

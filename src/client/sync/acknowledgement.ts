@@ -9,15 +9,15 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import { rebaseUnsent } from "@model/operations/unsent";
 import { forkEffects } from "./forks";
-import { makeOpsEnvelope, sendEffects } from "./outbox";
+import { hasUnsentWork, makeOpsEnvelope, sendEffects } from "./outbox";
 import { caretsOfGone, type SessionKey } from "./presence";
 import { showRemoteOps, tryApplyOps } from "./remote-operations";
 
 type Acknowledgement = {
   readonly "envelope-id": string;
   readonly topic: Topic;
-  /** Where the lists begin, when what came before the envelope was sent ahead as remote operations. */
-  readonly "base-id"?: number;
+  /** Where the lists begin: at the envelope's base, or after what was sent ahead as remote operations. */
+  readonly "base-id": number;
   /** What co-writers did since the envelope's base, rebased to follow the envelope. */
   readonly opss: readonly OperationList[];
   /** The same changes and the envelope, as the service ordered and applied them. */
@@ -92,15 +92,27 @@ const unexpected = (state: State, ack: Acknowledgement): Effects => ({
   },
 });
 
+/**
+ * The line broke and came back before the page had taken in an earlier answer to the same envelope. What others did in
+ * between comes with the next answer.
+ */
+function joinedLate(state: State, ack: Acknowledgement): Effects | undefined {
+  if (!ack["joined?"] || !equal(ack.topic, state.topic) || state.edit?.["subscribed?"]) return undefined;
+  return hasUnsentWork(state)
+    ? { "apply-ops": [setAt([":edit", ":subscribed?"], true)] }
+    : { dispatch: [event(":rejoin")] };
+}
+
 handle(":backend/ack", ({ state, now, newId }, ack) => {
   const { outbox, edit } = state;
   const { topic, "change-id": changeId } = ack;
-  if (ack["envelope-id"] !== outbox?.["in-flight"]?.["envelope-id"] || !equal(topic, state.topic))
-    return unexpected(state, ack);
+  const sent = outbox?.["in-flight"];
+  if (!outbox || ack["envelope-id"] !== sent?.["envelope-id"] || !equal(topic, state.topic))
+    return joinedLate(state, ack) ?? unexpected(state, ack);
   // The record that is being written holds this envelope. It is sent and answered once more after that.
   if (edit?.wip?.["init-id"] || edit?.["forking?"]) return;
-  // A part wasn't taken in. Asked again, the service answers as a whole.
-  if ((ack["base-id"] ?? outbox["base-id"]) !== outbox["base-id"]) return { dispatch: [event(":rejoin")] };
+  // A part wasn't taken in, or was after this had been asked for. Asked again, the service answers as a whole.
+  if (ack["base-id"] !== sent["base-id"]) return { dispatch: [event(":rejoin")] };
 
   let rebased: ReturnType<typeof rebaseBuffer>;
   try {

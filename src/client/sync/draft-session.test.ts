@@ -1002,3 +1002,67 @@ test.each(["nothing", "the line breaks", "the page closes"])(
     expect([...window.problems, ...other.problems]).toEqual([]);
   },
 );
+
+/** Keeps what the service sends from the window until the returned function is called. */
+function holdBack(window: TestWindow, hears: (received: AppEvent) => void = () => {}): () => void {
+  const queue = window.app.system[":server-events"];
+  const { put } = queue;
+  const held: AppEvent[] = [];
+  queue.put = (received) => {
+    held.push(received);
+    hears(received);
+  };
+  return () => {
+    queue.put = put;
+    for (const received of held) put(received);
+  };
+}
+
+test("a page that is still taking answers in when the line has come back hears its co-writers", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  // Nothing is stored, so no record sees to it either.
+  applyToState(other.app.system, [{ p: [":env-info", ":storage", "use-session-storage"], set: true }]);
+  const heard: string[] = [];
+  const release = holdBack(other, ([id]) => heard.push(id));
+  type(other, "a");
+  await expect.poll(() => heard).toContain(":backend/ack");
+  type(other, "b");
+  other.disconnect();
+  other.reconnect();
+  await expect.poll(() => heard).toContain(":backend/connected");
+  release();
+  await agree("ab", window, other);
+  type(window, "c");
+  await agree("abc", window, other);
+});
+
+test("an answer that was given before parts of another one were taken in brings nothing twice", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  const answers: AppEvent[] = [];
+  const release = holdBack(other, (received) => answers.push(received));
+  type(window, "one ");
+  await window.settled();
+  const before = other.state.outbox!["base-id"]!;
+  type(other, "two");
+  await expect.poll(() => answers.map(([id]) => id)).toContain(":backend/ack");
+  const sent = other.state.outbox!["in-flight"]!["envelope-id"];
+  const { document, "change-id": head } = await storedDraft(client, draft);
+  expect(body(document)).toMatch(/one/);
+  other.app.dispatch(
+    event(":backend/remote-ops", {
+      topic: other.state.topic!,
+      "envelope-id": sent,
+      opss: [[change(other, { p: 0, i: "o" })]],
+      "base-id": before,
+      "change-id": before + 1,
+    }),
+  );
+  expect(other.state.outbox!["base-id"]).toBe(before + 1);
+  expect(head).toBeGreaterThan(before + 1);
+  release();
+  await window.until(() => window.isSettled && other.isSettled && shown(window) === shown(other));
+  expect(shown(window)).toHaveLength("one two".length);
+  expect(other.problems).toEqual([]);
+});

@@ -420,7 +420,7 @@ serveMessage(":editor/opss", (service, connection, payload) => {
   const [from, length] = [before, own].map((changes) => operationsOf(changes).length);
   connection.send(":backend/ack", {
     ...answer,
-    ...(comesInParts && { "base-id": envelope.base + earlier.length }),
+    "base-id": envelope.base + (comesInParts ? earlier.length : 0),
     opss: listOf(comesInParts ? operationsOf(later) : missed),
     ...headOf(service, draftId),
     // From these the writer can rebuild the document exactly as it stands here.
