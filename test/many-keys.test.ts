@@ -1,7 +1,10 @@
+import { keys } from "@model/data";
+import { orderParagraphs } from "@model/document/paragraph";
+import { omitScene } from "@model/production/numbers";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { patient } from "./gestures";
+import { patient, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -72,4 +75,40 @@ test("a text that comes in a flood becomes what it becomes when somebody types i
   const expected = await writer.texts(typed.draft);
   expect(expected.length).toBeGreaterThan(10);
   await expect.poll(() => writer.texts(flooded.draft), patient).toEqual(expected);
+});
+
+test("letters keep their order when a co-writer takes the line from under them", async () => {
+  const draft = await writer.newDraft([
+    [":scene", "INT. HOUSE - DAY"],
+    [":action", "Gone:"],
+    [":scene", "EXT. ROAD"],
+  ]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await writable(page);
+  await page.locator("#page-container").getByText("Gone:").click();
+  await page.keyboard.press("End");
+  const type = await keysOf(page);
+  const typed = Array.from({ length: 200 }, (_, index) => String(index + 1000)).join("");
+  for (const [index, letter] of [...typed].entries()) {
+    type(letter);
+    await page.waitForTimeout(5);
+    if (index !== 200) continue;
+    const document = await writer.document(draft);
+    const omission = omitScene(
+      { document },
+      document["paragraph-order"][0]!,
+      [":document", ":paragraph-order"],
+      new Date(),
+    );
+    await writer.edit(draft, ...omission!.operations);
+  }
+  // The first part went into the stash with its scene, the rest has a line of its own.
+  const written = async () => {
+    const document = await writer.document(draft);
+    const all = orderParagraphs({ document }, null, [...keys(document.paragraphs)]);
+    const digits = all.map(({ content }) => content?.t.replace("Gone:", "") ?? "");
+    return digits.filter((text) => /^\d+$/.test(text)).sort((a, b) => typed.indexOf(a) - typed.indexOf(b));
+  };
+  await expect.poll(async () => (await written()).join(""), patient).toBe(typed);
+  expect(await written()).toHaveLength(2);
 });

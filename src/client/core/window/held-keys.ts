@@ -49,6 +49,9 @@ type Lent = {
   readonly key: KeyboardEvent;
 };
 
+/** Text that is still to be written, since it came faster than the page can draw. */
+export const keptKeys: KeyboardEvent[] = [];
+
 const held: KeyboardEvent[] = [];
 let lent: Lent | undefined;
 let isComposing = false;

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
-import { areKeysHeld } from "@client/core/window/held-keys";
+import { areKeysHeld, keptKeys } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
@@ -43,7 +43,8 @@ listenOnPage((system) => {
   const returnToCaret = (pressed: KeyboardEvent) => {
     if (pressed.target !== document.body || !isWriting(pressed) || isCovered(window)) return;
     // They wait for a field whose button has gone as it was pressed.
-    if (pressed.isTrusted && areKeysHeld()) return;
+    // Those that are kept were pressed before this one, and come back to the caret first.
+    if (pressed.isTrusted && (areKeysHeld() || keptKeys.length > 0)) return;
     const back = wayBack(system[":app-state"].value, pressed);
     if (!back) return;
     if (back[0] === ":focus/write-on" && keysForOldText.has(pressed.key)) {

@@ -6,6 +6,7 @@ import {
   areKeysHeld,
   isModifier,
   isOfInputMethod,
+  keptKeys,
   pressAgain,
   takeHeldKeys,
 } from "@client/core/window/held-keys";
@@ -77,7 +78,6 @@ function passOn(pressed: KeyboardEvent): void {
 
 listenOnPage(({ platform: { window } }) => {
   const { port1, port2 } = new MessageChannel();
-  const kept: KeyboardEvent[] = [];
   let isKeeping = false;
   let keysSinceTurn = 0;
   let lastTurn = 0;
@@ -85,9 +85,10 @@ listenOnPage(({ platform: { window } }) => {
     keysSinceTurn = 0;
   };
 
-  const writeFor = (milliseconds: number) => write(window.document, kept, performance.now() + milliseconds);
+  const writeFor = (milliseconds: number) =>
+    write(window.document, keptKeys, performance.now() + milliseconds);
   const takeTurn = () => {
-    isKeeping = kept.length > 0;
+    isKeeping = keptKeys.length > 0;
     if (!isKeeping) return;
     try {
       writeFor(KEYS_MS);
@@ -112,7 +113,7 @@ listenOnPage(({ platform: { window } }) => {
       window.setTimeout(takeTurn);
     }
     const waits = canWait(pressed);
-    if (waits) kept.push(pressed);
+    if (waits) keptKeys.push(pressed);
     // Backspace, held down, would go on deleting long after the writer has let it go.
     if (waits || pressed.repeat) {
       pressed.preventDefault();
@@ -126,8 +127,8 @@ listenOnPage(({ platform: { window } }) => {
   // What was typed before these has to be in the text by then.
   const writeAll = ({ type }: Event) => {
     // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen.
-    kept.push(...takeHeldKeys(type !== "compositionstart"));
-    kept.sort((a, b) => a.timeStamp - b.timeStamp);
+    keptKeys.push(...takeHeldKeys(type !== "compositionstart"));
+    keptKeys.sort((a, b) => a.timeStamp - b.timeStamp);
     writeFor(Number.POSITIVE_INFINITY);
     // What another field's keys hold up has its turn later.
     if (!isKeeping) takeTurn();
