@@ -249,6 +249,8 @@ export function restoredTwice(
   const [nextInA, nextInB] = [followers(addedByA, addedByB), followers(addedByB, addedByA)];
   const patches = shared.map((second) => {
     const first = byId.get(second.id)!;
+    // What comes back for somebody's sake has no words of its own, and the first copy is the newer one.
+    if (isRevival(b)) return [patch(second, first), []] as const;
     const both = bothCopies(
       withoutTail(first, second, nextInB.get(first.id)),
       withoutTail(second, first, nextInA.get(first.id)),

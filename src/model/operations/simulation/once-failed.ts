@@ -76,5 +76,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "undoing a deletion brings back only a part of the paragraph when others have moved, cut and written in it",
     mixedWorld,
   ],
+  [85004027, "a letter that was deleted comes back for each who writes in its speech", dualWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
 ];
