@@ -111,6 +111,25 @@ test("two writers see each other and each other's text; a repeated envelope is a
   await bea.connected();
 });
 
+// In parts, the answer to the second of two such edits took half a minute for 50,000 texts, and nobody else had one.
+test("the answer to a letter comes in parts where a word was replaced everywhere, that to a like edit whole", async () => {
+  const { draft } = await newScript(ada);
+  await invite(draft, "author");
+  const paragraphs = Array.from({ length: 6000 }, () => newParagraph(":action", { content: { t: "old" } }));
+  const insertion = { path: mainOrder, "after-paragraph-id": null, paragraphs };
+  const replaced = (i: string) => envelope(draft, 2, ...paragraphs.map(({ id }) => typed(id, 0, i)));
+  ada.send(":editor/opss", envelope(draft, 1, [":insert-paragraphs-after", insertion]));
+  ada.send(":editor/opss", replaced("very "));
+  await ada.next(":backend/ack");
+  await ada.next(":backend/ack");
+  const answerTo = async (sent: object) => {
+    bea.send(":editor/opss", { ...sent, "in-parts?": true });
+    return (await bea.next(":backend/ack"))["base-id"];
+  };
+  expect(await answerTo(envelope(draft, 2, typed(paragraphs[0]!.id, 3, "er")))).toBe(14);
+  expect(await answerTo(replaced("too "))).toBe(2);
+});
+
 test("a word that is replaced in 1200 texts comes to co-writers in parts, and once", async () => {
   const { draft } = await newScript(ada);
   await invite(draft, "author");

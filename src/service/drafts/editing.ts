@@ -356,12 +356,15 @@ export function accept(
   return { missed: [...ordered, ...operationsOf(later)], earlier, own, later };
 }
 
+/** Each change is held against the whole envelope. Going through so many pairs takes some 50 ms, and everybody waits. */
+const MOST_PAIRS_IN_TURN = 50_000;
+
 /**
  * Whether the answer may bring what came before the envelope change by change: only where its writer then makes the
  * same of the envelope as the draft has.
  */
 function mayComeInParts({ earlier, own }: Accepted, { ops }: Envelope): boolean {
-  if (!areManyTexts(operationsOf(earlier))) return false;
+  if (earlier.length * ops.length > MOST_PAIRS_IN_TURN || !areManyTexts(operationsOf(earlier))) return false;
   try {
     const late = earlier.reduce((rest, change) => rebase(change.ops, rest).late, ops);
     return equal(late, operationsOf(own));
