@@ -960,7 +960,7 @@ test("a draft that is left remembers the last caret, also when a link had led pa
   }
 });
 
-test.each(["nothing", "the line breaks", "the page closes"])(
+test.each(["nothing", "an undo", "a record is written", "the line breaks", "the page closes"])(
   "a word that is replaced in 1200 texts comes in parts to who writes meanwhile; in between: %s",
   async (between) => {
     const { draft, window } = await start();
@@ -979,6 +979,9 @@ test.each(["nothing", "the line breaks", "the page closes"])(
       parts.push(lists!.flat().length);
       if (parts.length > 1) return;
       type(other, "!");
+      if (between === "an undo") other.app.dispatch(event(":undo"));
+      if (between === "a record is written")
+        other.app.dispatch(event(":db.wip/init", { topic: other.state.topic! }));
       if (between === "the line breaks") other.disconnect();
       if (between === "the page closes") other.close();
     };
@@ -996,9 +999,10 @@ test.each(["nothing", "the line breaks", "the page closes"])(
     await other.until(() => parts.length > 0);
     if (between === "the line breaks") other.reconnect();
     const later = between === "the page closes" ? await open(browser, draft) : other;
-    await agree("Yes!", window, later);
+    await agree(between === "an undo" ? "Yes" : "Yes!", window, later);
     expect(lookup(later.state.document!.paragraphs, paragraphs[600]!.id)?.content?.t).toBe("very older");
-    expect(parts).toEqual(between === "nothing" ? [500, 500, 200] : [500]);
+    const isCut = /breaks|closes/.test(between);
+    expect(parts).toEqual(isCut ? [500] : [500, 500, 200]);
     expect([...window.problems, ...other.problems]).toEqual([]);
   },
 );
