@@ -47,8 +47,12 @@ export function ArcBeatEditor({ beat, lines }: Props) {
   const frame = useRef<HTMLDivElement>(null);
   useEscape(true, () => dispatch(event(":outline.arc/click")));
   // The drawing reaches beyond the view, and so may the room beside a beat.
+  // `void`: browsers answer with a promise, which React would call as the clean-up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each beat has its own place
-  useLayoutEffect(() => frame.current?.scrollIntoView({ block: "nearest", inline: "nearest" }), [beat.id]);
+  useLayoutEffect(
+    () => void frame.current?.scrollIntoView({ block: "nearest", inline: "nearest" }),
+    [beat.id],
+  );
   return (
     <div ref={frame} className="arc-editor dark-mode">
       <CardField
