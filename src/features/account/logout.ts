@@ -22,13 +22,15 @@ type Logout = {
   readonly "force?"?: boolean;
   /** The writer has given up what isn't synced. */
   readonly "discard?"?: boolean;
+  /** Where an ended login leads instead of the sign-in screen. */
+  readonly next?: AppEvent;
 };
 
 declare module "@client/core/loop/events" {
   interface Events {
     ":logout": Logout;
     /** The session has ended, and the last field has handed over what was typed. */
-    ":logout/ended": null;
+    ":logout/ended": Pick<Logout, "next">;
     /** Without `data` the browser database couldn't be read. */
     ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
     /** Unless the writer has given it up, unsent work stays: another tab may have stored it a moment ago. */
@@ -119,20 +121,24 @@ handle(":logout", ({ state }, logout = {}) => {
   if (state.session?.["logging-out?"]) return;
   // What follows from leaving the field still needs the account, to wait for its next login.
   if (logout["force?"] && !logout["discard?"])
-    return { "leave-field": true, dispatch: [{ event: event(":logout/ended"), "delay-ms": 0 }] };
+    return {
+      "leave-field": true,
+      dispatch: [{ event: event(":logout/ended", { next: logout.next }), "delay-ms": 0 }],
+    };
   return {
     "dispatch-first": storeWork(state),
     ...readWork(account, event(":logout/wips-loaded", logout)),
   };
 });
 
-handle(":logout/ended", ({ state }) => {
+handle(":logout/ended", ({ state }, { next }) => {
   const account = state["current-account"] ?? null;
   if (!account?.id && !state["auth-token"]) return; // told twice
   return {
     "apply-ops": endedOps(state, account),
     "drop-typing": true,
     "dispatch-first": [...storeWork(state), event(":logout/complete", {})],
+    dispatch: next ? [next] : [],
     ...readWork(account, event(":logout/rescue-work", { account })),
   };
 });

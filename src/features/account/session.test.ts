@@ -94,7 +94,7 @@ describe("unsent work at a logout", () => {
   });
 
   test("outlives a session that ended by itself, also when support has its copy", () => {
-    const { page, isDeleted, upload } = loggingOut(event(":logout/ended"));
+    const { page, isDeleted, upload } = loggingOut(event(":logout/ended", {}));
     expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, false]);
     expect(upload).toMatchObject({ params: { wips: ["work"] } });
     expect(upload?.then).toBeUndefined();

@@ -32,7 +32,7 @@ handle(":sharing/guest-work-listed", ({ text }, { data = [] }) => {
       {
         label: text("share/guest-sign-up-anyway", "Sign up anyway"),
         // As when a login ends: the work stays on the device, and support gets a copy.
-        events: [event(":logout", { "force?": true }), signUp],
+        events: [event(":logout", { "force?": true, next: signUp })],
       },
     ],
   });
