@@ -191,8 +191,9 @@ test.each([
   const page = await guest.context().newPage();
   await page.goto("/welcome");
   if (way === "logs in without logging out") {
+    // Emptied, not removed: that would end the login of the old tab, too.
     await page.evaluate(() => {
-      for (const key of ["auth-token", "current-account"]) localStorage.removeItem(key);
+      for (const key of ["auth-token", "current-account"]) localStorage.setItem(key, "");
     });
     await page.goto("/signup");
   } else {
