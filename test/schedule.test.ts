@@ -1,7 +1,7 @@
 import { newParagraph } from "@model/document/new-paragraph";
 import { scheduleBoards } from "@model/schedule/document";
 import { field, newScript } from "@service/test-client";
-import type { Page, Route } from "playwright-core";
+import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, fromProductionMenu, patient, press, sees } from "./gestures";
@@ -85,14 +85,16 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await sees(await ada.open(`/drafts/${scheduleId}`), "LIGHTHOUSE");
 
   // Until its code has come, no page of a script stands in its place.
-  const held: Route[] = [];
-  await script.route(/\/late-.*\.js$/, (route) => void held.push(route));
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await script.route(/\/late-.*\.js$/, (route) => released.then(() => route.continue()));
   await script.reload();
   await script.getByRole("tab", { name: "Resources" }).waitFor(patient);
   await script.getByRole("status", { name: "Loading" }).first().waitFor();
   expect(await script.locator("#page-container").count()).toBe(0);
-  await script.unroute(/\/late-.*\.js$/);
-  for (const route of held) await route.continue();
+  release();
   await sees(script, "LIGHTHOUSE");
 
   await button(watching, "Main Schedule").click();
