@@ -107,6 +107,15 @@ async function writtenOffline() {
   return { draft, browser };
 }
 
+/** Without a line. "one" is stored by then, and " two" only waits for it. */
+async function writeWhileDiskSticks(browser: TestBrowser, window: TestWindow) {
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  browser.disk.state = "stuck";
+  type(window, " two");
+}
+
 const agree = (text: string, ...all: readonly TestWindow[]) =>
   Promise.all(all.map((window) => window.until(() => window.isSettled && shown(window) === text)));
 
@@ -316,11 +325,7 @@ test("a window that only waits for the disk is given the time to store its last 
   const browser = await TestBrowser.of(client);
   browser.delay = () => 10;
   const window = await open(browser, draft);
-  window.disconnect();
-  type(window, "one");
-  await window.stored();
-  browser.disk.state = "stuck";
-  type(window, " two");
+  await writeWhileDiskSticks(browser, window);
   Object.assign(browser, { delay: () => 0, patience: 100 });
   const next = newWindow(browser);
   next.enter(draft);
@@ -358,11 +363,7 @@ test("a draft that was left keeps its lock until the last words are on disk", as
   const browser = await TestBrowser.of(client);
   browser.delay = () => 10;
   const window = await open(browser, draft);
-  window.disconnect();
-  type(window, "one");
-  await window.stored();
-  browser.disk.state = "stuck";
-  type(window, " two");
+  await writeWhileDiskSticks(browser, window);
   window.leave();
   // Asked for before, and answered late.
   window.app.dispatch(event(":db.wip/unlock", { topic: topicOf(":drafts", draft as DraftId) }));
@@ -405,11 +406,7 @@ test("what a closing window leaves comes once when the disk is full just before 
 
 test("edits that a full disk refuses while their draft is opened anew arrive once", async () => {
   const { draft, browser, window } = await start();
-  window.disconnect();
-  type(window, "one");
-  await window.stored();
-  browser.disk.state = "stuck";
-  type(window, " two");
+  await writeWhileDiskSticks(browser, window);
   window.enter(draft);
   browser.disk.state = "full";
   await window.until(() => window.state.edit?.wip?.lock !== ":waiting");
@@ -761,11 +758,7 @@ test.each([
 
 test("a draft that was left while the disk was stuck keeps its words when the page closes on the desk", async () => {
   const { draft, browser, window } = await start();
-  window.disconnect();
-  type(window, "one");
-  await window.stored();
-  browser.disk.state = "stuck";
-  type(window, " two");
+  await writeWhileDiskSticks(browser, window);
   window.leave();
   window.close();
   browser.disk.state = "sound";
