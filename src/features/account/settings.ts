@@ -88,9 +88,12 @@ handle(":settings/set", ({ state }, saving) => {
 
 const sendLater: Effects = { dispatch: [{ event: event(":settings/send-unsaved"), "delay-ms": 5000 }] };
 
-handle(":settings/send-unsaved", ({ state }) =>
-  isChannelConnected(state) ? send(state["unsaved-settings"] ?? []) : sendLater,
-);
+handle(":settings/send-unsaved", ({ state }) => {
+  const unsaved = state["unsaved-settings"] ?? [];
+  // After a logout there are none, and the next login sends its own.
+  if (unsaved.length === 0) return;
+  return isChannelConnected(state) ? send(unsaved) : sendLater;
+});
 
 handle(":settings/sent", ({ state }, { count, "failed?": hasFailed, answer }) => {
   // Without a line they wait until there is one.
