@@ -149,6 +149,14 @@ test("Back leads from the outline to the beats, to the words, and only then out 
   await saved().toBe("Rain falls");
   await page.goForward();
   await chosen("Beats");
+  await button(bar(page), "Outline").click();
+  await chosen("Outline");
+  // What a draft opens with is no step.
+  const entries = () => page.evaluate(() => history.length);
+  const before = await entries();
+  await page.reload();
+  await chosen("Outline");
+  expect(await entries()).toBe(before);
 });
 
 test("who has scrolled away from the caret looks at the desk and goes on reading", async () => {

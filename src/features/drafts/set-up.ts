@@ -215,6 +215,7 @@ handle(":drafts/initial-view", ({ state }) => {
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     "apply-ops": [{ p: [], unset: ":entry-state" }],
+    "stay-in-entry": true,
     dispatch: [
       ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),

@@ -302,11 +302,13 @@ handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
     named === ":footnote"
       ? named
       : (noteById(state, named) ?? brief ?? noteOfCopiedBeat(state) ?? readme)?.id;
+  const isResearch = view === "develop" && !isNarrowWindow(state);
   return {
+    ...(isResearch && { "stay-in-entry": true }),
     "dispatch-after": eventList(
       setSelected(null),
       adopted && event(":notes/set-readme", { "note-id": adopted.id }),
-      view === "develop" && !isNarrowWindow(state)
+      isResearch
         ? event(":research-mode/open", { "note-id": noteById(state, named)?.id })
         : id && event(":notes/select", { id, focus: ":none" }),
       ...(brief ? briefEvents(state, brief.id) : []),

@@ -44,6 +44,8 @@ declare module "../loop/effects" {
     readonly "focus-field"?: FieldPlace | true;
     /** The next keys wait some seconds for the "focus-field" of a later event. */
     readonly "hold-keys"?: true;
+    /** For what a draft opens with: a view that comes in this task is no step that Back would lead before. */
+    readonly "stay-in-entry"?: true;
     /** Takes the keyboard from a field outside the text, which hands over what was typed by an event of its own. */
     readonly "leave-field"?: true;
     readonly reload?: true | { readonly "same-page?"?: boolean };
@@ -84,12 +86,15 @@ effect("set-title", (title, { platform }) => {
 let hasOwnEntry = false;
 
 /** What the address becomes in this task belongs to the current entry of the history. */
-export function stayInEntry(window: Window): void {
+export function stayInEntry(): void {
   hasOwnEntry = true;
-  window.setTimeout(() => {
+  // No timer: a click may come before it.
+  queueMicrotask(() => {
     hasOwnEntry = false;
   });
 }
+
+effect("stay-in-entry", stayInEntry);
 
 effect("set-url-params", ({ params }, { platform, ":app-state": { value: state } }) => {
   const { window } = platform;
@@ -103,7 +108,7 @@ effect("set-url-params", ({ params }, { platform, ":app-state": { value: state }
   // Back leads from one view of a draft to the one before. The way there may pass through others.
   const isStep = address.searchParams.get("view") !== viewBefore && state.edit?.loading === ":done";
   if (isStep && !hasOwnEntry) {
-    stayInEntry(window);
+    stayInEntry();
     history.pushState(history.state, "", address);
   } else history.replaceState(history.state, "", address);
 });

@@ -58,7 +58,7 @@ listenOnPage(({ dispatch, platform: { window } }) => {
     const query = new URLSearchParams(window.location.search);
     const target = query.has("board-id") && urlTarget(dict([...query]), undefined);
     if (target) dispatch(event(":address/revisited", target));
-    stayInEntry(window);
+    stayInEntry();
     dispatch(event(":address/view-revisited", { topic, view: query.get("view") }));
     dispatch(event(":transition", { topic }));
   });
