@@ -287,6 +287,13 @@ test.each([
   },
 );
 
+test("a line that one cuts and writes in is there to its end when another deletes its block and brings it back", () => {
+  const start = scriptOf("a:abc b");
+  const [, removal] = edited(start, "remove a b");
+  const writing = edited(start, "split a 1 n, type a 0 X")[1];
+  expect(textsOf(crossed(start, writing, [...removal, ...inverseOf(removal)]))).toBe("Xa|bc|b");
+});
+
 const kinds: Readonly<Record<string, Keyword>> = {
   b: ":character",
   c: ":dialogue",

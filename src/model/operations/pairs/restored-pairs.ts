@@ -36,8 +36,7 @@ import { cutOf, handingOver } from "./split-merge-pairs";
 type Ids = readonly ParagraphId[];
 
 const isRevival = (operation: DocumentOperation): boolean =>
-  (isKind(operation, ":insert-paragraphs-after") || isKind(operation, ":cards/add")) &&
-  Boolean(operation[1]["revived?"]);
+  addedParagraphs(operation).length > 0 && Boolean(operation[1]["revived?"]);
 
 /** Whoever has paragraphs back keeps them, also when a revival of the same removes what it isn't for. */
 const claims = (paragraphs: readonly Paragraph[], other: DocumentOperation): readonly DocumentOperation[] =>
@@ -212,7 +211,11 @@ function splitAndCopy(
       ...patch(copy, both),
       ...claims([copy], insertion),
     ],
-    [...(paragraphs.length > 1 ? transform(split, others)[1] : []), ...patch(paragraph, both)],
+    [
+      ...(paragraphs.length > 1 ? transform(split, others)[1] : []),
+      ...patch(paragraph, both),
+      ...claims([paragraph], split),
+    ],
   ];
 }
 

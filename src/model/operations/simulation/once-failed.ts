@@ -78,4 +78,5 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   ],
   [85004027, "a letter that was deleted comes back for each who writes in its speech", dualWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
+  [10997, "the end of a line that others have cut goes when its writer undoes and redoes the whole block"],
 ];
