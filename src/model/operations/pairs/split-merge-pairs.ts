@@ -283,6 +283,11 @@ export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): 
   const takes = (id: ParagraphId) => from !== undefined && samePath(from.path, path) && ids.includes(id);
   const [takesBase, takesPart] = [takes(base), takes(paragraph.id)];
   if (!to) {
+    // Without a word in it, a joined paragraph is as good as removed.
+    if (!takesBase && takesPart && !paragraph.content?.t && isKind(arranging, ":remove-paragraphs-after")) {
+      const paragraphs = arranging[1].paragraphs.filter(({ id }) => id !== paragraph.id);
+      return [[], paragraphs.length > 0 ? [[arranging[0], { ...arranging[1], paragraphs }]] : []];
+    }
     if (takesBase || takesPart) {
       // Safe: the inverse of a merge is a split. What was typed at the seam goes to the part that stays.
       const [kind, params] = inverse(merge) as Split;

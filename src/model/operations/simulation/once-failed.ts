@@ -79,4 +79,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [85004027, "a letter that was deleted comes back for each who writes in its speech", dualWorld],
   [20000010, "a merge and the removal of what it joins give way to each other for ever", dualWorld],
   [10997, "the end of a line that others have cut goes when its writer undoes and redoes the whole block"],
+  [813008400, "two lines get one id when an empty line that is joined again and again is deleted", dualWorld],
+  [701022182, "a line is there twice when one has cut it behind an empty line and joined that", dualWorld],
 ];
