@@ -21,6 +21,7 @@ import {
 } from "./arrange-paragraphs";
 import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchanged-texts";
 import { KnownOrders, type Place, samePath } from "./known-orders";
+import { withoutOrigin } from "./origins";
 import {
   changedBy,
   type FieldsOperation,
@@ -147,7 +148,8 @@ function exchangeAndPart(
   if (others!.length === 0) return [back, []];
   const isBelow = paragraphs[0] === needed![0];
   const place = { "after-paragraph-id": isBelow ? taken.at(-1)! : after, paragraphs: others! };
-  const [exchanges, removals] = exchangeAndRemoval(exchange, [removal[0], { ...removal[1], ...place }]);
+  const left = withoutOrigin([removal[0], { ...removal[1], ...place }], taken);
+  const [exchanges, removals] = exchangeAndRemoval(exchange, left);
   return [[...back.slice(0, -1), ...exchanges], removals];
 }
 

@@ -81,4 +81,11 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [10997, "the end of a line that others have cut goes when its writer undoes and redoes the whole block"],
   [813008400, "two lines get one id when an empty line that is joined again and again is deleted", dualWorld],
   [701022182, "a line is there twice when one has cut it behind an empty line and joined that", dualWorld],
+  [
+    85008383,
+    "a line that a dual dialogue needs back goes when the line that it was cut from comes back",
+    dualWorld,
+  ],
+  [105004314, "the same when that writes in what has gone", dualWorld],
+  [84000595, "the same beside notes", mixedWorld],
 ];
