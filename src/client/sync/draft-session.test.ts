@@ -162,6 +162,19 @@ test("a word that two delete and bring back before they know of each other is th
   await agree("one two", window, other);
 });
 
+test("a word that is undone and redone before the service has answered stays around what others write in it", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  window.line = "deaf";
+  window.write(change(window, { p: 0, i: "hello" }));
+  await other.until(() => shown(other) === "hello");
+  type(other, "X", 2);
+  await other.settled();
+  for (const id of [":undo", ":redo"] as const) window.app.dispatch(event(id));
+  window.reconnect();
+  await agree("heXllo", window, other);
+});
+
 test("while changes are marked, own and co-writers' edits reach the marked document and are saved plain", async () => {
   const { draft, window } = await start();
   const other = await open(await TestBrowser.of(client), draft);

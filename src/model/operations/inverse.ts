@@ -12,8 +12,12 @@ const emptyDocument: Document = { paragraphs: dict(), "paragraph-order": [] };
 export function inverse(operation: DocumentOperation): DocumentOperation {
   const [kind, params] = operation;
   switch (kind) {
-    case ":no-op":
-      return operation;
+    case ":no-op": {
+      const { exchange } = params;
+      return exchange
+        ? [kind, { ...params, exchange: { ...exchange, old: exchange.fresh, fresh: exchange.old } }]
+        : operation;
+    }
     case ":start-with":
       return [":start-with", { document: emptyDocument }];
     case ":insert-paragraphs-after":

@@ -45,6 +45,10 @@ const setsInside = ([kind, params]: DocumentOperation): boolean =>
 const isForOthers = ([, params]: DocumentOperation): boolean =>
   ["revived?", "restoring?", "homeless?"].some((flag) => flag in params);
 
+/** An exchange of paragraphs that are gone does nothing, but tells others as what they come back. */
+const leavesTraces = ([kind, params]: DocumentOperation): boolean =>
+  kind !== ":no-op" || "exchange" in params;
+
 /** A step of the history may have been stored and sent in so many pieces. */
 const MOST_PIECES = 10;
 
@@ -61,18 +65,28 @@ type Piece = {
 /** The places of the operations that are left when those of the buffer take away what they lead back over. */
 function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly number[] {
   const left: Piece[] = [];
+  // What each undo took away, and itself. A redo puts that back, so that its words stay where others write in them.
+  const undone: Piece[][] = [];
   let [document, hash] = [base, documentHash(base)];
   for (const [place, operation] of [...sent, ...buffer].entries()) {
     left.push({ place, operation, before: document, hash });
     document = after(document, [operation]);
     hash = documentHash(document);
-    if (place < sent.length || !operation[1]["undo?"]) continue;
-    const pieces = left.slice(-1 - MOST_PIECES);
-    const back = pieces.findLastIndex(
-      (piece) => piece.hash === hash && !documentDifference(piece.before, document),
-    );
-    if (back < 0 || pieces.slice(back).some((piece) => setsInside(piece.operation))) continue;
-    left.length -= pieces.length - back;
+    const startsHere = (piece: Piece) => piece.hash === hash && !documentDifference(piece.before, document);
+    const isUndo = place >= sent.length && operation[1]["undo?"];
+    const undo = undone.at(-1)?.at(-1);
+    if (isUndo && undo && startsHere(undo)) {
+      left.splice(-1, 1, ...undone.pop()!.slice(0, -1));
+      document = undo.before;
+      continue;
+    }
+    const pieces = isUndo ? left.slice(-1 - MOST_PIECES) : [];
+    const back = pieces.findLastIndex(startsHere);
+    if (back < 0 || pieces.slice(back).some((piece) => setsInside(piece.operation))) {
+      undone.length = 0;
+      continue;
+    }
+    undone.push(left.splice(back - pieces.length));
     // The very same one, or all that is equal would be compared again and again.
     document = pieces[back]!.before;
   }
@@ -95,7 +109,7 @@ function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | un
   // A service of another version may have made something else of them.
   if (!equal([...keptNow.flat(), ...undoneNow], answer.own) || undoneNow.some(setsInside)) return undefined;
   const state = { document: after(base, [...answer.earlier, ...keptNow.flat()]) };
-  const back = inverseOf(exactOperations(state, undoneNow)).filter(([kind]) => kind !== ":no-op");
+  const back = inverseOf(exactOperations(state, undoneNow)).filter(leavesTraces);
   const undoing = leavingOut(back, new Set(back.filter(isForOthers)));
   const [since, undoingNow] = transformOpLists(
     answer.later,

@@ -88,4 +88,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   ],
   [105004314, "the same when that writes in what has gone", dualWorld],
   [84000595, "the same beside notes", mixedWorld],
+  [517033, "a dual dialogue is there beside its speeches when a move in it is undone on its way", mixedWorld],
+  [701008917, "the same without notes", dualWorld],
 ];
