@@ -79,13 +79,8 @@ export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
   const known = dual["speech-ids"] ?? [];
   // A copy is made of nothing that is known.
   const isOriginal = known[0]?.[0] !== undefined && dual.id === dualIdFor(known[0][0]);
-  const taken = new Set(known.flat());
-  /** What the dual dialogue is made of may come from when it was broken up before, and have such an id. */
-  const idFor = (part: number, line: number): ParagraphId => {
-    let id = derivedId(dual.id, part, line);
-    while (taken.has(id)) id = derivedId(id, part, line);
-    return id;
-  };
+  // The same cue may have been in another dual dialogue before, whose new lines are others.
+  const idFor = (part: number, line: number) => derivedId(dual.id, part, line, ...known.flat());
   return dualFields.flatMap((field, part) =>
     linesOf(fieldValue(dual, field)).map(([indent, content], line) => {
       const isParens = indent === PARENTHETICAL_INDENT.t && content.t.startsWith("(");

@@ -90,4 +90,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [84000595, "the same beside notes", mixedWorld],
   [517033, "a dual dialogue is there beside its speeches when a move in it is undone on its way", mixedWorld],
   [701008917, "the same without notes", dualWorld],
+  [
+    65000129,
+    "a new speech gets the id of one that was deleted when its cue was in a dual dialogue before",
+    dualWorld,
+  ],
 ];
