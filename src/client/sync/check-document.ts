@@ -53,7 +53,6 @@ export function reloadEffects(state: State, reason: string): Effects {
     ],
     "error-tracker": { "error-msg": reason, topic: state.topic, "change-id": changeId },
     "hold-keys": true,
-    "dispatch-after": [event(":settings/keep-caret", null)],
     dispatch: [event(":transition", { topic: state.topic!, "force?": true, "no-cache?": true })],
   };
 }

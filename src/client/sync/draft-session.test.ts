@@ -964,6 +964,9 @@ test("a draft that is left remembers the last caret, also when a link had led pa
     window.enter(draft);
     await window.settled();
   }
+  applyToState(window.app.system, focusOps(window.state, mainOrder, bodyId(window.state.document!), 5));
+  window.enter(draft);
+  expect(window.state["caret-before-reload"]).toMatchObject({ "draft-id": draft, offset: 5 });
 });
 
 test.each(["nothing", "an undo", "a record is written", "the line breaks", "the page closes"])(

@@ -175,10 +175,11 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   });
   const pages = state.edit?.analysis?.pages;
   const isKept = wasShown(state, next);
-  // A copy, or the same draft that is loaded anew.
-  const hasCaretAlready = next[0] === ":drafts" && state["caret-before-reload"]?.["draft-id"] === next[1];
+  // The next draft is a copy, or was left before this one.
+  const hasCaretAlready =
+    next[0] === ":drafts" && next[1] !== id && state["caret-before-reload"]?.["draft-id"] === next[1];
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
-    // Who only looks at a snapshot, a merge or the desk comes back to the word.
+    // Who only looks at a snapshot, a merge or the desk, or has the draft loaded anew, comes back to the word.
     "dispatch-first": isKept && !hasCaretAlready ? [event(":settings/keep-caret", null)] : [],
     backend: [[":editor/leave", { topic }]],
     dispatch: [
