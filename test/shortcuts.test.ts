@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { press } from "./gestures";
+import { button, press } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const saving = { timeout: 15_000 };
@@ -96,6 +96,10 @@ describe.each([
     await page.locator("#board-page").waitFor();
     await press(page, "Control+Alt+b", "1", "2");
     await expect.poll(texts, saving).toEqual(["a", "b12"]);
+    if (flavour === "kestrane") return;
+    for (const view of ["Outline", "Develop", "Write"]) await button(page, view).click();
+    await press(page, "3");
+    await expect.poll(texts, saving).toEqual(["a", "b123"]);
   });
 
   test("paragraphs are moved by keys alone", async () => {

@@ -13,7 +13,7 @@ import {
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
-import { type Keyword, keywordOf, lookup, type Path } from "@model/data";
+import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { caretBeforeReload, caretInShownNote, wasCaretInNote } from "./caret-before-reload";
@@ -177,11 +177,13 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
   if (wasCaretInNote(state)) return;
   // With a caret a phone has the bars for writing in place of the title, the way back and the tabs.
   const isPhone = isNarrowWindow(state) && state["env-info"]?.["touch?"];
+  const isOnPage = equal(typingIn?.["order-path"] ?? mainOrder, mainOrder);
   // A writer who was quicker keeps their caret, or the title page that they have opened.
   const isElsewhere =
     openDraftId(state) !== id ||
     selectionFocusId(state) ||
     isUiToggled(state, ":outline/board?") ||
+    (state.edit?.["research-mode"]?.["open?"] && isOnPage) ||
     state.edit?.selection?.blurred ||
     state.edit?.["doc-menu"]?.["open?"];
   return {

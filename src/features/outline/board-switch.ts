@@ -4,6 +4,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
+import { editorView } from "@client/core/state/undo-steps";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { introductionTo } from "@features/help/videos/introductions";
@@ -34,8 +35,8 @@ handle(":outline/show-board", ({ state }, payload) => {
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
   const view = { ":treatment": "outline", ":arc": "arc", ":columns": "board" }[layout ?? ":columns"];
   return {
-    // Another layout of the board has no caret to keep.
-    "dispatch-first": isUiToggled(state, flag) ? [] : [event(":settings/keep-caret", null)],
+    // Another view than the text has no caret to keep.
+    "dispatch-first": eventList(editorView(state) === ":script" && event(":settings/keep-caret", null)),
     "apply-ops": scrollTop ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
     "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),

@@ -7,6 +7,7 @@ import { onTopic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { editorView } from "@client/core/state/undo-steps";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
 import { leaveNoteEffects, noteParam } from "../opening";
@@ -41,7 +42,12 @@ handle(":research-mode/open", ({ state }, request = {}) => {
   const id = request["note-id"] ?? (closesNote ? undefined : (researchNoteId(state) ?? selectedId(state)));
   const note = knownParagraph(state, id);
   return {
-    "dispatch-first": [event(":selection/clear"), event(":focus/unset"), event(":outline/hide-board")],
+    "dispatch-first": eventList(
+      editorView(state) === ":script" && event(":settings/keep-caret", null),
+      event(":selection/clear"),
+      event(":focus/unset"),
+      event(":outline/hide-board", { "keep-scroll?": true }),
+    ),
     "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true, "note-id": note?.id ?? null })],
     "set-url-params": {
       params: [{ p: "view", v: "develop" }, noteParam(note?.id)],
@@ -59,10 +65,12 @@ handle(":research-mode/open", ({ state }, request = {}) => {
 
 handle(":research-mode/exit", ({ state }) => {
   if (!state.edit?.["research-mode"]?.["open?"]) return;
-  const view = isUiToggled(state, ":outline/board?") ? [] : [{ p: "view", v: null }];
+  const isOnBoard = isUiToggled(state, ":outline/board?");
+  const view = isOnBoard ? [] : [{ p: "view", v: null }];
   return mergeEffects(leaveNoteEffects(state), {
     "apply-ops": [setAt([":edit", ":research-mode"], null)],
     "dispatch-after": [event(":layout/recalculate-format")],
+    dispatch: isOnBoard ? [] : [event(":settings/back-to-caret")],
     "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });
 });
