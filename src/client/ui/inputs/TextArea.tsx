@@ -20,6 +20,7 @@ export type TextAreaOptions = Pick<AriaAttributes, "aria-label" | "aria-labelled
   /** The first text; later the field keeps what it holds. */
   readonly defaultValue?: string | undefined;
   readonly placeholder?: string | undefined;
+  /** While an answer is awaited. The field keeps the keyboard: without it the next keys would land in the script. */
   readonly disabled?: boolean | undefined;
   readonly keepColorWhenDisabled?: boolean | undefined;
   /** With the frame of a field. */
@@ -62,7 +63,7 @@ function fits(chord: string, key: KeyboardEvent): boolean {
 export function TextArea(props: TextAreaProps) {
   const { target, defaultValue, keepColorWhenDisabled, styled, heightSetting, disableResize, ...rest } =
     props;
-  const { noAutoFocus, keymap = {}, className, id, ...attributes } = rest;
+  const { noAutoFocus, keymap = {}, className, id, disabled, ...attributes } = rest;
   const { dispatch } = useApp();
   const field = useRef<HTMLTextAreaElement>(null);
   const setting = typeof target === "string" ? target : undefined;
@@ -107,13 +108,15 @@ export function TextArea(props: TextAreaProps) {
       {...attributes}
       ref={field}
       id={id ?? (setting && textAreaId(setting))}
+      readOnly={disabled}
+      aria-disabled={disabled}
       rows={disableResize ? undefined : 1}
       defaultValue={initial.current}
       className={classes(
         "text-area",
         styled ? "field" : "bare-input",
         disableResize && "overflow-y-auto",
-        props.disabled && (keepColorWhenDisabled ? "text-text" : "muted"),
+        disabled && (keepColorWhenDisabled ? "text-text" : "muted"),
         className,
       )}
       onChange={(change) => {
@@ -124,7 +127,7 @@ export function TextArea(props: TextAreaProps) {
         else dispatch(withEntries(target, { "input-value": value }));
       }}
       onKeyDown={(key) => {
-        if (key.nativeEvent.isComposing) return;
+        if (key.nativeEvent.isComposing || disabled) return;
         const handler = Object.entries(keymap).find(([chord]) => fits(chord, key))?.[1];
         if (!handler) return;
         key.preventDefault();
