@@ -72,7 +72,7 @@ handle(":ai.edits/close-prompt-modal", () => ({
 }));
 
 handle(":ai.edits/create-style-guide", () => ({
-  dispatch: [closeModal, event(":notes/create", { title: "STYLE" })],
+  dispatch: [closeModal, event(":notes/open-or-create-style")],
 }));
 
 handle(":ai.edits/run-prompt", (_, choice) => ({ dispatch: [event(":ai.edits/start", choice), closeModal] }));
