@@ -246,7 +246,7 @@ handle(":outline.move-locked/failed", ({ text }, payload) => ({
       payload?.message ??
         text(
           "board/move-failed",
-          "The move was not confirmed. The beat is whole, in one of the two episodes.",
+          "The move was not confirmed. The beat is whole, at its old place or at the new one.",
         ),
     ),
     event(":outline/refresh-bible"),
