@@ -80,11 +80,21 @@ function blocksOf(root: PageNode): string[] {
   return blocks.map(tidy).filter(Boolean);
 }
 
+/** The parser finds nothing in a page without the tags of its parts, which HTML lets anybody leave out. */
+function pageOf(html: string): Document {
+  if (/<html[\s>]/i.test(html) && /<body[\s>]/i.test(html)) return parseHTML(html).document;
+  const content = html.replace(/<(!doctype|\/?(html|head|body))(\s[^>]{0,2000})?>/gi, "");
+  const { document } = parseHTML(`<!doctype html><html><head></head><body>${content}</body></html>`);
+  document.head.append(...document.querySelectorAll("title, meta"));
+  return document;
+}
+
 function readPage(material: Material): SourceText {
   const noArticle = new UnreadableFile("no article was found there");
   if (material.type && !/html/.test(material.type)) throw noArticle;
-  const { document } = parseHTML(decoded(material));
-  const article = new Readability(document, { serializer: (node) => blocksOf(node) }).parse();
+  const article = new Readability(pageOf(decoded(material)), {
+    serializer: (node) => blocksOf(node),
+  }).parse();
   if (!article?.content || article.content.join("").length < SHORTEST_ARTICLE) throw noArticle;
   const work = {
     type: "webpage",

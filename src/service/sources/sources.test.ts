@@ -16,6 +16,7 @@ const sentence = "The old bed silts up until the field beside it is the easier w
 const article = `<html><head><title>How rivers move</title><meta name="author" content="Tom Reed">
 <meta property="article:published_time" content="2021-05-06T10:00:00Z"></head><body><nav>Home</nav>
 <article><p>${sentence.repeat(4)}</p><script>alert(1)</script><p>Second <b>part</b>. ${sentence}</p></article></body></html>`;
+const bareArticle = article.replace(/<\/?(html|head|body)>/g, "");
 
 const asked: unknown[] = [];
 const web = createServer(({ url }, response) => {
@@ -23,7 +24,7 @@ const web = createServer(({ url }, response) => {
   if (url === "/never") return;
   response
     .writeHead(200, { "content-type": "text/html; charset=iso-8859-1" })
-    .end(Buffer.from(article, "latin1"));
+    .end(Buffer.from(url === "/bare" ? bareArticle : article, "latin1"));
 });
 await once(web.listen(0, "127.0.0.1"), "listening");
 const site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
@@ -88,17 +89,21 @@ test.each([
   60_000,
 );
 
-test("of a web page the article is kept, as text", async () => {
-  const content = await contentOf(link(`${site}/rivers`));
-  expect(ada.texts(content?.id)).toEqual([sentence.repeat(4).trim(), `Second part. ${sentence.trim()}`]);
-  expect(content?.metadata).toMatchObject({
-    csljson: {
-      title: "How rivers move",
-      author: [{ family: "Reed" }],
-      issued: { "date-parts": [[2021, 5, 6]] },
-    },
-  });
-}, 60_000);
+test.each(["/rivers", "/bare"])(
+  "of the web page %s the article is kept, as text",
+  async (path) => {
+    const content = await contentOf(link(`${site}${path}`));
+    expect(ada.texts(content?.id)).toEqual([sentence.repeat(4).trim(), `Second part. ${sentence.trim()}`]);
+    expect(content?.metadata).toMatchObject({
+      csljson: {
+        title: "How rivers move",
+        author: [{ family: "Reed" }],
+        issued: { "date-parts": [[2021, 5, 6]] },
+      },
+    });
+  },
+  60_000,
+);
 
 test("a private address is never asked", async () => {
   const closed = await testService();
