@@ -225,6 +225,12 @@ describe.each([
     await undoable(["End"], texts);
     expect(await writer.texts(draft)).toEqual(expected);
 
+    // Some pages copy no plain text.
+    await click(page, [0, 0]);
+    await pasteForeign(page, { "text/html": "<p>Html</p><p>alone</p>" });
+    await undoable(texts, ["Html", "alone", ...texts]);
+    await press(page, "Control+z");
+
     const { id } = (await stored()).at(-1)!;
     const content = {
       t: "Forged\nline",

@@ -60,13 +60,23 @@ const textIn = (data: DataTransfer, type: string): string =>
       .replace(/[^\S\n]/g, " "),
   );
 
+/** Some pages copy HTML alone. With a picture comes some that only names it. */
+function textOf(data: DataTransfer, html: string): string {
+  const text = textIn(data, "text/plain");
+  if (text || !html || data.files.length > 0) return text;
+  return htmlToParagraphs(html)
+    .map(({ content }) => content?.t ?? "")
+    .join("\n");
+}
+
 function readClipboard(data: DataTransfer) {
   const kind = `:${data.getData(KIND_TYPE)}`;
+  const html = data.getData("text/html");
   return {
     ...ownData(data.getData(OWN_TYPE)),
     footnotes: decoded(data.getData(FOOTNOTES_TYPE)),
-    text: textIn(data, "text/plain"),
-    html: data.getData("text/html"),
+    text: textOf(data, html),
+    html,
     kind: kind.length > 1 && isKeyword(kind) ? kind : undefined,
   };
 }
