@@ -71,6 +71,9 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
     .locator(".sheet-column input[type=file]")
     .setInputFiles({ name: "logo.png", mimeType: "image/png", buffer: logo });
   await sheet.locator(".sheet-column img").waitFor(patient);
+  await tile("Custom Table").press("Enter");
+  await sheet.getByPlaceholder("header").last().press("Tab");
+  await sheet.locator("td textarea:focus").waitFor();
 
   await button(page, "Days").click();
   await button(page, "Next").click(patient);

@@ -68,14 +68,18 @@ export function NodeField({ node, name, ...field }: NodeFieldProps) {
   );
 }
 
-/** By these the designer finds the node of whatever is pressed, focused or dragged. */
+/** By these the designer finds the node of whatever is pressed, focused or dragged. Tab passes by rows, to their cells. */
 export function useNodeAttributes(node: SheetNode | undefined, className?: string) {
   const { isEditable } = useSheet();
   const isSelected = useEditor(
     (editor) => isEditable && node !== undefined && editor?.["selected-id"] === node.id,
   );
   if (!node || !isEditable) return { className };
-  return { className: classes(className, isSelected && "is-selected"), "data-node-id": node.id, tabIndex: 0 };
+  return {
+    className: classes(className, isSelected && "is-selected"),
+    "data-node-id": node.id,
+    tabIndex: -1,
+  };
 }
 
 /** Fields need the mouse for their text, so every element can be dragged by this. */
@@ -102,6 +106,7 @@ export function Block({ node, className, style, isPlain, children }: BlockProps)
   return (
     <div
       {...useNodeAttributes(node, classes("sheet-block", className))}
+      tabIndex={isEditable ? 0 : undefined}
       style={style}
       draggable={(isEditable && isPlain) || undefined}
     >
