@@ -44,8 +44,10 @@ const chosen = ':is([aria-pressed="true"], [aria-selected="true"])';
 
 /** A dialog that begins with tabs gives the focus to the chosen one. */
 function startAtChoice(first: Element | null): void {
-  if (!first?.matches("[aria-pressed], [aria-selected]")) return;
-  first.parentElement?.querySelector<HTMLElement>(`:scope > ${chosen}`)?.focus();
+  if (!first?.matches('[aria-pressed], [aria-selected], [role="tablist"]')) return;
+  // Chromium starts at the list itself where that is too narrow for its tabs.
+  const list = first.closest('[role="tablist"]') ?? first.parentElement;
+  list?.querySelector<HTMLElement>(`:scope > ${chosen}`)?.focus();
 }
 
 function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
