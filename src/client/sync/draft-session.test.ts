@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import "@features/account/caret-before-reload";
+import "@features/account/kept-caret";
 import "@features/account/logout";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { onTopic, topic as topicOf } from "@client/core/routes/topics";
@@ -960,13 +960,13 @@ test("a draft that is left remembers the last caret, also when a link had led pa
     const id = bodyId(window.state.document!);
     applyToState(window.app.system, focusOps(window.state, mainOrder, id, offset));
     window.leave();
-    expect(window.state["caret-before-reload"]).toMatchObject({ "draft-id": draft, offset });
+    expect(window.state["kept-caret"]).toMatchObject({ "draft-id": draft, offset });
     window.enter(draft);
     await window.settled();
   }
   applyToState(window.app.system, focusOps(window.state, mainOrder, bodyId(window.state.document!), 5));
   window.enter(draft);
-  expect(window.state["caret-before-reload"]).toMatchObject({ "draft-id": draft, offset: 5 });
+  expect(window.state["kept-caret"]).toMatchObject({ "draft-id": draft, offset: 5 });
 });
 
 test.each(["nothing", "an undo", "a record is written", "the line breaks", "the page closes"])(

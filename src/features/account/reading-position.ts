@@ -16,7 +16,7 @@ import type { State } from "@client/core/state/state";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { caretBeforeReload, caretInShownNote, wasCaretInNote } from "./caret-before-reload";
+import { caretInShownNote, caretOnPage, wasCaretInNote } from "./kept-caret";
 
 type TypingPlace = {
   readonly "paragraph-id": ParagraphId;
@@ -112,7 +112,7 @@ function lastPlace(state: State) {
     remembered && lookup(state.document?.paragraphs, remembered)
       ? remembered
       : state.document?.["paragraph-order"][0];
-  const caret = caretBeforeReload(state);
+  const caret = caretOnPage(state);
   return target && { id, remembered, caret, place: { "paragraph-id": target, ...caret } };
 }
 
@@ -138,7 +138,7 @@ const focusing = (place: TypingPlace): AppEvent =>
     "scroll-mode": ":conservatively",
   });
 
-const forgetCaret = { p: [], unset: ":caret-before-reload" } as const;
+const forgetCaret = { p: [], unset: ":kept-caret" } as const;
 
 const backTo = (state: State, caret: TypingPlace): Effects => {
   const now = { "draft-id": openDraftId(state), focus: focusing(caret), "typing-in": caret };
@@ -146,7 +146,7 @@ const backTo = (state: State, caret: TypingPlace): Effects => {
 };
 
 handle(":settings/back-to-caret", ({ state }) => {
-  const caret = caretBeforeReload(state) ?? caretInShownNote(state);
+  const caret = caretOnPage(state) ?? caretInShownNote(state);
   return caret && backTo(state, caret);
 });
 

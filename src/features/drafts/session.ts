@@ -177,7 +177,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   const isKept = wasShown(state, next);
   // The next draft is a copy, or was left before this one.
   const hasCaretAlready =
-    next[0] === ":drafts" && next[1] !== id && state["caret-before-reload"]?.["draft-id"] === next[1];
+    next[0] === ":drafts" && next[1] !== id && state["kept-caret"]?.["draft-id"] === next[1];
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
     // Who only looks at a snapshot, a merge or the desk, or has the draft loaded anew, comes back to the word.
     "dispatch-first": isKept && !hasCaretAlready ? [event(":settings/keep-caret", null)] : [],

@@ -25,7 +25,7 @@ const FIRST_SCREEN = 15;
 /** Whoever left a draft in its middle would see its beginning for a moment, and then a jump. */
 export function opensAtTheTop(state: State, document: Document | null | undefined): boolean {
   const draftId = openDraftId(state);
-  const caret = state["caret-before-reload"];
+  const caret = state["kept-caret"];
   const id =
     state["url-target"]?.["paragraph-id"] ??
     // It may have been left in another draft.

@@ -1,4 +1,5 @@
-// The account knows the top of the view, up to half a minute old. Whoever reloads while they write goes on at the caret.
+// The account knows the top of the view, up to half a minute old. Whoever reloads while they write, or comes back from
+// another view, from the desk or from a snapshot, goes on at the caret.
 
 import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
@@ -26,21 +27,21 @@ type Caret = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":settings/caret-found": { readonly caret: Caret };
-    /** The open draft is being left, or loaded anew, or the named copy of it is. */
+    /** The text is being left, or its draft loaded anew. With a draft: that copy of it opens next. */
     ":settings/keep-caret": { readonly "draft-id": DraftId } | null;
   }
 }
 
 declare module "@client/core/state/state" {
   interface State {
-    readonly "caret-before-reload"?: Caret | null;
+    readonly "kept-caret"?: Caret | null;
   }
 }
 
-const KEY = "caret-before-reload";
+const KEY = "kept-caret";
 
 handle(":settings/caret-found", (_, { caret }) => ({
-  "apply-ops": [setAt([":caret-before-reload"], caret)],
+  "apply-ops": [setAt([":kept-caret"], caret)],
 }));
 
 /** Who has scrolled away from the caret is reading there. */
@@ -64,9 +65,9 @@ function caretToKeep(state: State): Caret | undefined {
 
 handle(":settings/keep-caret", ({ state }, copy) => {
   const caret = caretToKeep(state);
-  if (caret) return { "apply-ops": [setAt([":caret-before-reload"], { ...caret, ...copy })] };
-  const isOutdated = state["caret-before-reload"]?.["draft-id"] === openDraftId(state);
-  return isOutdated ? { "apply-ops": [setAt([":caret-before-reload"], null)] } : undefined;
+  if (caret) return { "apply-ops": [setAt([":kept-caret"], { ...caret, ...copy })] };
+  const isOutdated = state["kept-caret"]?.["draft-id"] === openDraftId(state);
+  return isOutdated ? { "apply-ops": [setAt([":kept-caret"], null)] } : undefined;
 });
 
 /** Where it was, as far as a co-writer has left the words. */
@@ -85,18 +86,18 @@ function placeOf(state: State, caret: Caret | null | undefined) {
 
 const isOnPage = (place: Pick<Caret, "order-path">) => equal(place["order-path"], mainOrder);
 
-export function caretBeforeReload(state: State) {
-  const place = placeOf(state, state["caret-before-reload"]);
+export function caretOnPage(state: State) {
+  const place = placeOf(state, state["kept-caret"]);
   return place && isOnPage(place) ? place : undefined;
 }
 
 export function wasCaretInNote(state: State): boolean {
-  const place = placeOf(state, state["caret-before-reload"]);
+  const place = placeOf(state, state["kept-caret"]);
   return place !== undefined && !isOnPage(place);
 }
 
 export function caretInShownNote(state: State) {
-  const place = placeOf(state, state["caret-before-reload"]);
+  const place = placeOf(state, state["kept-caret"]);
   if (!place || isOnPage(place)) return undefined;
   const { "order-path": path, "paragraph-id": id } = place;
   const owner = equal(path, footnotesPath) ? ":footnote" : (path[2] ?? id);
