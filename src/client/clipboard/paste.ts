@@ -1,13 +1,12 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
+import { isChannelConnected } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
-import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { rangeIn } from "@client/editing/focus/caret-follows";
 import { currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
-import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
+import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
 import { caretAfterEdit } from "@client/selection/span";
@@ -24,10 +23,10 @@ import {
   stripRevisionMarks,
 } from "@model/document/rich-text";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
-import { applyDocumentOperations, paragraphPath } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/document-operations";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
-import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import type { DocumentOperation } from "@model/operations/types";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { missingFootnoteOps } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
@@ -133,14 +132,6 @@ function newParagraphs(state: State, paste: Paste, plain: Keyword, recorded?: re
     };
   });
 }
-
-const movedMarkOps = (state: State, paragraphs: readonly Paragraph[]): readonly PathOperation[] =>
-  isTrackingChanges(state)
-    ? paragraphs.flatMap(({ id }) => [
-        setAt([...paragraphPath(id), ":mov"], true),
-        { p: [":edit", ":moved"], add: id },
-      ])
-    : [];
 
 type Prepared = {
   readonly path: OrderPath;

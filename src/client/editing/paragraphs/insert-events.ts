@@ -40,13 +40,14 @@ export function releaseBeatOps(state: State, inserted: readonly Paragraph[]): re
     .map((holder) => setFieldsOp(holder, [":beat-id", null]));
 }
 
-function moveMarkOps(state: State, insertion: Insertion): readonly PathOperation[] {
-  if (!isTrackingChanges(state) || !insertion["remote?"] || !insertion["cut?"]) return [];
-  return insertion.paragraphs.flatMap(({ id }): PathOperation[] => [
-    setAt([...paragraphPath(id), ":mov"], true),
-    { p: [":edit", ":moved"], add: id },
-  ]);
-}
+/** While changes are marked, paragraphs that were cut elsewhere show as moved. */
+export const movedMarkOps = (state: State, paragraphs: readonly Paragraph[]): readonly PathOperation[] =>
+  isTrackingChanges(state)
+    ? paragraphs.flatMap(({ id }) => [
+        setAt([...paragraphPath(id), ":mov"], true),
+        { p: [":edit", ":moved"], add: id },
+      ])
+    : [];
 
 export function insertParagraphsAfter(state: State, insertion: Insertion): Effects {
   const {
@@ -76,7 +77,7 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
       "document-ops": [operation, ...(isOwn && params["cut?"] ? releaseBeatOps(state, paragraphs) : [])],
       "apply-ops": [
         ...(sceneId ? [setAt([":edit", ":analysis", ":paragraphs", last.id, ":scene-id"], sceneId)] : []),
-        ...moveMarkOps(state, insertion),
+        ...(params["remote?"] && params["cut?"] ? movedMarkOps(state, paragraphs) : []),
       ],
       "dispatch-after": docInfoEvents(path),
       dispatch: isOwn
