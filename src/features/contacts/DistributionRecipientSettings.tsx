@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { sharedProjectId } from "@client/core/records/script-records";
 import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -181,7 +182,7 @@ export function DistributionRecipientSettings() {
   const mayWrite = useMayChangeScript();
   // Safe: the service checks the shape.
   const settings = (script?.info?.["distro"] ?? {}) as DistributionSettings;
-  const projectId = script?.["access-level"] === ":project" ? script["project-id"] : undefined;
+  const projectId = sharedProjectId(script);
   if (!settings["enabled?"]) {
     return (
       <SettingsHeading

@@ -1,5 +1,5 @@
 import { isDeskTopic } from "@client/core/records/desk-records";
-import { editedScript, type ProjectId } from "@client/core/records/script-records";
+import { editedScript, type ProjectId, sharedProjectId } from "@client/core/records/script-records";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
 import { isFeatureEnabled } from "@client/core/state/feature-flags";
@@ -25,7 +25,7 @@ declare module "@client/core/views/queries" {
 export type SettingsContext = ReturnType<typeof settingsContext>;
 
 export const openDraftProjectId = (state: State): ProjectId | undefined =>
-  isDeskTopic(state.topic) ? undefined : (editedScript(state)?.["project-id"] ?? undefined);
+  isDeskTopic(state.topic) ? undefined : sharedProjectId(editedScript(state));
 
 const settingsProjectId = (state: State): ProjectId | undefined =>
   state.edit?.["settings-menu"]?.["project-id"] ?? openDraftProjectId(state);

@@ -111,6 +111,10 @@ export const knownScript = (
 export const findScript = (state: State, id: ScriptId): Script | undefined =>
   knownScript(state.scripts, state["scripts/stale"], id);
 
+/** The project of a script, for whoever may ask for it. */
+export const sharedProjectId = (script: Script | null | undefined): ProjectId | undefined =>
+  (script?.["access-level"] === ":project" && script["project-id"]) || undefined;
+
 /** Changes a script's record and its entry on the desk, as far as they are there. */
 export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
   (["scripts", "scripts/stale"] as const)

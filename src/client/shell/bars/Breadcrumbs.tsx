@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { draftToOpen, type Script } from "@client/core/records/script-records";
+import { draftToOpen, type Script, sharedProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useMayChangeScript } from "@client/core/views/use-may";
@@ -113,8 +113,7 @@ function ScriptCrumbs({ script }: { readonly script: Script }) {
   const { navigate, text } = useApp();
   const isSnapshot = isSnapshotTopic(useQuery(":topic"));
   const mayRename = useMayChangeScript();
-  // Others may not ask for it.
-  const projectId = script["access-level"] === ":project" ? script["project-id"] : undefined;
+  const projectId = sharedProjectId(script);
   const [project] = useAnswers(":projects", projectId ? [projectId] : []);
   const siblings = projectScripts(useAnswers(":scripts", project?.scripts ?? []));
   const { "bible?": isBible, "schedule?": isSchedule } = script.info ?? {};

@@ -2,7 +2,7 @@
 
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { editedScript, editedScriptId, sharedProjectId } from "@client/core/records/script-records";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Question, question } from "@client/core/views/queries";
@@ -88,7 +88,7 @@ function needs(state: State, wantedId: string | undefined): readonly Need[] {
       : []),
     { route: question(":schedule.call-sheet/script-templates", scriptId), "max-age": 0 },
     ...(defaultId && !knownTemplate(state, defaultId) ? [templateNeed(defaultId)] : []),
-    ...(lookup(state.projects, projectId)?.name === undefined
+    ...(sharedProjectId(editedScript(state)) && lookup(state.projects, projectId)?.name === undefined
       ? [{ route: question(":projects", projectId) }]
       : []),
     { route: question(":contacts/index", projectId) },
