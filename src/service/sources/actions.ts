@@ -17,7 +17,7 @@ import {
 } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { attachmentOf, mirroredItem } from "@service/zotero/mirror";
-import { importSource, type SourceImport } from "./import-source";
+import { importSource, type Outcome, type SourceImport } from "./import-source";
 import { isPdf } from "./source-text";
 
 const FETCH_MS = 30_000;
@@ -26,15 +26,16 @@ const authorOf = (request: SignedIn, draft: Draft): Author => authorIn(request, 
 
 const withoutEnding = (name: string): string => name.replace(/\.pdf$/i, "").slice(0, 500);
 
+type Failure = Extract<Outcome, { status: "failed" }>;
+
+const explained = (name: string, { reason }: Failure) => `"${name}" could not be imported: ${reason}.`;
+
 function importFile(author: Author, request: Omit<SourceImport, "type">) {
   const told = { "source-id": request.id };
   importSource(author, { ...request, type: ":file" }, (outcome) => {
     if (outcome.status === "imported") tell(author, ":sources/source-import-finished", told);
     if (outcome.status !== "failed") return;
-    tell(author, ":sources/upload-failed", {
-      ...told,
-      reason: `"${request.name}" could not be imported: ${outcome.reason}.`,
-    });
+    tell(author, ":sources/upload-failed", { ...told, reason: explained(request.name, outcome) });
   });
   tell(author, ":sources/import-started", told);
   return {};
@@ -103,12 +104,13 @@ serveMessage(":ai.import-url/start", (service, connection, payload) => {
     const load = () => fetchMaterial(service, url);
     importSource(author, { id: told["source-id"], name, type: ":url", load }, (outcome) => {
       importing.delete(account.id);
-      if (outcome.status === "failed") connection.send(":ai.import-url/failed", told);
+      if (outcome.status === "failed")
+        connection.send(":ai.import-url/failed", { ...told, reason: explained(name, outcome) });
       else connection.send(":ai.import-url/done", told);
     });
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    return connection.send(":ai.import-url/failed", told);
+    return connection.send(":ai.import-url/failed", { ...told, reason: error.body["error"] });
   }
   importing.add(account.id);
   connection.send(":ai.import-url/started", { ...told, "no-spinner?": true });

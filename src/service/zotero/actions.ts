@@ -67,7 +67,7 @@ serveAction(":zotero/setup-with-key", async (request, params) => {
       .catch((error: unknown) =>
         error instanceof ZoteroFailure && error.reason === "refused" ? false : unavailable(error),
       ));
-  if (!isReadable) throw refused("Error setting up Zotero");
+  if (!isReadable) throw refused("Zotero doesn't accept this user ID with this key. Please check both.");
   connect(request, request.account.id, { userId, key });
   return { then: { connection: connectionOf(request, request.account.id) } };
 });

@@ -12,7 +12,7 @@ declare module "@client/core/loop/events" {
     ":ai.import-url/started": Partial<OfSource> & { readonly "no-spinner?"?: boolean };
     ":ai.import-url.backend/status": { readonly stage: string; readonly "num-images"?: number };
     ":ai.import-url/done": Partial<OfSource>;
-    ":ai.import-url/failed": Partial<OfSource>;
+    ":ai.import-url/failed": Partial<OfSource> & { readonly reason?: string };
     ":ai.import-url/running": Partial<OfSource>;
     /** Ends the wait for a request that the line has lost. */
     ":ai.import-url/overdue": OfSource;
@@ -91,11 +91,12 @@ handle(":ai.import-url/done", ({ state }, { "source-id": id }) =>
   }),
 );
 
-handle(":ai.import-url/failed", ({ state, text }, { "source-id": id }) => {
-  const message = text("import-url/failed", "There was an error importing content from link");
+handle(":ai.import-url/failed", ({ state, text }, { "source-id": id, reason }) => {
+  const failed = text("import-url/failed", "There was an error importing content from link");
+  const told = reason ? { title: failed, message: reason } : { message: failed };
   return mergeEffects(endWaiting(state, id), {
     dispatch: [
-      event(":notifications/show", { kind: ":error", message, "contact-support?": true }),
+      event(":notifications/show", { kind: ":error", ...told, "contact-support?": true }),
       event(":spinner/stop"),
     ],
   });
