@@ -110,12 +110,26 @@ handle(":footnotes/close-search", ({ state }) => ({
 const referencesTo = (state: State, keys: readonly string[] = []): readonly Paragraph[] =>
   keys.flatMap((key) => lookup(state["zotero/items"], key) ?? []).map((item) => zoteroReference(item));
 
-/** The first citation of a document asks for the style. */
-const styleEvents = (state: State, references: readonly Paragraph[]) =>
+/**
+ * A citation asks for the style that the document lacks. A notice does, and not the settings at once: who types on
+ * behind the citation would do so in their dialog, and those words would be gone.
+ */
+const styleEvents = ({ state, text }: HandlerContext, references: readonly Paragraph[]) =>
   references.length > 0 && !state.document?.format?.citations?.style
     ? [
-        event(":ui/toggle-on", { flag: ":citations/style-prompt?" }),
-        event(":settings/open", { tab: ":document/layout", "open?": true }),
+        event(":notifications/show", {
+          "notification-id": ":citations/style-prompt",
+          kind: ":info",
+          message: text("citations/choose-title", "Choose a citation style for this script"),
+          button: {
+            label: text("choose", "Choose"),
+            events: [
+              event(":ui/toggle-on", { flag: ":citations/style-prompt?" }),
+              event(":settings/open", { tab: ":document/layout", "open?": true }),
+            ],
+            "ok?": true,
+          },
+        }),
       ]
     : [];
 
@@ -139,7 +153,7 @@ handle(":footnotes/insert", (context, request) => {
     {
       "dispatch-first": [event(":selection/clear")],
       "document-ops": [...footnote.ops, [":change-content", { "paragraph-id": paragraph.id, change }]],
-      dispatch: styleEvents(state, references),
+      dispatch: styleEvents(context, references),
     },
     caretEffects(state, mainOrder, paragraph.id, { offset: at + words.length + 1 }),
   );
