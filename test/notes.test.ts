@@ -106,10 +106,7 @@ describe("notes beside a document", () => {
 
   test("a Zotero library is connected, cited and imported from", async () => {
     const writer = await Writer.signUp(product);
-    const draft = await writer.newDraft(
-      [[":general", "Floods come."]],
-      [[[":format", ":citations", ":style"], ":mla"]],
-    );
+    const draft = await writer.newDraft([[":general", "Floods come."]]);
     const page = await withNotesList(writer, draft);
     await button(page, "Import").click();
     await choose(page, "Zotero");
@@ -130,6 +127,10 @@ describe("notes beside a document", () => {
       await page.keyboard.type(`\n${typed}`);
     }
     await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Floods come.* So* it is."]]);
+    await button(page, "Choose").click();
+    await page.getByRole("combobox", { name: "Citation Style" }).click();
+    await page.getByRole("option", { name: "MLA" }).click();
+    await press(page, "Escape");
     await row(page, "Footnotes").click();
     await page.locator(".reference-affix").getByText("pp.").click();
     await page.keyboard.type("12-15");
