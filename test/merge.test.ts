@@ -139,6 +139,12 @@ test("notes and cards of a private copy are decided, and nobody's unseen words a
     inserting(childOrder(added.id), line("They cry.")),
   );
   await button(page, "Merge").click();
+  const pressed = (view: string) =>
+    expect.poll(() => button(page, view).getAttribute("aria-pressed"), patient).toBe("true");
+  await button(page, "Beats").click(patient);
+  await pressed("Beats");
+  await page.goBack();
+  await pressed("Script");
   const open = (name: string) => page.locator(".merge-panel .subdoc-row", { hasText: name }).click(patient);
   await open("Tides");
   await sees(page, "Tides [Main Draft]");

@@ -12,7 +12,7 @@ declare module "../loop/events" {
   interface Events {
     /** Back or Forward has led to an address that names more than its topic. */
     ":address/revisited": UrlTarget;
-    /** The same for the view of a draft, which may be the open one. */
+    /** The same for the view of a draft or a merge, which may be the open one. */
     ":address/view-revisited": { readonly topic: Topic; readonly view: string | null };
     /** The system has gone dark or light; many do so every evening. */
     ":window/system-theme": { readonly "dark?": boolean };

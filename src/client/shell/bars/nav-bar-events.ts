@@ -78,8 +78,7 @@ const inAddress = {
 
 handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {
   const shown = editorView(state);
-  if (!shown || revisited[0] !== ":drafts" || !equal(revisited, state.topic) || state.edit?.["schedule?"])
-    return;
+  if (!shown || !equal(revisited, state.topic) || state.edit?.["schedule?"]) return;
   const isArc = shown === ":board" && uiSetting(state, ":board-layout") === ":arc";
   if (view === (isArc ? "arc" : inAddress[shown])) return;
   if (view === "arc") return { dispatch: [event(":outline/show-board", { layout: ":arc" })] };
