@@ -198,6 +198,9 @@ serveAction(":invitations/accept", (request, params) => {
   // Whoever gets hold of a guest's link can sign in as that guest, who therefore never gets a second thing.
   if (isGuest(account)) throw refused("Please sign in to accept this invitation.");
   const found = invitationFor(request, fieldsOf(params));
+  // Where mails are only kept on the machine, whoever sent one is likely to try its link, which works once.
+  if (found.email && found["created-by"] === account.id)
+    throw refused("You sent this invitation yourself. It stays open for whoever gets it.");
   const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
   const copy = changeAccess(request, account.id, () => {
     store.put(":invitations", invitation.id, invitation);

@@ -166,6 +166,7 @@ test("a mailed invitation is for its address or its token, once", async () => {
   expect(ids).toHaveLength(1);
   expect(JSON.stringify(await cleo.ask([":invitations/by-token", token]))).not.toContain("@");
   expect((await cleo.mutate(":invitations/accept", { id: ids[0] })).status).toBe(422);
+  expect(await accept(ada, { token })).toBe(422);
   expect(given(await bea.mutate(":invitations/accept", { id: ids[0] }), "draft-id")).toBe(draft);
   expect(await roleIn(bea, script)).toBe("readonly");
   expect(await accept(cleo, { token })).toBe(422);
