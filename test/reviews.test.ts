@@ -157,6 +157,10 @@ test("a watermarked review is stamped, refuses copying and prints blank, until i
   await line(page, "Line 0.").dblclick({ position: { x: 8, y: 8 }, ...patient });
   await press(page, "Control+c");
   await expect.poll(() => alerts, patient).toEqual(["Copying was disabled"]);
+  await page.setViewportSize({ width: 390, height: 760 });
+  await line(page, "Line 16.").dblclick({ position: { x: 8, y: 8 } });
+  await button(page, "Add comment").waitFor(patient);
+  await page.setViewportSize({ width: 1440, height: 900 });
   await page.locator(".review-stamps", { hasText: "Bob" }).waitFor({ state: "attached", ...patient });
   const printed = async () => {
     await page.emulateMedia({ media: "print" });

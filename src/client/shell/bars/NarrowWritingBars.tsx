@@ -5,12 +5,40 @@ import { ElementChooser } from "@client/editing/toolbar/ElementChooser";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
 import { IndentTools } from "@client/editing/toolbar/IndentTools";
-import { ClipboardButtons, CommentButton } from "@client/editing/toolbar/selection-tools";
+import { ClipboardButtons, CommentButton, useMayComment } from "@client/editing/toolbar/selection-tools";
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { useOpen } from "@client/ui/overlays/open-flag";
+import type { ReactNode } from "react";
 import { NarrowSelectionTools } from "./NarrowSelectionTools";
 import { SyncWarning } from "./SyncDot";
+
+const FormatBar = ({ children }: { readonly children: ReactNode }) => (
+  <div
+    role="toolbar"
+    aria-label={useApp().text("format/toolbar", "Formatting toolbar")}
+    className="narrow-bar is-top is-formats"
+    onMouseDown={keepCaret}
+  >
+    <Groups>{children}</Groups>
+    <SyncWarning />
+  </div>
+);
+
+/** Over what a reviewer or a commenter has selected. */
+function CommentingBar() {
+  const isInText = useQuery(":tfm/has-text?");
+  const length = useQuery(":tfm/length");
+  const isMacro = useQuery(":selection/macro?");
+  const mayComment = useMayComment();
+  if (!mayComment || !(isMacro || (isInText && length))) return null;
+  return (
+    <FormatBar>
+      <ClipboardButtons />
+      <CommentButton />
+    </FormatBar>
+  );
+}
 
 /** While the caret is in a text: its formats above, its kind and the way out below. */
 export function NarrowWritingBars() {
@@ -27,23 +55,16 @@ export function NarrowWritingBars() {
   const isStash = useQuery(":tfm/focus") === ":stash";
   const isDocument = useQuery(":plumetta?");
   const mayWrite = useQuery(":write-access?");
-  if (!mayWrite || !(hasCaret || isMacro || isLinking)) return null;
+  if (!mayWrite) return <CommentingBar />;
+  if (!(hasCaret || isMacro || isLinking)) return null;
   return (
     <>
       {!isInTitle && (
-        <div
-          role="toolbar"
-          aria-label={text("format/toolbar", "Formatting toolbar")}
-          className="narrow-bar is-top is-formats"
-          onMouseDown={keepCaret}
-        >
-          <Groups>
-            <FormatButtons withPalette noUpperCase={isNote || isDocument} />
-            <ClipboardButtons noStash={isStash} />
-            <CommentButton />
-          </Groups>
-          <SyncWarning />
-        </div>
+        <FormatBar>
+          <FormatButtons withPalette noUpperCase={isNote || isDocument} />
+          <ClipboardButtons noStash={isStash} />
+          <CommentButton />
+        </FormatBar>
       )}
       <div
         role="toolbar"
