@@ -4,6 +4,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { windowWidthOf } from "@client/core/views/view-format";
+import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 import { closingOf, hasRoomForPins } from "../layout/layout-metrics";
@@ -67,6 +68,27 @@ const changes = (side: Side, to: SidebarState): readonly PathOperation[] =>
 
 const otherSide = (side: Side): Side => (side === "sidebar" ? "sidebar-right" : "sidebar");
 
+const NO_ROOM = ":sidebar/pin-both-small-screen";
+
+/** Once. A sidebar that opens along with something, such as a row of a table, must not take the next keys. */
+function tellOfRoom(
+  { state, text }: Pick<HandlerContext, "state" | "text">,
+  isByHand: boolean,
+): readonly AppEvent[] {
+  const title = text("small-screen", "Small screen");
+  const info = text(
+    "sidebar/pin-both-small-screen-info",
+    "Your current screen size is too small to allow both sidebars to be pinned. We will unpin the other one for you.",
+  );
+  if (isByHand) {
+    const request = { message: title, info, then: event(":no-op"), "no-cancel?": true };
+    return [event(":ui.prompt/open-once", { id: NO_ROOM, ...request })];
+  }
+  if (isSeen(state, NO_ROOM)) return [];
+  const notice = { kind: ":info", title, message: info, "disappear-after": 10_000 } as const;
+  return [event(":notifications/show", notice), event(":ui/mark-seen", { item: NO_ROOM })];
+}
+
 function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning | undefined): Effects {
   const other = otherSide(side);
   const isFocusMode = Boolean(getIn(state, [":edit", ":view", ":focus-mode?"]));
@@ -77,18 +99,6 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
   const closesAux = aux && !hasRoomForPins(state, [side]);
   const crowdsOther =
     pins && isPinned(state, other) && !hasRoomForPins(state, sides, closesAux ? { isAuxOpen: false } : {});
-  const makeRoom = [
-    event(":ui.prompt/open-once", {
-      id: ":sidebar/pin-both-small-screen",
-      message: text("small-screen", "Small screen"),
-      info: text(
-        "sidebar/pin-both-small-screen-info",
-        "Your current screen size is too small to allow both sidebars to be pinned. We will unpin the other one for you.",
-      ),
-      then: event(":no-op"),
-      "no-cancel?": true,
-    }),
-  ];
   return {
     "apply-ops": [
       ...changes(side, { "unpinned?": !pins, "kept-at": pins ? windowWidthOf(state) : null }),
@@ -99,7 +109,7 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
       ...eventList(closesAux && closingOf(aux)),
       recalculate,
       event(":settings/set", { p: [`:${side}`, ":unpinned?"], v: !pins }),
-      ...(crowdsOther ? makeRoom : []),
+      ...(crowdsOther ? tellOfRoom({ state, text }, !asked?.["open?"]) : []),
     ],
   };
 }

@@ -53,6 +53,13 @@ test("a small window holds one pinned sidebar, and says so once", () => {
   expect([...pins(), isAsking()]).toEqual([true, false, false]);
 });
 
+test("a sidebar that opens along with a row never asks, since somebody may be typing there", () => {
+  const { window, pins } = windowOf(1024);
+  window.dispatch(event(":sidebar-right/open", { tab: ":stash", "pin?": true }));
+  expect(pins()).toEqual([false, true]);
+  expect(getIn(window.state, [":desk/state", ":main-modal", ":open?"])).toBeUndefined();
+});
+
 test("a tour that has a sidebar pinned in a small window isn't interrupted", () => {
   const { window, pins } = windowOf(1000);
   window.dispatch(event(":sidebar-right/-unpin", { tab: ":stash" }));
