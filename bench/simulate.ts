@@ -22,11 +22,11 @@ const { values } = parseArgs({
 
 /** Each seed is a session of writers and one of schedulers. */
 function simulate(seed: number): number {
-  const inParts = values["in-parts"];
-  if (values.compound) return simulateSession(seed, compoundWorld, inParts);
-  if (values.mixed) return simulateSession(seed, mixedWorld, inParts);
-  if (values.duals) return simulateSession(seed, dualWorld, inParts);
-  return simulateSession(seed, plainWorld, inParts) + simulateSchedule(seed);
+  const options = { inParts: values["in-parts"] ?? false };
+  if (values.compound) return simulateSession(seed, compoundWorld, options);
+  if (values.mixed) return simulateSession(seed, mixedWorld, options);
+  if (values.duals) return simulateSession(seed, dualWorld, options);
+  return simulateSession(seed, plainWorld, options) + simulateSchedule(seed);
 }
 
 if (values.seed !== undefined) {

@@ -29,6 +29,9 @@ export function withOwnParams([kind, params]: DocumentOperation): DocumentOperat
       value !== undefined &&
       (value === null || ownKeys[kind].includes(name) || !["object", "function"].includes(typeof value)),
   );
+  const own = Object.fromEntries(kept);
+  if (kind === ":no-op" && params.exchange)
+    own["exchange"] = withOwnParams([":exchange", params.exchange])[1];
   // Safe: the keys of the kind are all still there.
-  return [kind, Object.fromEntries(kept)] as unknown as DocumentOperation;
+  return [kind, own] as unknown as DocumentOperation;
 }

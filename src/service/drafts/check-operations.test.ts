@@ -3,6 +3,10 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
+import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
+import { compoundWorld } from "@model/operations/simulation/random-edits";
+import { simulateSession } from "@model/operations/simulation/session";
+import type { OperationList } from "@model/operations/squash";
 import { shotListsOrder, shotOrder } from "@model/production/types";
 import { expect, test } from "vitest";
 import { checkOperationLists } from "./check-operations";
@@ -24,6 +28,13 @@ test("an order that a subject adds is taken, listed and seen by the hash", () =>
   const move = { "paragraph-ids": [shots[0].id], "from-path": path, "to-path": path, "to-id": shots[1].id };
   expect(documentHash(take(planned, [":paragraphs/move", move]))).not.toBe(documentHash(planned));
   expect(allOrderPaths(planned)).toContainEqual(path);
+});
+
+test("whatever becomes of an edit when it meets those of co-writers is taken", () => {
+  const checked = (operations: OperationList) => checkOperationLists([operations]);
+  for (const world of [dualWorld, mixedWorld, compoundWorld])
+    for (const seed of Array(50).keys())
+      expect(() => simulateSession(seed, world, { checked }), `seed ${seed}`).not.toThrow();
 });
 
 test.each([

@@ -71,7 +71,7 @@ const isDualText = (value: unknown): boolean =>
 
 /** What each kind of operation must look like. Its paths lead into everybody's state, so only orders may be named. */
 const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
-  ":no-op": () => true,
+  ":no-op": ({ exchange }) => optional(isExchange, exchange),
   ":insert-paragraphs-after": (params) => isPlaced(params, params["only-refs?"] ? isReference : isParagraph),
   // Removals also clean up remnants without an id. A conflict may bring back what they carry.
   ":remove-paragraphs-after": (params) =>
@@ -134,6 +134,13 @@ function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean 
     optional((texts) => Array.isArray(texts) && texts.every(isDualText), params["dual-texts"])
   );
 }
+
+/** It comes about where both change a dual dialogue, and may still bring back its paragraphs. */
+const isExchange = (value: unknown): boolean =>
+  isRecord(value) &&
+  [value["old"], value["fresh"]].every((paragraphs) => {
+    return isPlaced({ ...value, paragraphs }, isParagraph) && (paragraphs as readonly unknown[]).length > 0;
+  });
 
 /**
  * The operation with nothing in it that a co-writer's client would run or mistake for its own: beside the keys

@@ -94,7 +94,8 @@ function exchangeAndWriting(
         const [old, wanted] = [fieldValue(paragraph, field), fieldValue(after, field)];
         return [field, equal(old, wanted) ? [] : replacementOf(old, wanted)] as const;
       });
-  const { to, from, unset, "merged-from": _, ...flags } = writing[1] as FieldsOperation[1] & TextOperation[1];
+  const { "merged-from": _, ...common } = writing[1] as FieldsOperation[1] & TextOperation[1];
+  const { "paragraph-id": __, field: ___, change, to, from, unset, ...flags } = common;
   const operations: DocumentOperation[] = [];
   let current = exchange;
   for (const [field, change] of changes) {

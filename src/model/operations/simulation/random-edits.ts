@@ -31,7 +31,8 @@ export function newSource(): Source {
   // Basic Latin first, which reads best in a failed test, then a large block of other letters.
   const letter = (k: number) => String.fromCharCode(k < 26 ? 97 + k : k < 52 ? 39 + k : 0x4e00 + k);
   return {
-    newId: () => `p${ids++}`,
+    // In the form that the service takes.
+    newId: () => `00000000-0000-4000-8000-${String(ids++).padStart(12, "0")}`,
     newLetters: (count) => Array.from({ length: count }, () => letter(letters++)).join(""),
   };
 }

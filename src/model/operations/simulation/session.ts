@@ -2,6 +2,7 @@ import { equal, InvariantError } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "../document-hash";
 import { applyDocumentOperations } from "../document-operations";
+import { withOwnParams } from "../own-params";
 import { randomOf } from "../random";
 import { documentDifference, rebuildDocument } from "../rebuild-document";
 import { isTyping, type OperationList, squashOpLists } from "../squash";
@@ -51,6 +52,13 @@ type Answer =
       readonly hash: string;
     };
 
+export type SessionOptions = {
+  /** Whoever has an envelope on its way takes in typing that came before it change by change. */
+  readonly inParts?: boolean;
+  /** What the service takes of the operations that it gets. It may throw. */
+  checked?(operations: OperationList): OperationList;
+};
+
 class Service {
   private readonly log: { readonly envelope: Envelope; readonly operations: OperationList }[] = [];
   /** How many envelopes came after a change that their writer didn't know. */
@@ -58,7 +66,7 @@ class Service {
 
   constructor(
     public state: Holder,
-    private readonly inParts: boolean,
+    private readonly options: SessionOptions,
   ) {}
 
   private operations(from: number, to?: number): OperationList {
@@ -80,7 +88,9 @@ class Service {
   take(envelope: Envelope): readonly [own: readonly Answer[], others: Answer | undefined] {
     const known = this.log.findIndex((change) => change.envelope.entries === envelope.entries);
     const at = known < 0 ? this.log.length : known;
-    const { since, lists } = rebaseEnvelope(this.operations(envelope.base, at), [envelope.operations]);
+    const { checked = (operations) => operations.map(withOwnParams) } = this.options;
+    const sent = checked(envelope.operations);
+    const { since, lists } = rebaseEnvelope(this.operations(envelope.base, at), [sent]);
     if (known < 0) {
       this.state = applyDocumentOperations(this.state, lists.flat());
       checkOrders(this.state);
@@ -90,7 +100,7 @@ class Service {
     }
     const own = known < 0 ? lists.flat() : this.log[at]!.operations;
     const isSame =
-      this.inParts &&
+      this.options.inParts &&
       isTyping(this.operations(envelope.base, at)) &&
       equal(this.rebasedInTurn(envelope, at), own);
     const parts = isSame
@@ -219,18 +229,15 @@ class Writer {
   }
 }
 
-/**
- * Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. `inParts`:
- * whoever has an envelope on its way takes in typing that came before it change by change.
- */
+/** Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. */
 export function simulateSession(
   seed: number,
   { randomDocument, randomStep }: World = plainWorld,
-  inParts = false,
+  options: SessionOptions = {},
 ): number {
   const [random, source] = [randomOf(seed), newSource()];
   const start = randomDocument(random, source);
-  const [service, ledger] = [new Service(start, inParts), new Ledger(start)];
+  const [service, ledger] = [new Service(start, options), new Ledger(start)];
   const writers = Array.from({ length: 2 + random.below(3) }, (_, k) => new Writer(k, start, ledger));
   // Where nobody deletes, not one letter may be missing.
   const manner = random.pick(["only adding", "deleting", "undoing"] as const);
