@@ -1,4 +1,16 @@
-import { changedKeys, entriesOf, equal, getIn, type Keyword, lookup, putAll, setIn } from "@model/data";
+import {
+  changedKeys,
+  entriesOf,
+  equal,
+  getIn,
+  isEmptyMap,
+  isMap,
+  type Keyword,
+  lookup,
+  type PathSegment,
+  putAll,
+  setIn,
+} from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "./document-operations";
@@ -20,15 +32,26 @@ type RebuiltDocument = {
   readonly difference: DocumentDifference | null;
 };
 
+/** A map that was made for a field, and stays when the field is unset, is as good as none. */
+function withoutEmptyMaps(value: unknown): unknown {
+  if (!isMap(value)) return value;
+  let map = value as object; // safe: this has just been tested
+  for (const [key, old] of entriesOf(value)) map = setIn(map, [key as PathSegment], withoutEmptyMaps(old));
+  return isEmptyMap(map) ? undefined : map;
+}
+
+const isSame = (a: unknown, b: unknown): boolean =>
+  equal(a, b) || equal(withoutEmptyMaps(a), withoutEmptyMaps(b));
+
 /** Where two documents differ. For two that come from one, only what was touched since is compared. */
 export function documentDifference(a: Document, b: Document): DocumentDifference | null {
   const ids = changedKeys(a.paragraphs, b.paragraphs).filter(
-    (id) => !equal(lookup(a.paragraphs, id), lookup(b.paragraphs, id)),
+    (id) => !isSame(lookup(a.paragraphs, id), lookup(b.paragraphs, id)),
   );
   // Safe: a document is a record, whose keys are keywords.
   const allKeys = new Set([...entriesOf(a), ...entriesOf(b)].map(([key]) => key as Keyword));
   const keys = [...allKeys].filter(
-    (key) => key !== ":paragraphs" && !equal(getIn(a, [key]), getIn(b, [key])),
+    (key) => key !== ":paragraphs" && !isSame(getIn(a, [key]), getIn(b, [key])),
   );
   return ids.length > 0 || keys.length > 0 ? { "paragraph-ids": ids, keys } : null;
 }

@@ -87,6 +87,8 @@ type Common = {
   readonly "copied?"?: boolean;
   /** Takes back a removal because something else needs what was removed. No writer asked for it. */
   readonly "revived?"?: boolean;
+  /** Only while it is worked out what has become of it: it was for somebody's sake already when it was sent. */
+  readonly "sent?"?: boolean;
   /** The kind of damage that the operation repairs. */
   readonly "auto-fix"?: Keyword;
 };

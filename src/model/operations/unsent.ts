@@ -1,9 +1,9 @@
-import { equal, keys } from "@model/data";
+import { equal } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "./document-hash";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
-import { inverseOf } from "./inverse";
+import { inverse } from "./inverse";
 import { documentDifference } from "./rebuild-document";
 import type { OperationList } from "./squash";
 import { transformOpLists } from "./transform";
@@ -34,16 +34,20 @@ type Rebased = {
 const after = (document: Document, operations: Operations): Document =>
   applyDocumentOperations({ document }, operations).document;
 
-/** Set back, such a field can leave the map that was made for it. */
-const setsInside = ([kind, params]: DocumentOperation): boolean =>
-  kind === ":set-fields" && [...keys(params.to), ...(params.unset ?? [])].some(Array.isArray);
+// Safe: every kind of operation may carry the flags.
+const flagged = ([kind, params]: DocumentOperation, flag: object) =>
+  [kind, { ...params, ...flag }] as DocumentOperation;
 
-/**
- * What came back, or gave way, only because the writer's edit met another one. It stays: others may have built on it.
- * A paragraph can't return to a container that is gone either.
- */
+const withoutSent = ([kind, { "sent?": _, ...params }]: DocumentOperation) =>
+  [kind, params] as DocumentOperation;
+
+/** What came back, or gave way, only because the writer's edit met another one. Others may have built on it. */
 const isForOthers = ([, params]: DocumentOperation): boolean =>
-  ["revived?", "restoring?", "homeless?"].some((flag) => flag in params);
+  "revived?" in params || "restoring?" in params;
+
+/** Not what the writer had before them already, and undid. And a paragraph can't return to a container that is gone. */
+const stays = (operation: DocumentOperation): boolean =>
+  "homeless?" in operation[1] || (isForOthers(operation) && !operation[1]["sent?"]);
 
 /** An exchange of paragraphs that are gone does nothing, but tells others as what they come back. */
 const leavesTraces = ([kind, params]: DocumentOperation): boolean =>
@@ -82,7 +86,7 @@ function withoutUndone(base: Document, sent: Operations, buffer: Operations): re
     }
     const pieces = isUndo ? left.slice(-1 - MOST_PIECES) : [];
     const back = pieces.findLastIndex(startsHere);
-    if (back < 0 || pieces.slice(back).some((piece) => setsInside(piece.operation))) {
+    if (back < 0) {
       undone.length = 0;
       continue;
     }
@@ -105,16 +109,19 @@ function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | un
   const kept = left.filter((place) => place < sent.length).length;
   const unsent = left.slice(kept).map((place) => operations[place]!);
   const [beforeUndone, keptNow] = transformOpLists(answer.earlier, sent.slice(0, kept));
-  const undoneNow = transformOpLists(beforeUndone, sent.slice(kept))[1].flat();
+  const undone = sent
+    .slice(kept)
+    .map((each) => (isForOthers(each) ? flagged(each, { "sent?": true }) : each));
+  const undoneNow = transformOpLists(beforeUndone, undone)[1].flat();
   // A service of another version may have made something else of them.
-  if (!equal([...keptNow.flat(), ...undoneNow], answer.own) || undoneNow.some(setsInside)) return undefined;
+  if (!equal([...keptNow.flat(), ...undoneNow.map(withoutSent)], answer.own)) return undefined;
   const state = { document: after(base, [...answer.earlier, ...keptNow.flat()]) };
-  const back = inverseOf(exactOperations(state, undoneNow)).filter(leavesTraces);
-  const undoing = leavingOut(back, new Set(back.filter(isForOthers)));
+  const done = exactOperations(state, undoneNow).filter(leavesTraces).reverse();
+  const back = done.map((operation) => withoutSent(inverse(operation)));
+  const undoing = leavingOut(back, new Set(back.filter((_, k) => stays(done[k]!))));
   const [since, undoingNow] = transformOpLists(
     answer.later,
-    // Safe: every kind of operation may carry the flag.
-    undoing.operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
+    undoing.operations.map((operation) => flagged(operation, { "undo?": true })),
   );
   const [remote, unsentNow] = transformOpLists([...beforeUndone, ...undoing.remote, ...since], unsent);
   return { remote, unsent: [...undoingNow, ...unsentNow] };

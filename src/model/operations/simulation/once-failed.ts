@@ -95,4 +95,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a new speech gets the id of one that was deleted when its cue was in a dual dialogue before",
     dualWorld,
   ],
+  [20358, "undoing a deletion brings nothing back in a note that came back for it"],
+  [600020717, "a line is there twice when its deletion is undone after a format beside it"],
 ];
