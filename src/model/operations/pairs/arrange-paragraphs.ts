@@ -32,7 +32,7 @@ export function rearrangementOf([kind, params]: ArrangingOperation): Rearrangeme
 
 const isMove = (change: Rearrangement): change is Move => Boolean(change.from && change.to);
 
-const samePlace = (a: Place, b: Place): boolean => a.after === b.after && samePath(a.path, b.path);
+export const samePlace = (a: Place, b: Place): boolean => a.after === b.after && samePath(a.path, b.path);
 
 /** A schedule's days and banners never follow a strip off the board, whether they are new or on the move. */
 function isBoundToOrder([kind, params]: ArrangingOperation): boolean {

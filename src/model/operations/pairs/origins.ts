@@ -86,7 +86,7 @@ const moveOf = (
   from: Place,
   to: Place,
   flags: { readonly "restoring?"?: true; readonly "revived?"?: true },
-): DocumentOperation => [
+): Of<":paragraphs/move"> => [
   ":paragraphs/move",
   {
     ...flags,
@@ -149,7 +149,7 @@ export function returnToPlace(
   { moved = [] }: Removal[1],
   id: ParagraphId,
   from: Place,
-): readonly DocumentOperation[] {
+): readonly Of<":paragraphs/move">[] {
   const place = moved.find(({ ids }) => ids.includes(id));
   return place ? [moveOf([id], from, place, { "revived?": true })] : [];
 }

@@ -7,7 +7,7 @@ import { inverse } from "../inverse";
 import { applyPathOperation } from "../path-operations";
 import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
-import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import { isArranging, rearrangementOf, samePlace, type TransformedPair } from "./arrange-paragraphs";
 import {
   originOf,
   returnToPlace,
@@ -64,9 +64,10 @@ export function sparing(
     returnToPlace(removal[1], paragraph.id, { path, after: from });
   // It goes back before the others are removed: what stood behind it there finds its place by it.
   const left = returning(above.at(-1)?.id ?? after);
+  const isAbove = left.some((move) => samePlace(rearrangementOf(move).to!, { path, after }));
   const parts =
     left.length > 0
-      ? [{ "after-paragraph-id": after, paragraphs: [...above, ...below] }]
+      ? [{ "after-paragraph-id": isAbove ? paragraph.id : after, paragraphs: [...above, ...below] }]
       : [
           { "after-paragraph-id": after, paragraphs: above },
           { "after-paragraph-id": paragraph.id, paragraphs: below },

@@ -97,4 +97,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   ],
   [20358, "undoing a deletion brings nothing back in a note that came back for it"],
   [600020717, "a line is there twice when its deletion is undone after a format beside it"],
+  [
+    702008914,
+    "a part that goes back above the line it was cut from changes places with a new line",
+    mixedWorld,
+  ],
 ];
