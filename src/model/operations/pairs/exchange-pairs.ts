@@ -9,7 +9,7 @@ import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { opOrderPath } from "../document-operations";
 import { inverse } from "../inverse";
-import { SameLetters, textFieldsOf } from "../same-letters";
+import { lettersOf, SameLetters, textFieldsOf } from "../same-letters";
 import { replacementOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import {
@@ -284,14 +284,33 @@ function differencesOf([, made]: Exchange, [, wanted]: Exchange): readonly Docum
   return hasSameTexts ? wanted.fresh.flatMap((own, index) => patch(made.fresh[index]!, own)) : undefined;
 }
 
+/** Lines that only this one of two exchanges makes, each after the one above it. */
+const addedLines = ([, { fresh, path, "after-paragraph-id": after }]: Exchange, lines: Paragraphs) =>
+  lines.map((line): DocumentOperation => {
+    const above = fresh[fresh.indexOf(line) - 1]?.id ?? after;
+    return [":insert-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [line] }];
+  });
+
+/** Broken up, a dual dialogue leaves empty lines beside the speeches that taking it back brings. */
+function madeTwice(a: Exchange, b: Exchange): TransformedPair | undefined {
+  const ownLines = ([, { fresh }]: Exchange, [, other]: Exchange) =>
+    fresh.filter((line) => !other.fresh.some(({ id }) => id === line.id));
+  const [linesOfA, linesOfB] = [ownLines(a, b), ownLines(b, a)];
+  if ((linesOfA.length > 0 && linesOfB.length > 0) || lettersOf([...linesOfA, ...linesOfB])) return undefined;
+  const without = (exchange: Exchange, lines: Paragraphs) =>
+    withParts(exchange, { fresh: exchange[1].fresh.filter((line) => !lines.includes(line)) });
+  const differences = differencesOf(without(b, linesOfB), without(a, linesOfA));
+  return differences && [[...differences, ...addedLines(a, linesOfA)], addedLines(b, linesOfB)];
+}
+
 /** Two who do the same do it once. */
 export function exchangeAndExchange(a: Exchange, b: Exchange): TransformedPair {
   const namesOf = ([, { old, fresh }]: Exchange) => idsOf([...old, ...fresh]);
   if (a[1]["absent?"] || b[1]["absent?"]) return [[a], [b]];
   const names = new Set(namesOf(a));
   if (namesOf(b).some((id) => names.has(id))) {
-    const differences = differencesOf(b, a);
-    if (differences) return [differences, []];
+    const once = madeTwice(a, b);
+    if (once) return once;
     return b[1]["restoring?"] && !a[1]["restoring?"] ? [[], [takenBack(a), b]] : [[takenBack(b), a], []];
   }
   const behind = (exchange: Exchange, [, { old, fresh }]: Exchange) =>

@@ -102,4 +102,5 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a part that goes back above the line it was cut from changes places with a new line",
     mixedWorld,
   ],
+  [704006465, "a line that all have deleted comes back when it was in a dual dialogue before", dualWorld],
 ];
