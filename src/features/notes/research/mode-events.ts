@@ -53,6 +53,8 @@ handle(":research-mode/open", ({ state }, request = {}) => {
       params: [{ p: "view", v: "develop" }, noteParam(note?.id)],
     },
     "dispatch-after": eventList(
+      // It tells of a paragraph that has gone from the screen, and takes the room of the list of notes.
+      event(":history/close"),
       request["clear-session?"] && storeMaterials(state, []),
       closesNote && event(":notes/select", { id: null }),
       note && event(":notes/select", { id: note.id, "research?": true }),
