@@ -197,7 +197,9 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     if (flavour === "kestrane") {
       await choose(page, "New Script");
       await page.getByLabel("Title", { exact: true }).fill("The Lamp");
-      await page.keyboard.press("Enter");
+      // Pressed a little long, it makes no empty lines.
+      for (let count = 3; count > 0; count--) await page.keyboard.down("Enter");
+      await page.keyboard.up("Enter");
     } else await choose(page, "Empty Document");
     await page.keyboard.type("INT. CELLAR\nA lamp burns.", { delay: 30 });
     const texts = () => page.locator("#page-container .paragraph").allInnerTexts();

@@ -117,6 +117,11 @@ function hold(pressed: KeyboardEvent): void {
     return;
   }
   pressed.stopImmediatePropagation();
+  // The key that has asked for the field may still be down.
+  if (awaited && pressed.repeat && held.length === 0) {
+    pressed.preventDefault();
+    return;
+  }
   held.push(pressed);
   // The clipboard opens only for what the browser does by itself.
   if (!isPasting(pressed)) pressed.preventDefault();
