@@ -2,6 +2,7 @@
 import { placeView } from "@client/shell/places";
 import { MaskControl } from "./MaskControl";
 import "./queries";
+import "./spellcheck-events";
 import "./title/title-events";
 import "./spinner-events";
 

@@ -1,3 +1,5 @@
+import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { OrderPath } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 
@@ -24,3 +26,10 @@ declare module "@client/core/loop/events" {
     };
   }
 }
+
+// Every move of the caret asks for it. Were it late like the rest of the spelling, keys would wait for it.
+handle(":spellcheck/hide", ({ state }) =>
+  state.edit?.spellcheck?.popover
+    ? { "apply-ops": [setAt([":edit", ":spellcheck", ":popover"], null)] }
+    : undefined,
+);

@@ -41,8 +41,6 @@ function isMisspelling(state: State, asked: Word): boolean {
 
 const hide = spellcheckOps({ popover: null });
 
-handle(":spellcheck/hide", ({ state }) => (spellcheckOf(state).popover ? { "apply-ops": hide } : undefined));
-
 handle(":spellcheck/suggest", ({ state }, request) =>
   isMisspelling(state, request)
     ? { spellchecker: [[":spellcheck/correct", request]] }

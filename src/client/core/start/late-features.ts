@@ -73,10 +73,11 @@ export function awaitFeatures(system: System): (beforeEvents: () => void) => voi
 
 /** A click or a shortcut has asked for it, so it may open a field. */
 function isByWriter({ event: cause }: Window): boolean {
-  if (!cause?.isTrusted) return false;
-  if (!(cause instanceof KeyboardEvent)) return cause.type === "click";
-  const isTyped = cause.target instanceof HTMLElement && cause.target.isContentEditable;
-  return cause.type === "keydown" && (!isTyped || cause.ctrlKey || cause.metaKey || cause.altKey);
+  if (!(cause instanceof KeyboardEvent)) return cause?.type === "click";
+  const { type, target, key, ctrlKey, metaKey, altKey } = cause;
+  // Not what the target is by now: an Enter may have taken its field from the page.
+  const isInText = target instanceof Element && target.closest("[contenteditable=true]") !== null;
+  return type === "keydown" && (ctrlKey || metaKey || altKey || (key.length === 1 && !isInText));
 }
 
 /** Keeps the events that have no handler yet; the returned function takes the late code in. */

@@ -99,7 +99,7 @@ handle(":focus/mark-place", ({ state }) => {
   if (ops.length === 0) return;
   // What was at the top of the view a moment ago counts no longer.
   const forget = isOnPage ? [setAt([":edit", ":nav-outline", ":requested-focus-id"], null)] : [];
-  return { "apply-ops": [...ops, ...forget], dispatch: [event(":nav-outline/show-focused")] };
+  return { "apply-ops": [...ops, ...forget] };
 });
 
 function followerEvents(

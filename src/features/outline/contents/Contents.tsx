@@ -184,14 +184,14 @@ function InboxFoot({ isEmpty }: { readonly isEmpty: boolean }) {
 
 const keyOf = (id: ParagraphId) => id;
 
-/** After a reload the caret may have its place before the list has that row. */
+/** The caret may have its place before the list has that row: after a reload, and in a new scene. */
 function ShownMark({ ids }: { readonly ids: readonly ParagraphId[] }) {
   const { dispatch } = useApp();
   const marked = useQuery(":nav-outline/nav-focus-id");
   const isListed = Boolean(marked && ids.includes(marked));
   useEffect(() => {
-    if (isListed) dispatch(event(":nav-outline/show-focused"));
-  }, [isListed, dispatch]);
+    if (marked && isListed) dispatch(event(":nav-outline/show-focused"));
+  }, [marked, isListed, dispatch]);
   return null;
 }
 
