@@ -235,6 +235,38 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
   );
 
   test.runIf(flavour === "kestrane")(
+    "a step to another line is there at once, and what was closed before it came is nowhere",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open("/img/logo.svg");
+      let arrive = () => {};
+      const late = new Promise<void>((resolve) => (arrive = resolve));
+      await page.route(/\/late-.*\.js$/, (route) => late.then(() => route.continue()).catch(() => {}));
+      await page.goto(`/drafts/${await newDraft(writer)}`);
+      await writable(page);
+      const text = (words: string) => page.locator("#page-container").getByText(words, { exact: true });
+      await text("Waves.").click(patient);
+      await press(page, "End", "Enter");
+      await page.keyboard.type("Gulls.");
+      await press(page, "Home");
+      await page.keyboard.type("Two ");
+      await text("Two Gulls.").waitFor();
+
+      await press(page, "ArrowUp", "Control+k");
+      await page.keyboard.type("export");
+      await press(page, "Escape");
+      await text("Two Gulls.").click();
+      await press(page, "End");
+      await page.keyboard.type(" Then ");
+      arrive();
+      await lateCode(page);
+      await page.keyboard.type("rain.", { delay: 100 });
+      await text("Two Gulls. Then rain.").waitFor();
+      expect(await page.locator("#page-container").innerText()).not.toContain("xport");
+    },
+  );
+
+  test.runIf(flavour === "kestrane")(
     "is composed, and stays at the caret for who no longer waits for the field",
     async () => {
       const writer = await Writer.signUp(product);

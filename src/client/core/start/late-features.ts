@@ -84,14 +84,19 @@ function isByWriter({ event: cause }: Window): boolean {
 export function awaitLateCode(system: System): () => void {
   const { window } = system.platform;
   let releaseKeys: (() => void) | undefined;
+  const calledOff = new Set<AppEvent>();
   const release = keepEvents(system, (next) => {
     const waits = isUnknown(next);
-    if (waits && isByWriter(window)) releaseKeys = holdKeys(window);
+    if (waits && isByWriter(window)) {
+      // What was clicked may be a switch, with words for the text behind it.
+      const callOff = window.event?.type === "keydown" ? () => calledOff.add(next) : undefined;
+      releaseKeys = holdKeys(window, callOff);
+    }
     return waits;
   });
   setAwaitsLateCode(true);
   return () => {
-    const kept = release();
+    const kept = release().filter((each) => !calledOff.has(each));
     // They may have been derived from a query that had no answer yet.
     system[":derived-queries"].children.clear();
     setAwaitsLateCode(false);

@@ -9,9 +9,10 @@ export type FieldPlace =
 
 /** Longer than this nobody types without seeing the words. */
 const MOST_MS = 4000;
-/** In this time a view that takes the keyboard by itself is drawn. */
+/** In this time a view that takes the keyboard by itself is drawn, if the page also had its turns. */
 const DRAWN_MS = 300;
 const FRAME_MS = 16;
+const DRAWN_TURNS = DRAWN_MS / FRAME_MS;
 const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltGraph", "Meta"]);
 
 /** Also of the nameless keys with which a browser fills in a form. */
@@ -20,10 +21,20 @@ export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers
 /** What held keys have brought from the clipboard, or write by an input method. */
 const texts = new WeakMap<KeyboardEvent, () => string>();
 
+/** How a browser moves the caret. */
+const moves: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
+  ArrowLeft: ["left", "character"],
+  ArrowRight: ["right", "character"],
+  ArrowUp: ["backward", "line"],
+  ArrowDown: ["forward", "line"],
+  Home: ["backward", "lineboundary"],
+  End: ["forward", "lineboundary"],
+};
+
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
-  const { key, ctrlKey, altKey, metaKey } = pressed;
+  const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
   const text = texts.get(pressed)?.();
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
@@ -31,7 +42,9 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
   // With both Control and Alt a key has its third letter.
   if (metaKey || ctrlKey !== altKey) return;
-  if (key === "Backspace") document.execCommand("delete");
+  const move = moves[key];
+  if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
+  else if (key === "Backspace") document.execCommand("delete");
   else if (key === "Delete") document.execCommand("forwardDelete");
   else if (key === "Enter" && target instanceof HTMLTextAreaElement)
     document.execCommand("insertText", false, "\n");
@@ -39,7 +52,12 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   else if ([...key].length === 1) document.execCommand("insertText", false, key);
 }
 
-type Awaited = { readonly hasKeyboard: () => boolean; readonly until: number };
+type Awaited = {
+  readonly hasKeyboard: () => boolean;
+  readonly until: number;
+  /** Leaves undone what the writer has asked for by a shortcut. */
+  readonly callOff?: (() => void) | undefined;
+};
 
 /** Where an input method writes meanwhile: its words come without keys that could be held. */
 type Lent = {
@@ -57,6 +75,8 @@ let lent: Lent | undefined;
 let isComposing = false;
 /** What the held keys wait for. Without it they are being typed, one by one. */
 let awaited: Awaited | undefined;
+/** How often it was looked for. On a busy computer time alone tells little. */
+let turns = 0;
 let holding: AbortController | undefined;
 
 /** Keys wait for a field at present, or for their turn. */
@@ -103,8 +123,14 @@ function letGo(): readonly KeyboardEvent[] {
 }
 
 /** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
-export const takeHeldKeys = (evenWaiting: boolean): readonly KeyboardEvent[] =>
-  awaited && !evenWaiting ? [] : letGo();
+export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
+  if (!awaited) return letGo();
+  if (!evenWaiting) return [];
+  // Whoever has closed a field before it was there wants neither it nor what they typed into it.
+  const closed = awaited.callOff ? held.findLastIndex(({ key }) => key === "Escape") + 1 : 0;
+  if (closed > 0) awaited.callOff?.();
+  return letGo().slice(closed);
+}
 
 const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && key.toLowerCase() === "v";
@@ -137,15 +163,24 @@ function holdPasted(paste: ClipboardEvent): void {
 }
 
 /** Keys wait from now on. Whatever is opened last gets them, since a key among them may have opened it. */
-function waitFor(window: Window, hasKeyboard: () => boolean, milliseconds: number): Awaited {
-  const next = { hasKeyboard, until: performance.now() + milliseconds };
+function waitFor(
+  window: Window,
+  hasKeyboard: () => boolean,
+  milliseconds: number,
+  callOff?: () => void,
+): Awaited {
+  const next = { hasKeyboard, until: performance.now() + milliseconds, callOff };
   awaited = next;
+  turns = 0;
   if (holding) return next;
   holding = new AbortController();
+  // They were pressed before those that are held from now on.
+  held.push(...keptKeys.splice(0));
   const { signal } = holding;
   const step = () => {
     if (signal.aborted) return;
-    const isLate = performance.now() >= (awaited?.until ?? 0);
+    turns += 1;
+    const isLate = performance.now() >= (awaited?.until ?? 0) && turns > DRAWN_TURNS;
     // A word that is being composed would be cut in two.
     const isReady = (isLate || !isComposing) && (awaited?.hasKeyboard() ?? true);
     if (!isReady && !isLate) {
@@ -170,7 +205,7 @@ function waitFor(window: Window, hasKeyboard: () => boolean, milliseconds: numbe
  * Keeps the pressed keys for what the writer has asked for, until the returned function is called. They go to the field
  * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
-export function holdKeys(window: Window): () => void {
+export function holdKeys(window: Window, callOff?: () => void): () => void {
   const { document } = window;
   const before = document.activeElement;
   let last = before;
@@ -181,7 +216,7 @@ export function holdKeys(window: Window): () => void {
     last = active;
     return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
-  const asked = waitFor(window, () => false, MOST_MS);
+  const asked = waitFor(window, () => false, MOST_MS, callOff);
   return () => {
     if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
   };

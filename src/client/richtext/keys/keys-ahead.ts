@@ -99,7 +99,7 @@ listenOnPage(({ platform: { window } }) => {
   };
 
   const take = (pressed: KeyboardEvent) => {
-    if (!pressed.isTrusted || isModifier(pressed)) return;
+    if (!pressed.isTrusted || isModifier(pressed) || areKeysHeld()) return;
     const now = performance.now();
     if (!isKeeping && now < pressed.timeStamp + IDLE_MS) return;
     if (keysSinceTurn === 0) {
@@ -108,7 +108,7 @@ listenOnPage(({ platform: { window } }) => {
     }
     keysSinceTurn += 1;
     if (!isKeeping) {
-      if (keysSinceTurn <= MOST_KEYS || now < lastTurn + MOST_MS || areKeysHeld()) return;
+      if (keysSinceTurn <= MOST_KEYS || now < lastTurn + MOST_MS) return;
       isKeeping = true;
       window.setTimeout(takeTurn);
     }
