@@ -213,13 +213,19 @@ test("a script is distributed, a download is noted, and the next one tells of an
   const draft = await ada.newDraft(script);
   await ada.setScriptInfo(draft, [[[":distro", ":enabled?"], true]]);
   const page = await ada.open(`/drafts/${draft}`, { viewport: { width: 1440, height: 900 } });
-  async function startDistribution() {
+  async function openDistributions() {
     await page.locator("#nav-bar-more-button").click();
     await page.getByRole("menuitem", { name: "Distribute script" }).click();
+  }
+  async function startDistribution() {
+    await openDistributions();
     await button(page, "New Distribution").click();
     await page.getByLabel("Message").fill("White draft");
   }
   await startDistribution();
+  await page.reload();
+  await openDistributions();
+  expect(await page.getByLabel("Message").inputValue(patient)).toBe("White draft");
   for (const email of ["mara@example.com", "jon@example.com"]) {
     await page.getByRole("combobox", { name: "Recipients" }).fill(email);
     await page.getByText(`Add recipient ${email}`).click();

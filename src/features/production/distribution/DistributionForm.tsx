@@ -9,13 +9,13 @@ import { serviceFacts } from "@model/product/service-facts";
 import type { Distribution } from "@model/production/distribution";
 import { reportTitle } from "@model/schedule/reports";
 import { Attachments, type OfDistribution } from "./Attachments";
-import type { Composition } from "./events";
+import { type Composition, compositionSetting } from "./events";
 
 /** What has been typed; at first the script's own group, and the service's list of changes. */
 function useComposition({ id, info, description = "", changelog = "" }: Distribution): Composition {
   const script = useOpenScript();
   const project = lookup(useQuery(":projects/all"), script?.["project-id"] ?? "");
-  const typed = lookup(useQuery(":production.distro/state")?.compositions, id);
+  const typed = useQuery(":production.distro/composition", id);
   const groupId = getIn(script?.info, [":distro", ":group-id"]);
   const subject = info.kind ? reportTitle(project?.name ?? script?.title ?? "", info.kind, info.date) : "";
   return (
@@ -39,9 +39,7 @@ export function DistributionForm({ distribution }: OfDistribution) {
   const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
   const isMailLocal = serviceFacts(useQuery(":extra-data"))["local-mail?"];
   const change = (changes: Partial<Composition>) =>
-    dispatch(
-      event(":production.distro/compose", { "distro-id": id, composition: { ...composition, ...changes } }),
-    );
+    dispatch(event(":settings/set-local", { p: compositionSetting(id), v: { ...composition, ...changes } }));
   const bound = (name: "subject" | "description" | "changelog") => ({
     className: "field",
     disabled: !mayWrite,

@@ -3,11 +3,10 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
-import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
-import { type Dict, lookup } from "@model/data";
+import { type Dict, getIn, lookup } from "@model/data";
 import type { Distribution, DistributionLink } from "@model/production/distribution";
 import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
 import { changesOf } from "../modes/state";
@@ -24,11 +23,12 @@ type DistributionState = {
   readonly "prepare?"?: boolean;
   /** While it isn't sent, the form shows. */
   readonly selected?: string | null;
-  /** What was typed into the forms, kept while the modal is closed. */
-  readonly compositions?: Dict<string, Composition>;
 };
 
 type OfDistribution = { readonly "distro-id": string };
+
+/** What was typed into its form: among the settings of this device, so that it outlasts a reload. */
+export const compositionSetting = (id: string) => [":distributions", id] as const;
 type Loading = { readonly "remote/loading?"?: boolean; readonly "remote/error"?: boolean };
 
 declare module "@client/core/state/state" {
@@ -59,15 +59,15 @@ declare module "@client/core/loop/events" {
     ":production.distro/prepare-failed": { readonly "mutation/error"?: string };
     /** Follows the preparation of a script or of a schedule's report, and shows the form. */
     ":schedule.distro/prepared": Partial<OfDistribution>;
-    ":production.distro/compose": OfDistribution & { readonly composition: Composition };
     ":production.distro/send": OfDistribution & { readonly composition: Composition };
-    ":production.distro/sent": { readonly failed?: readonly string[] };
+    ":production.distro/sent": OfDistribution & { readonly failed?: readonly string[] };
   }
 }
 
 declare module "@client/core/views/queries" {
   interface Queries {
     ":production.distro/state": () => DistributionState | undefined;
+    ":production.distro/composition": (id: string) => Composition | null | undefined;
     /** The newest first. Their records come along. */
     ":distros/for-script": (
       id: ScriptId,
@@ -82,16 +82,26 @@ declare module "@client/core/views/queries" {
 const MINUTE = 60_000;
 
 query(":production.distro/state", () => [":edit", ":distribution"]);
+query(":production.distro/composition", (id) => [
+  ":env-info",
+  ":storage",
+  "local",
+  ...compositionSetting(id),
+]);
 for (const id of [":distros/for-script", ":distros/info", ":distros/links"] as const)
   query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * MINUTE }));
 
 const distributionOps = changesOf<DistributionState>("distribution");
 
-function fetching(state: State, selected = state.edit?.distribution?.selected): Effects {
+/** The list, and who has opened the one that shows: without a choice the newest. */
+function fetching(state: State): Effects {
   const scriptId = editedScriptId(state);
+  if (!scriptId) return {};
+  const newest = getIn(state, [":distros/for-script", scriptId, ":distro-ids", 0]);
+  const shown = state.edit?.distribution?.selected ?? newest;
   const routes = [
-    ...(scriptId ? [question(":distros/for-script", scriptId)] : []),
-    ...(selected ? [question(":distros/links", selected)] : []),
+    question(":distros/for-script", scriptId),
+    ...(typeof shown === "string" ? [question(":distros/links", shown)] : []),
   ];
   return { subscribe: routes.map((route) => ({ route, "force?": true })) };
 }
@@ -150,16 +160,20 @@ handle(":production.distro/prepare-failed", ({ state, text }, { "mutation/error"
   ),
 }));
 
-// The writer may have gone on to another script meanwhile.
-handle(":schedule.distro/prepared", ({ state }, { "distro-id": id }) =>
-  lookup(state["distros/info"], id ?? "")?.["script-id"] === editedScriptId(state)
-    ? { "apply-ops": distributionOps(state, { "open?": true, "prepare?": false, selected: id }) }
-    : undefined,
-);
-
-handle(":production.distro/compose", (_, { "distro-id": id, composition }) => ({
-  "apply-ops": [setAt([":edit", ":distribution", ":compositions", id], composition)],
-}));
+handle(":schedule.distro/prepared", ({ state, text }, { "distro-id": id }) => {
+  // The writer may have gone on to another script meanwhile.
+  if (lookup(state["distros/info"], id ?? "")?.["script-id"] !== editedScriptId(state)) return undefined;
+  const { "prepare?": wasPreparing, "open?": isOpen } = state.edit?.distribution ?? {};
+  const ready = { "prepare?": false, selected: id };
+  if (!wasPreparing || isOpen) return { "apply-ops": distributionOps(state, { ...ready, "open?": true }) };
+  // Who has closed the modal may be typing.
+  const notice = event(":notifications/show", {
+    kind: ":success",
+    message: text("production/distribution-ready", "Your distribution is ready to be sent."),
+    button: { label: text("open", "Open"), event: event(":production.distro/open") },
+  });
+  return { "apply-ops": distributionOps(state, ready), dispatch: [notice] };
+});
 
 handle(
   ":production.distro/send",
@@ -168,7 +182,7 @@ handle(
       mutate: [
         {
           action: action(":production.distro/send", { "distro-id": id, ...composition }),
-          then: event(":production.distro/sent", {}),
+          then: event(":production.distro/sent", { "distro-id": id }),
           "error-notice": {
             "default-message": context.text(
               "production/send-failed",
@@ -180,9 +194,10 @@ handle(
     },
 );
 
-handle(":production.distro/sent", ({ state, text }, { failed: addresses = [] }) =>
+handle(":production.distro/sent", ({ state, text }, { "distro-id": id, failed: addresses = [] }) =>
   mergeEffects(
     fetching(state),
+    { dispatch: [event(":settings/set-local", { p: compositionSetting(id), v: null })] },
     addresses.length > 0
       ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
       : undefined,
