@@ -13,6 +13,7 @@ import type { ChangeEvent, InputHTMLAttributes } from "react";
 import { ChoiceMenu } from "../bars/parts";
 import { useContact, useContactChoices } from "./contacts";
 import { CategoryLabel } from "./parts";
+import { newResourceInputId } from "./resource-events";
 
 const form = ":schedule/add-resource";
 const cancel = event(":schedule/new-resource-cancel");
@@ -49,6 +50,7 @@ function TextField({ values, name, label, ...input }: TextFieldProps) {
         <input
           {...field}
           {...input}
+          id={newResourceInputId(name)}
           autoComplete="off"
           onKeyDown={({ key }) => key === "Enter" && name === "name" && dispatch(create)}
         />

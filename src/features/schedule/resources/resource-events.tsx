@@ -102,11 +102,16 @@ const form = ":schedule/add-resource";
 const closeForm = event(":forms/reset", { form });
 type Values = Forms[typeof form];
 
+export const newResourceInputId = (name: string) => `new-resource-${name}`;
+
 handle(":schedule/add-resource", (_, preset) => ({
+  // Without a category that is chosen first.
+  ...(preset["tag-id"] && { "focus-field": newResourceInputId("name") }),
   "dispatch-after": [event(":forms/set", { form, value: { ...preset, "open?": true } })],
 }));
 handle(":schedule/new-resource-cancel", () => ({ "dispatch-after": [closeForm] }));
 handle(":schedule/start-new-contact", () => ({
+  "focus-field": newResourceInputId("contact-name"),
   "dispatch-after": [event(":forms/set-field", { form, key: ":new-contact?", value: true })],
 }));
 
