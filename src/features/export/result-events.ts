@@ -119,9 +119,10 @@ handle(":export/failed", (context, failure) => {
       message,
       "disappear-after": 8000,
     });
+  const mayBuildHere = !isLocal && typeof reason !== "string" && state["env-info"]?.["desktop?"];
+  const offer = params && mayBuildHere ? localOffer(context, params) : undefined;
   const tell = (): AppEvent => {
     if (typeof reason === "string") return warning(reason);
-    if (params && !isLocal && state["env-info"]?.["desktop?"]) return localOffer(context, params);
     if (reply?.status === 0)
       return warning(
         text("export/offline", "This export needs the connection. Please try again when you are online."),
@@ -141,6 +142,11 @@ handle(":export/failed", (context, failure) => {
       "error-obj": error,
       severity: "warning",
     },
-    dispatch: [event(":ui/toggle-off", { flag: ":production.distro/start-after-export" }), tell()],
+    // A question covers the page, and an export may fail long after its dialog was closed.
+    ...(offer && { "after-typing": offer }),
+    dispatch: [
+      event(":ui/toggle-off", { flag: ":production.distro/start-after-export" }),
+      ...(offer ? [] : [tell()]),
+    ],
   };
 });

@@ -164,15 +164,17 @@ handle(":schedule.distro/prepared", ({ state, text }, { "distro-id": id }) => {
   // The writer may have gone on to another script meanwhile.
   if (lookup(state["distros/info"], id ?? "")?.["script-id"] !== editedScriptId(state)) return undefined;
   const { "prepare?": wasPreparing, "open?": isOpen } = state.edit?.distribution ?? {};
-  const ready = { "prepare?": false, selected: id };
-  if (!wasPreparing || isOpen) return { "apply-ops": distributionOps(state, { ...ready, "open?": true }) };
-  // Who has closed the modal may be typing.
+  const ready = { "apply-ops": distributionOps(state, { "prepare?": false, selected: id }) };
+  const open = event(":production.distro/open");
+  if (isOpen) return ready;
+  // A schedule's report opens the modal. Who has closed it meanwhile has gone on.
+  if (!wasPreparing) return { ...ready, "after-typing": open };
   const notice = event(":notifications/show", {
     kind: ":success",
     message: text("production/distribution-ready", "Your distribution is ready to be sent."),
-    button: { label: text("open", "Open"), event: event(":production.distro/open") },
+    button: { label: text("open", "Open"), event: open },
   });
-  return { "apply-ops": distributionOps(state, ready), dispatch: [notice] };
+  return { ...ready, dispatch: [notice] };
 });
 
 handle(
