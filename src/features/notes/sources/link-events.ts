@@ -3,7 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isChannelConnected, textSetting } from "@client/core/state/accessors";
 import { briefNotice } from "../state";
-import { awaitImport, endWaiting, importStarted, type OfSource } from "./source-events";
+import { awaitImport, endWaiting, importStarted, lineFailure, type OfSource } from "./source-events";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -91,10 +91,12 @@ handle(":ai.import-url/done", ({ state }, { "source-id": id }) =>
   }),
 );
 
-handle(":ai.import-url/failed", ({ state, text }, { "source-id": id, reason }) => {
+handle(":ai.import-url/failed", (context, failure) => {
+  const { state, text } = context;
+  const reason = failure.reason ?? lineFailure(context);
   const failed = text("import-url/failed", "There was an error importing content from link");
   const told = reason ? { title: failed, message: reason } : { message: failed };
-  return mergeEffects(endWaiting(state, id), {
+  return mergeEffects(endWaiting(state, failure["source-id"]), {
     dispatch: [
       event(":notifications/show", { kind: ":error", ...told, "contact-support?": true }),
       event(":spinner/stop"),

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Action, action } from "@client/core/records/mutations";
+import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { getIn, lookup } from "@model/data";
@@ -99,9 +100,16 @@ handle(":sources/upload-accepted", ({ state, text }, { "source-id": id }) =>
 
 handle(":sources/import-started", ({ state }, { "source-id": id }) => importStarted(state, id));
 
-handle(":sources/upload-failed", ({ state, text }, failure) => {
+/** Why an import failed about which the service said nothing. */
+export const lineFailure = ({ state, text }: HandlerContext): string | undefined =>
+  isChannelConnected(state)
+    ? undefined
+    : text("errors/unreachable", "The service can't be reached. Please check your connection and try again.");
+
+handle(":sources/upload-failed", (context, failure) => {
+  const { state, text } = context;
   const failed = text("sources/failed", "Source import has failed.");
-  const reason = failure.reason ?? failure["mutation/error"];
+  const reason = failure.reason ?? failure["mutation/error"] ?? lineFailure(context);
   const support = {
     label: text("contact-support", "Contact Support"),
     event: event(":export-dialog/contact-support"),
