@@ -10,6 +10,7 @@ import { action } from "@client/core/records/mutations";
 import {
   hasParagraph,
   isChannelConnected,
+  isNarrowWindow,
   isTrackingChanges,
   isUiToggled,
   openDraftId,
@@ -181,9 +182,11 @@ handle(":drafts/marks-shown", ({ state, text }) => {
     ),
     "disappear-after": 12_000,
   });
+  // A narrow window has no such switch.
+  const isDue = !isSeen(state, TIP) && !isNarrowWindow(state);
   return {
     "apply-ops": [setAt([":edit", ":when-tracking"], null)],
-    "dispatch-after": isSeen(state, TIP) ? [] : [event(":ui/mark-seen", { item: TIP }), tip],
+    "dispatch-after": isDue ? [event(":ui/mark-seen", { item: TIP }), tip] : [],
     dispatch: [
       event(":ui/set-value", { setting: ":hunk-index", value: -1 }),
       ...(state.edit?.["when-tracking"] ?? []),
