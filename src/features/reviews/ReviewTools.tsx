@@ -41,6 +41,14 @@ function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolea
   const { text } = useApp();
   const ids = useQuery(":comments/sidebar-ids") ?? [];
   const isWithheld = !isWriting && !review["resolved-at"];
+  const none = review.token
+    ? text(
+        "reviews/comments-apart",
+        "Each reviewer's comments show in their own review, once it is concluded.",
+      )
+    : isWithheld
+      ? text("reviews/comments-later", "Comments show once a reviewer has concluded.")
+      : text("reviews/no-comments", "No comments so far.");
   return (
     <section>
       <div className="flex-c justify-between">
@@ -60,13 +68,7 @@ function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolea
           <CommentRow key={id} id={id} />
         ))}
       </ul>
-      {ids.length === 0 && (
-        <p className="muted">
-          {isWithheld
-            ? text("reviews/comments-later", "Comments show once a reviewer has concluded.")
-            : text("reviews/no-comments", "No comments so far.")}
-        </p>
-      )}
+      {ids.length === 0 && <p className="muted">{none}</p>}
     </section>
   );
 }
