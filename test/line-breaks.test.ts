@@ -11,8 +11,9 @@ const DIALOGUE_CHARS = 35;
 
 /** The lines of every paragraph as the browser broke them. */
 const drawnLines = (page: Page) =>
-  page.locator(".paragraph .paragraph-text").evaluateAll((boxes) =>
-    boxes.map((box) => {
+  // In one step: a live editor may take the place of a static text at any moment.
+  page.evaluate(() =>
+    Array.from(document.querySelectorAll(".paragraph .paragraph-text"), (box) => {
       const lines = new Map<number, string>();
       const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
       while (texts.nextNode()) {
