@@ -9,7 +9,7 @@ import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
-import { rewordingOps } from "./versions";
+import { lostFootnoteOps, rewordingOps } from "./versions";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -46,12 +46,17 @@ export function addingAlternate(parent: Paragraph, fields: Partial<Paragraph>): 
   ];
 }
 
-function switching(state: State, ids: readonly ParagraphId[], ops: readonly DocumentOperation[]): Effects {
+function switching(
+  state: State,
+  alternate: Paragraph,
+  ids: readonly ParagraphId[],
+  ops: readonly DocumentOperation[],
+): Effects {
   const focus = focusedId(state);
   const caret =
     focus && ids.includes(focus) ? [event(":focus/set", { "paragraph-id": focus, offset: ":end" })] : [];
   return {
-    "document-ops": ops,
+    "document-ops": [...lostFootnoteOps(state, alternate.content), ...ops],
     "dispatch-after": caret,
   };
 }
@@ -87,12 +92,12 @@ handle(":alts/switch-into-document", ({ state, text }, payload) => {
       ],
     };
   if (!alternate["session-id"])
-    return switching(state, [parent.id, alternate.id], swapOps(parent, alternate));
+    return switching(state, alternate, [parent.id, alternate.id], swapOps(parent, alternate));
   // A session's result stays what it is, and the old wording is kept unless it is somewhere already.
   const others = [...(parent.alts ?? []), ...(parent["session-alts"] ?? [])];
   const isKept = others.some((id) => paragraphById(state, id)?.content?.t === parent.content?.t);
   const keeping = isKept ? [] : [addingAlternate(parent, { content: parent.content })];
-  return switching(state, [parent.id], [...keeping, ...rewordingOps(parent, alternate.content)]);
+  return switching(state, alternate, [parent.id], [...keeping, ...rewordingOps(parent, alternate.content)]);
 });
 
 // The old wording goes to the end, so that the key walks through all of them and comes back.
@@ -111,7 +116,7 @@ handle(":alts/switch-next", ({ state }) => {
           ],
         ]
       : [];
-  return switching(state, [parent.id], [...toEnd, ...swapOps(parent, alternate)]);
+  return switching(state, alternate, [parent.id], [...toEnd, ...swapOps(parent, alternate)]);
 });
 
 handle(

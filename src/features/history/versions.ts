@@ -1,9 +1,12 @@
 import { event, handle } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { dictById } from "@model/data";
 import { textDiffOps } from "@model/diff/text-diff";
 import { type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { footnoteWithIdOps } from "@model/notes/footnotes";
 import { applyDocumentOperation } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 
@@ -72,11 +75,20 @@ export function rewordingOps(
   return change ? [[":change-content", { "paragraph-id": id, change }]] : [];
 }
 
+/** An earlier wording may lead to footnotes that were deleted. They come back empty, for the writer to see and fill. */
+export const lostFootnoteOps = (
+  state: State,
+  content: RichText = emptyRichText,
+): readonly DocumentOperation[] =>
+  footnoteIds([{ content }])
+    .filter((id) => !paragraphById(state, id))
+    .flatMap((id) => footnoteWithIdOps(id, [], emptyRichText));
+
 handle(":history/recover-content", ({ state }, { "paragraph-id": id, content }) => {
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
   return {
-    "document-ops": rewordingOps(paragraph, content),
+    "document-ops": [...lostFootnoteOps(state, content), ...rewordingOps(paragraph, content)],
     "dispatch-after": [event(":focus/set", { "paragraph-id": id, offset: ":end" })],
   };
 });

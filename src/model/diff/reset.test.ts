@@ -1,10 +1,14 @@
-import { equal, lookup } from "@model/data";
+import { dictById, equal, lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { footnotesIn, footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
+import { removeEachOps } from "@model/notes/note-ops";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { randomOf } from "@model/operations/random";
 import { dualWorld } from "@model/operations/simulation/random-duals";
 import { newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
+import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { textsOf } from "../merge/changes";
 import { compareDocuments } from "./compare";
@@ -65,6 +69,25 @@ test("reverting any one paragraph does no damage", () => {
     for (const id of shown)
       expect(addsProblems(current, revertParagraphs(base, current, shown, [id]).document), which).toBe(false);
   }
+});
+
+test("a citation that comes back brings the footnote that was deleted after it", () => {
+  const footnote = newFootnoteOps([webpageReference({ csljson: { id: "w", title: "Floods" } }, "12")]);
+  const line = newParagraph(":general", {
+    content: { t: "So*", ms: [{ start: 2, end: 3, marks: { footnote: footnote.id } }] },
+  });
+  const empty: Document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const { document: base } = applyDocumentOperations({ document: empty }, footnote.ops);
+  const deleting: DocumentOperation[] = [
+    [":change-content", { "paragraph-id": line.id, change: [{ p: 2, d: "*" }] }],
+    ...removeEachOps({ document: base }, footnotesPath, [footnote.id]),
+  ];
+  const { document: current } = applyDocumentOperations({ document: base }, deleting);
+  const { document } = revertParagraphs(base, current, [line.id], [line.id]);
+  expect(footnotesIn({ document }, [lookup(document.paragraphs, line.id)!])).toEqual(
+    footnotesIn({ document: base }, [line]),
+  );
+  expect(document.footnotes).toEqual([footnote.id]);
 });
 
 /** Of all that stands somewhere. */

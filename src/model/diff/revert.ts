@@ -8,6 +8,7 @@ import {
   orderIds,
   type Paragraph,
 } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
@@ -21,6 +22,7 @@ type Operations = readonly DocumentOperation[];
 type Order = readonly ParagraphId[];
 
 const BEATS = [":document", ":outline", ":beats"] as const;
+const FOOTNOTES = [":document", ":footnotes"] as const;
 
 const insertion = (
   path: OrderPath,
@@ -41,6 +43,16 @@ function childrenOps(base: Document, current: Document, parent: Paragraph): Oper
       : [];
   });
 }
+
+/** Those of the text that comes back, where they were deleted after it. */
+const footnoteOps = (base: Document, current: Document, paragraph: Paragraph): Operations =>
+  footnoteIds([paragraph])
+    .filter((id) => !has(current.paragraphs, id))
+    .flatMap((id) => lookup(base.paragraphs, id) ?? [])
+    .flatMap((footnote) => [
+      insertion(FOOTNOTES, undefined, [withoutChildren(footnote)]),
+      ...childrenOps(base, current, footnote),
+    ]);
 
 function restoringOps(
   base: Document,
@@ -133,7 +145,11 @@ export function revertParagraphs(
   const inText = shown.filter((id) => wanted.has(id));
   // From last to first, so that neighbours that come back after the same paragraph keep their order.
   const ops = [...new Set([...inText.toReversed(), ...wanted])].flatMap((id) => {
-    const own = exactOperations(state, paragraphOps(base, state.document, shown, id));
+    const before = lookup(base.paragraphs, id);
+    const own = exactOperations(state, [
+      ...paragraphOps(base, state.document, shown, id),
+      ...(before ? footnoteOps(base, state.document, before) : []),
+    ]);
     state = applyDocumentOperations(state, own);
     return own;
   });
