@@ -226,6 +226,25 @@ test("on a phone one writes, undoes and goes back to the desk", async () => {
   await page.getByRole("heading", { name: "Projects" }).first().waitFor();
 });
 
+test("a screen keyboard that names no key makes lines and joins them", async () => {
+  const { page, writer, draft } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const devtools = await page.context().newCDPSession(page);
+  const command = (name: string) =>
+    devtools.send("Input.dispatchKeyEvent", {
+      type: "rawKeyDown",
+      key: "Unidentified",
+      windowsVirtualKeyCode: 229,
+      commands: [name],
+    });
+  const saved = () => expect.poll(async () => (await writer.texts(draft)).map(([, text]) => text), patient);
+  await command("InsertNewline");
+  await devtools.send("Input.insertText", { text: "Fog" });
+  await saved().toEqual(["Rain", "Fog"]);
+  await page.keyboard.press("Home");
+  await command("DeleteBackward");
+  await saved().toEqual(["RainFog"]);
+});
+
 test("on a phone the writing bar tells that the line is lost", async () => {
   const { page, saved } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
   const warning = page.getByRole("toolbar", { name: "Formatting toolbar" }).getByText("Offline");

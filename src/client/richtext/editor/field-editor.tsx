@@ -318,13 +318,22 @@ export class FieldEditor {
     return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
   }
 
+  /** Input methods and keyboards on the screen may keep a key, and what it would do here alone tells of it. */
+  private untoldKey(inputType: string): "Enter" | "Backspace" | undefined {
+    if (inputType === "insertParagraph" && this.lastKey !== "Enter") return "Enter";
+    const { empty, from } = this.view.state.selection;
+    // Within a text the browser deletes by itself; before it there may be a paragraph to join.
+    const isAtStart = inputType === "deleteContentBackward" && empty && from === 0;
+    return isAtStart && this.lastKey !== "Backspace" ? "Backspace" : undefined;
+  }
+
   private beforeInput(input: InputEvent): boolean {
     const { view, props } = this;
-    if (input.inputType === "insertParagraph" && this.lastKey === "Process") {
-      // An input method that ends its word with Enter may keep the key, and this alone tells of it.
+    const untold = this.untoldKey(input.inputType);
+    if (untold) {
       input.preventDefault();
-      const enter = { key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true };
-      view.dom.dispatchEvent(new KeyboardEvent("keydown", enter));
+      // Without its code, for which the editor has other ways on phones.
+      view.dom.dispatchEvent(new KeyboardEvent("keydown", { key: untold, bubbles: true, cancelable: true }));
       return true;
     }
     const isUndo = input.inputType === "historyUndo";
