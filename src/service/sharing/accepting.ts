@@ -24,6 +24,7 @@ import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import { addGrant, collaboratorsOf, grants } from "./access";
 import { changeAccess } from "./change-access";
+import { shareGuestWork } from "./guest-heir";
 import {
   draftsAround,
   entriesAt,
@@ -206,7 +207,13 @@ serveAction(":invitations/accept", (request, params) => {
     store.put(":invitations", invitation.id, invitation);
     // Anybody may have signed up with this address before its owner did, and would get in with them.
     if (!isConfirmed(account)) endSessions(request, account.id, session.id);
-    return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(request, account, invitation);
+    if (invitation.info["copy?"]) return copyFor(request, invitation);
+    const guestId = invitation["guest-id"];
+    // What an admin has taken from the guest doesn't come back either.
+    const role = (guestId && roleAt(store, guestId, invitation)) || invitation.info.role;
+    grant(request, account, { ...invitation, info: { ...invitation.info, role } });
+    if (guestId) shareGuestWork(request, guestId, account);
+    return undefined;
   });
   return {
     updates: dict<Path, unknown>([

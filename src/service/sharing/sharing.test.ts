@@ -262,6 +262,36 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect((await guest.post("/login", { token })).status).toBe(401);
 });
 
+test("who accepts a guest's invitation has what the guest had: their role, private copies and comments", async () => {
+  const { script, draft } = await newScript(ada);
+  const email = `${randomUUID()}@example.com`;
+  await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees: [{ email }] });
+  const token = lastToken(email);
+  const guest = new TestClient(service.url);
+  await guest.hello();
+  guest.authToken = field((await guest.post("/login", { token })).body, "token") as string;
+  const copy = given(await guest.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+  expect((await ada.query(":drafts", copy)).status).toBe(404);
+  await guest.connected();
+  const id = randomUUID();
+  const topic = [":drafts", draft];
+  guest.send(":editor/comment-new", { id, topic, content: { t: "Mine" }, visibility: ":private" });
+  await guest.next(":comments/stored");
+  guest.close();
+  await ada.mutate(":collaborators/set-role", { ...(await grantOf(guest, script)), role: "comment" });
+
+  expect(await accept(bea, { token })).toBe(200);
+  expect(await roleIn(bea, script)).toBe("comment");
+  expect((await bea.query(":drafts", copy)).status).toBe(200);
+  expect((await ada.query(":drafts", copy)).status).toBe(404);
+  const commentsOf = async (client: TestClient) =>
+    (await client.ask([":comments/for-draft", { "draft-id": draft }], [":comments/for-draft", draft]))[
+      "comments"
+    ];
+  expect(await commentsOf(bea)).toMatchObject([{ content: { t: "Mine" } }]);
+  expect(await commentsOf(ada)).toEqual([]);
+});
+
 test.each([
   ["still writes", "draft"],
   ["may only read", "own script"],
