@@ -6,12 +6,15 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { useAnswers } from "@client/ui/use-answers";
 import { dateTimeText } from "@features/snapshots/texts";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { memo, useEffect, useMemo } from "react";
 import { PanelBar } from "./PanelBar";
 import { historyRequest, type Version, versionsOf } from "./versions";
 
 const REFRESH_AFTER = 2000;
+
+const readingOrder = ["title", "character", "content", "right-character", "right-content"] as const;
 
 const VersionEntry = memo(function VersionEntry({
   version,
@@ -26,6 +29,7 @@ const VersionEntry = memo(function VersionEntry({
   const mayWrite = useQuery(":write-access?");
   const at = { "paragraph-id": paragraph.id };
   const content = paragraph.content ?? emptyRichText;
+  const texts = readingOrder.filter((key) => richTextKeys(paragraph).includes(key));
   return (
     <li className="wording">
       <header>
@@ -39,7 +43,7 @@ const VersionEntry = memo(function VersionEntry({
               tooltip={{ label: text("history/recover", "Recover"), placement: ":bottom" }}
               onClick={[
                 event(":history/open", { ...at, "close?": true }),
-                event(":history/recover-content", { ...at, content }),
+                event(":history/recover-content", { ...at, content, version: paragraph }),
               ]}
             />
             <IconButton
@@ -55,7 +59,11 @@ const VersionEntry = memo(function VersionEntry({
       </header>
       {change.ops[0]?.[0] !== ":set-fields" && (
         <div className="wording-text">
-          <StaticText content={content} />
+          {texts.map((key) => (
+            <div key={key}>
+              <StaticText content={paragraph[key] ?? emptyRichText} />
+            </div>
+          ))}
         </div>
       )}
     </li>

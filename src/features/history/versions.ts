@@ -2,8 +2,10 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { dictById } from "@model/data";
+import { fieldTextOps } from "@model/diff/reset";
 import { textDiffOps } from "@model/diff/text-diff";
 import { type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { footnoteWithIdOps } from "@model/notes/footnotes";
@@ -32,7 +34,12 @@ declare module "@client/core/views/queries" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":history/recover-content": { readonly "paragraph-id": ParagraphId; readonly content: RichText };
+    /** With the version also its other texts, such as those of a dual dialogue. */
+    ":history/recover-content": {
+      readonly "paragraph-id": ParagraphId;
+      readonly content: RichText;
+      readonly version?: Paragraph;
+    };
     ":history/failed": { readonly "paragraph-id": ParagraphId; readonly error: unknown };
   }
 }
@@ -84,11 +91,16 @@ export const lostFootnoteOps = (
     .filter((id) => !paragraphById(state, id))
     .flatMap((id) => footnoteWithIdOps(id, [], emptyRichText));
 
-handle(":history/recover-content", ({ state }, { "paragraph-id": id, content }) => {
+handle(":history/recover-content", ({ state }, { "paragraph-id": id, content, version }) => {
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
+  const texts = version?.kind === paragraph.kind ? richTextKeys(version) : [];
+  const wanted = Object.fromEntries(texts.map((key) => [key, version?.[key] ?? emptyRichText]));
   return {
-    "document-ops": [...lostFootnoteOps(state, content), ...rewordingOps(paragraph, content)],
+    "document-ops": [
+      ...lostFootnoteOps(state, content),
+      ...fieldTextOps(paragraph, { ...paragraph, ...wanted, content }),
+    ],
     "dispatch-after": [event(":focus/set", { "paragraph-id": id, offset: ":end" })],
   };
 });
