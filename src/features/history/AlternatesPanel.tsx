@@ -27,6 +27,7 @@ import { plainParagraph } from "@model/operations/text/strip-change-marks";
 import { useMemo } from "react";
 import { hiddenMarksFlag, PROMPT_FIELD_ID, PROMPT_SETTING, sessionsOf, tabSetting } from "./edit-sessions";
 import { PanelBar } from "./PanelBar";
+import { shownTexts } from "./versions";
 
 type OnTab = { readonly parent: Paragraph; readonly session: EditSession | undefined };
 type EntryProps = OnTab & { readonly alternate: Paragraph };
@@ -125,7 +126,17 @@ function WritableText({ parent, session, alternate }: EntryProps) {
   const pointer = useParagraphPointer({ id: alternate.id, orderPath });
   return (
     <div id={`p${alternate.id}`} data-paragraph-id={alternate.id} className="wording-text" {...pointer}>
-      <ParagraphField orderPath={orderPath} paragraph={alternate} isReadOnly={!mayWrite} hideComments />
+      {shownTexts(alternate).map((key) => (
+        <div key={key} data-field-area={`:${key}`}>
+          <ParagraphField
+            orderPath={orderPath}
+            paragraph={alternate}
+            field={`:${key}`}
+            isReadOnly={!mayWrite}
+            hideComments
+          />
+        </div>
+      ))}
     </div>
   );
 }

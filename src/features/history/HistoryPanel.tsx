@@ -6,15 +6,12 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { useAnswers } from "@client/ui/use-answers";
 import { dateTimeText } from "@features/snapshots/texts";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
-import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { memo, useEffect, useMemo } from "react";
 import { PanelBar } from "./PanelBar";
-import { historyRequest, type Version, versionsOf } from "./versions";
+import { historyRequest, shownTexts, type Version, versionsOf } from "./versions";
 
 const REFRESH_AFTER = 2000;
-
-const readingOrder = ["title", "character", "content", "right-character", "right-content"] as const;
 
 const VersionEntry = memo(function VersionEntry({
   version,
@@ -29,7 +26,6 @@ const VersionEntry = memo(function VersionEntry({
   const mayWrite = useQuery(":write-access?");
   const at = { "paragraph-id": paragraph.id };
   const content = paragraph.content ?? emptyRichText;
-  const texts = readingOrder.filter((key) => richTextKeys(paragraph).includes(key));
   return (
     <li className="wording">
       <header>
@@ -59,7 +55,7 @@ const VersionEntry = memo(function VersionEntry({
       </header>
       {change.ops[0]?.[0] !== ":set-fields" && (
         <div className="wording-text">
-          {texts.map((key) => (
+          {shownTexts(paragraph).map((key) => (
             <div key={key}>
               <StaticText content={paragraph[key] ?? emptyRichText} />
             </div>

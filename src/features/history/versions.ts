@@ -59,6 +59,12 @@ function applied(paragraph: Paragraph, operation: DocumentOperation): Paragraph 
   return paragraphById(applyDocumentOperation(state, operation), paragraph.id) ?? paragraph;
 }
 
+const readingOrder = ["title", "character", "content", "right-character", "right-content"] as const;
+
+/** A dual dialogue has four texts, nearly all else one. */
+export const shownTexts = (paragraph: Paragraph) =>
+  readingOrder.filter((key) => richTextKeys(paragraph).includes(key));
+
 export type Version = { readonly change: HistoryChange; readonly paragraph: Paragraph };
 
 /** The paragraph after each change, newest first. Throws when a change doesn't fit. */

@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { alternatesOrder } from "@model/alternates/alternates";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, paragraphById } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 
 declare module "@model/document/paragraph" {
@@ -18,7 +19,9 @@ handle(":alts/create", ({ state, text }, payload) => {
   const { "paragraph-id": id, content, pattern, "pattern-data": data } = payload;
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
+  const texts = richTextKeys(paragraph).map((key) => [key, paragraph[key] ?? emptyRichText] as const);
   const alternate = newParagraph(paragraph.kind, {
+    ...Object.fromEntries(texts),
     content: content ?? paragraph.content ?? emptyRichText,
     "alt?": true,
     "parent-id": id,

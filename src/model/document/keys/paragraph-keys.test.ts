@@ -183,11 +183,14 @@ test("Enter and Backspace walk through two speeches side by side", () => {
   expect(() => press("Enter", ":dual", "^", { field: ":title" })).toThrow("No matching clause: :title");
 });
 
-test("alternates and the merge view stay whole", () => {
-  const alternate = { paragraph: { ...newParagraph(":action"), "alt?": true } };
+test.each([
+  [":action", ":content", ["Enter", "S-Enter", "Mod-Enter"]],
+  [":parens", ":content", ["Enter"]],
+  [":dual", ":right-content", ["Enter"]],
+] as const)("alternates and the merge view of %s stay whole", (kind, place, keys) => {
+  const alternate = { paragraph: { ...newParagraph(kind), "alt?": true } };
   for (const setup of [alternate, { "merge-view?": true }])
-    for (const key of ["Enter", "S-Enter", "Mod-Enter"])
-      expect(press(key, ":action", "a^b", setup)).toHaveLength(2);
+    for (const key of keys) expect(press(key, kind, "a^b", { ...setup, field: place })).toHaveLength(2);
 });
 
 test("the page break key opens what is under the caret", () => {

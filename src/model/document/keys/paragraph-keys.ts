@@ -271,6 +271,11 @@ const noSuchField = ({ field }: KeyContext): never => {
   throw new InvariantError(`No matching clause: ${field}`, { field });
 };
 
+const insertNext: KeyMethod = (context) => {
+  if (!staysWhole(context)) context.send(":insert-next-after", after(context));
+  return HANDLED;
+};
+
 /** Walks through the four fields of two speeches side by side. */
 const enterInDual: KeyMethod = (context) => {
   switch (context.field) {
@@ -281,8 +286,7 @@ const enterInDual: KeyMethod = (context) => {
     case ":right-character":
       return focusField(context, ":right-content", 0);
     case ":right-content":
-      context.send(":insert-next-after", after(context));
-      return HANDLED;
+      return insertNext(context);
     default:
       return noSuchField(context);
   }
@@ -299,6 +303,7 @@ const backspaceInDual: KeyMethod = (context) => {
       return focusField(context, ":character", ":end");
     case ":character": {
       const { send, paragraph, "order-path": path } = context;
+      if (staysWhole(context)) return DEFAULT;
       send(":dual/maybe-remove", { "paragraph-id": paragraph.id, "order-path": path });
       return HANDLED;
     }
@@ -434,10 +439,7 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     Delete: () => DEFAULT,
   },
   ":parens": {
-    Enter: (context) => {
-      context.send(":insert-next-after", after(context));
-      return HANDLED;
-    },
+    Enter: insertNext,
     // The closing bracket is there already, and a practised hand types it all the same.
     ")": (context) => {
       const { text, selection } = context.view;
