@@ -1,6 +1,6 @@
 import type { Keyword } from "@model/data";
 import type { NewFields } from "@model/document/new-paragraph";
-import type { OrderPath } from "@model/document/paragraph";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, Marks, ParagraphId, RichText } from "@model/document/rich-text";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import type { OperationParams } from "@model/operations/types";
@@ -184,6 +184,8 @@ declare module "@client/core/loop/events" {
     ":alts/create": {
       readonly "paragraph-id": ParagraphId;
       readonly content?: RichText;
+      /** An earlier state of the paragraph, whose other texts are taken, too. */
+      readonly version?: Paragraph;
       readonly "focus-pos"?: { readonly offset?: CaretOffset; readonly length?: number };
       readonly "focus-alt?"?: boolean;
       readonly "first?"?: boolean;

@@ -47,7 +47,7 @@ const VersionEntry = memo(function VersionEntry({
               size={14}
               small
               tooltip={{ label: text("history/save-alt", "Save as alternate"), placement: ":bottom" }}
-              onClick={event(":alts/create", { ...at, content })}
+              onClick={event(":alts/create", { ...at, content, version: paragraph })}
             />
           </span>
         )}

@@ -19,7 +19,8 @@ handle(":alts/create", ({ state, text }, payload) => {
   const { "paragraph-id": id, content, pattern, "pattern-data": data } = payload;
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
-  const texts = richTextKeys(paragraph).map((key) => [key, paragraph[key] ?? emptyRichText] as const);
+  const source = payload.version?.kind === paragraph.kind ? payload.version : paragraph;
+  const texts = richTextKeys(paragraph).map((key) => [key, source[key] ?? emptyRichText] as const);
   const alternate = newParagraph(paragraph.kind, {
     ...Object.fromEntries(texts),
     content: content ?? paragraph.content ?? emptyRichText,
