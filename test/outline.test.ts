@@ -166,6 +166,13 @@ describe("the outline of a screenplay", () => {
       await page.keyboard.type(name);
     }
     await stored(draft).toBe("One: A B New Swift Later | Two: C D");
+
+    // The page is too short to scroll there, and so keeps the bar with the way back.
+    await row(page, "D1").click();
+    await page.locator("#page-container [contenteditable=true]:focus").waitFor(patient);
+    await button(page, "Done").click();
+    await button(page, "Back").click(patient);
+    await page.waitForURL("**/desk**", patient);
   });
 
   test("a card takes a commenter's comment, which its row of the contents shows", async () => {

@@ -1,4 +1,5 @@
 import { effect } from "@client/core/loop/effects";
+import { event } from "@client/core/loop/events";
 import type { ParagraphId } from "@model/document/rich-text";
 
 type ScrollRequest =
@@ -65,11 +66,17 @@ function carryOut(request: ScrollRequest, document: Document): void {
 }
 
 // Before the next paint: by then the views have drawn what the same event brought to the page.
-effect("scroll-into-view", (request, { platform: { window } }) => {
+effect("scroll-into-view", (request, { dispatch, platform: { window } }) => {
   // A scroll event for the old position would take the page window back there.
   if ("scroll-top" in request)
     window.document.getElementById(PAGE_CONTAINER_ID)?.scrollTo({ top: request["scroll-top"] });
-  window.requestAnimationFrame(() => carryOut(request, window.document));
+  window.requestAnimationFrame(() => {
+    carryOut(request, window.document);
+    const top = window.document.getElementById(PAGE_CONTAINER_ID)?.scrollTop;
+    // A page too short to go there may not have moved at all, and then no scroll event tells where it is.
+    if ("scroll-top" in request && top !== undefined && top !== request["scroll-top"])
+      dispatch(event(":page/update-window", { "scroll-top": top }));
+  });
 });
 
 effect("scroll-by", ({ "up?": isUp }, { platform }) => {
