@@ -126,6 +126,12 @@ function PinButton({ side, sidebar, isFloating }: SideProps) {
     dispatch(event(":ui/toggle-on", { flag }));
     if (pointerType !== "touch") dispatch(event(`:${side}/open`));
   };
+  const turn = ({ nativeEvent }: MouseEvent) => {
+    dispatch(event(`:${side}/toggle-pin`));
+    // A mouse still rests on it, and keeps open what floats from now on.
+    const isFinger = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
+    if (isFinger && !isFloating) dispatch(event(`:${side}/close`));
+  };
   return (
     <div className={classes("sidebar-pin", isFaded && "is-faded")} onPointerEnter={reach}>
       <IconButton
@@ -138,7 +144,7 @@ function PinButton({ side, sidebar, isFloating }: SideProps) {
         keepFocus
         mirror={isRight === isAway}
         tooltip={{ label, placement: isRight ? ":left" : ":right", offset: [0, 3] }}
-        onClick={mode?.close({ "close?": true }) ?? event(`:${side}/toggle-pin`)}
+        onClick={mode?.close({ "close?": true }) ?? turn}
       />
     </div>
   );

@@ -1,8 +1,8 @@
 import { type PointerEvent, useEffect, useRef } from "react";
 
 /**
- * Handlers for an element that tell when the mouse has left it and the menus that it opened. A menu that closes
- * under the pointer reports no leaving, so arriving anywhere else counts too. A finger never leaves.
+ * Handlers for an element that tell when the pointer has left it and the menus that it opened. A menu that closes
+ * under the pointer reports no leaving, so arriving anywhere else counts too. A finger that is lifted hasn't left.
  */
 export function usePointerLeave(onLeave: () => void) {
   const lastInside = useRef<Event>(null);
@@ -20,9 +20,9 @@ export function usePointerLeave(onLeave: () => void) {
     return () => document.removeEventListener("pointerover", arrive);
   }, []);
   return {
-    onPointerOver: ({ nativeEvent, pointerType }: PointerEvent) => {
-      lastInside.current = pointerType === "touch" ? null : nativeEvent;
+    onPointerOver: ({ nativeEvent }: PointerEvent) => {
+      lastInside.current = nativeEvent;
     },
-    onPointerLeave: leave,
+    onPointerLeave: ({ pointerType }: PointerEvent) => pointerType === "touch" || leave(),
   };
 }
