@@ -67,11 +67,13 @@ declare module "@client/core/state/account" {
 export const currentProjectId = (state: State): ProjectId | undefined =>
   topicProjectId(state.topic) ?? undefined;
 
-/** Where a new script goes: into the open project, unless that can only be read. */
-export function projectForNewScripts(state: State): ProjectId | undefined {
-  const id = currentProjectId(state);
+/** Where a new script goes: into the project, unless that can only be read, or no longer be written in. */
+export function projectForNewScripts(
+  state: State,
+  id: ProjectId | null | undefined = currentProjectId(state),
+): ProjectId | null {
   const role = id && lookup(state.projects, id)?.role;
-  return !role || implies(role, "author") ? id : undefined;
+  return (!role || implies(role, "author") ? id : null) ?? null;
 }
 
 export const setDeskState = (changes: DeskState): readonly PathOperation[] =>

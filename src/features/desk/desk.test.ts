@@ -183,7 +183,11 @@ describe("a new script", () => {
     const page = desk(inFolder, { projects: dictById([{ id: p1, role: "readonly" }]) });
     page.dispatch(event(":scripts/new"));
     page.dispatch(event(":scripts.new/create"));
-    expect(page.requests("/scripts")[0]?.params).not.toHaveProperty("project-id");
+    // Asked for while it could still be written in.
+    page.dispatch(event(":scripts.new/cancel"));
+    page.dispatch(event(":scripts.new/create", { "project-id": p1 }));
+    expect(page.requests("/scripts")).toHaveLength(2);
+    for (const { params } of page.requests("/scripts")) expect(params).not.toHaveProperty("project-id");
   });
 
   test("waits for the data of the project's template, unless another is chosen", () => {

@@ -42,10 +42,12 @@ function CreateButton() {
   const topic = useQuery(":topic");
   const isDocument = useQuery(":plumetta?");
   const templates = useQuery(":desk/templates")?.outline ?? [];
-  const projectId = topicProjectId(topic);
+  const shownId = topicProjectId(topic);
+  const canOnlyRead = useQuery(":rights/may?", ":folders/add", { "project-id": shownId }) === false;
+  const projectId = canOnlyRead ? undefined : shownId;
   const isFolder = topic?.[0] === ":desk/project-folder";
   const newProject = text("desk/new-project", "New Project");
-  if (tabOf(topic) === ":projects" && !projectId)
+  if (tabOf(topic) === ":projects" && !shownId)
     return (
       <PrimaryButton icon=":ui/plus" onClick={event(":projects/new")}>
         {newProject}

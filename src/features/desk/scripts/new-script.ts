@@ -109,7 +109,7 @@ export const changeNewScript = (state: State, dialog: NewScriptDialog, metaData:
   });
 
 handle(":scripts/new", ({ state, text }, options): Effects => {
-  const projectId = options?.["project-id"] ?? projectForNewScripts(state) ?? null;
+  const projectId = projectForNewScripts(state, options?.["project-id"] ?? undefined);
   if (state.app !== "plumetta") {
     const start = { "written-by": state["current-account"]?.name ?? "", "project-id": projectId };
     return {
@@ -166,7 +166,8 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
   const request = payload ?? {};
   // A key that is held down or a double click makes one script; dropped files are never left out.
   if (dialogOf(state)["creating?"] && !request.file) return undefined;
-  const projectId = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
+  const asked = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
+  const projectId = projectForNewScripts(state, asked);
   const template = templateFor(state, request, projectId);
   if (template && hasPlaceholders(template) && !request["template-data"]) {
     return {
