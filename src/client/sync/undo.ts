@@ -5,6 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { type EditorView, editorView, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
+import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal } from "@model/data";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
@@ -67,6 +68,8 @@ function writtenNote(state: State, { "paragraph-id": id, field }: Events[":undo/
 
 handle(":undo/focus", ({ state }, place) => {
   if (showsArc(state) && !focusedId(state)) return;
+  // Beside the page that card may be closed.
+  if (holdsCards(place["order-path"]) && editorView(state) === ":script") return;
   const id = place["paragraph-id"];
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
@@ -90,13 +93,9 @@ handle(":undo/focus", ({ state }, place) => {
   };
 });
 
-/** A step can take away the stash item that the writer is in; writing then goes on in the text. */
-function outOfStashEvents({ edit, document }: State): readonly AppEvent[] {
-  if (!edit?.tfm?.stash) return [];
-  const top = edit["page/window"]?.["top-paragraph-id"];
-  const index = top ? Math.max(0, orderIds({ document }).indexOf(top)) : 0;
-  return [event(":focus/regain", { "order-path": mainOrder, index })];
-}
+/** A step can take away the stash item or the card that the writer is in; writing then goes on in the text. */
+const toTextEvents = (state: State): readonly AppEvent[] =>
+  state.edit?.tfm?.stash || isInCardBesidePage(state) ? [backToText(state)] : [];
 
 const showsBeats = (view: EditorView): boolean => view === ":board" || view === ":treatment";
 
@@ -172,7 +171,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)).map((focus) =>
         way.length > 0 ? { event: focus, "delay-ms": VIEW_MS } : focus,
       ),
-      ...outOfStashEvents(state),
+      ...toTextEvents(state),
       keepLastLine,
     ],
   };

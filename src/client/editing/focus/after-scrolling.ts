@@ -6,6 +6,7 @@ import { areKeysHeld, keptKeys } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
+import { backToText, isInCardBesidePage } from "./back-to-text";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
 
 const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Process"]);
@@ -53,6 +54,13 @@ listenOnPage((system) => {
       return;
     }
     flushSync(() => system.dispatch(back));
+    // A card that has closed since shows nothing to write in.
+    const state = system[":app-state"].value;
+    if (document.activeElement === document.body && isInCardBesidePage(state))
+      flushSync(() => {
+        system.dispatch(event(":focus/unset"));
+        system.dispatch(backToText(state));
+      });
     const editor = document.activeElement;
     if (!editor || editor === document.body) return;
     // The browser types into what has the keyboard now, unless the editor makes something else of the key.

@@ -22,6 +22,7 @@ import { placeInCopy } from "@model/operations/dual-ops";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import type { CaretGap, TextPlace } from "../state";
+import { holdsCards } from "./back-to-text";
 import {
   caretEffects,
   changeTextCommand,
@@ -126,9 +127,6 @@ export function placeAfter(
   }
 }
 
-/** Cards have no neighbours to go on in: the next one may be closed, and is about something else. */
-const holdsCards = (path: OrderPath): boolean => path[1] === ":outline";
-
 /** The end of what stays above the removed paragraphs, else the start of what stays below. */
 function placeBeside(
   state: State,
@@ -136,6 +134,7 @@ function placeBeside(
   gone: ReadonlySet<ParagraphId>,
   field?: Field,
 ): Place | undefined {
+  // The next card may be closed, and is about something else.
   if (holdsCards(path)) return undefined;
   const ids = orderIds(state, path);
   const first = ids.find((id) => gone.has(id));

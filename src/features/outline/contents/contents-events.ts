@@ -6,7 +6,8 @@ import { accountSetting } from "@client/core/state/account-settings";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
-import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
+import { textBeside } from "@client/editing/focus/back-to-text";
+import { caretEffects, focusedId, focusOps, selectionOps } from "@client/editing/focus/focus-ops";
 import { isFloating } from "@client/shell/layout/layout-state";
 import { lookup } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
@@ -60,11 +61,15 @@ function stopEditing(state: State): Effects {
   const id = state.edit?.["nav-outline"]?.["edit-id"];
   if (!id) return {};
   const isThere = editInfo(state, id)?.["editing-in"] === ":left-sidebar";
+  const isLeft = state.edit?.selection?.blurred?.["paragraph-id"] === id;
+  const text = textBeside(state, id);
   return {
     "apply-ops": [
       ...navOps({ "edit-id": null }),
       ...(isThere ? editInfoOps(id, { "editing-in": null }) : []),
       ...(isThere && focusedId(state) === id ? focusOps(state, null, null) : []),
+      // The next arrow key leads back to where the writer was, and this title has no field any more.
+      ...(isThere && isLeft ? selectionOps(state, { blurred: text ? { "paragraph-id": text } : null }) : []),
     ],
   };
 }
