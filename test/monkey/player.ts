@@ -146,7 +146,16 @@ export class Player {
   }
 
   private async at(point: Point, use: (x: number, y: number) => Promise<void>): Promise<void> {
-    const place = await this.page.evaluate(locate, point);
+    const { page } = this;
+    let place = await page.evaluate(locate, point);
+    if (!place) {
+      // Nobody types on without a text in sight. Something may still be closing, or the page shows an empty stretch.
+      await page.waitForTimeout(300);
+      await this.act(["pick", "nav.narrow-tabs button", 0]);
+      await this.act(["scroll", -100_000]);
+      await page.waitForTimeout(300);
+      place = await page.evaluate(locate, point);
+    }
     if (place) await use(...place);
   }
 }

@@ -98,6 +98,8 @@ const withoutEmpty = (value: unknown): unknown =>
 function changed(from: Document, to: Document): string | undefined {
   if (!equal(from["paragraph-order"], to["paragraph-order"])) return "another order";
   for (const [id] of [...entries(from.paragraphs), ...entries(to.paragraphs)]) {
+    // A table read gives speakers their cards, which is no step of the writer's.
+    if (!lookup(from.paragraphs, id) && lookup(to.paragraphs, id)?.kind === ":outline/character") continue;
     const [before, after] = [from, to].map(({ paragraphs }) => withoutEmpty(lookup(paragraphs, id) ?? null));
     if (!equal(before, after)) return `${print(after)}, not ${print(before)}`;
   }
