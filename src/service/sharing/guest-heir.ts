@@ -1,4 +1,3 @@
-import { implies } from "@model/sharing/roles";
 import type { Account } from "@service/accounts/records";
 import { saveComment } from "@service/comments/records";
 import type { Service } from "@service/start";
@@ -15,9 +14,9 @@ export function shareGuestWork({ store }: Service, guestId: string, { id: accoun
     if (scriptRole(store, guestId, script) === "owner" && !scriptRole(store, accountId, script))
       addGrant(store, { "script-id": script.id }, accountId, "owner");
     for (const draft of store.find(":drafts", "script-id", script.id)) {
-      const role = draft.master ? undefined : draftRole(store, guestId, draft, script);
-      if (role && !implies(draftRole(store, accountId, draft, script), role))
-        addGrant(store, { "draft-id": draft.id }, accountId, role, { "auto?": true });
+      // Where they have a role of their own, an admin may have chosen it.
+      const role = !draftRole(store, accountId, draft, script) && draftRole(store, guestId, draft, script);
+      if (role) addGrant(store, { "draft-id": draft.id }, accountId, role, { "auto?": true });
     }
     for (const comment of store.find(":comments", "script-id", script.id))
       if (comment.visibility === ":private" && comment["account-id"] === guestId)

@@ -262,14 +262,19 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect((await guest.post("/login", { token })).status).toBe(401);
 });
 
-test("who accepts a guest's invitation has what the guest had: their role, private copies and comments", async () => {
-  const { script, draft } = await newScript(ada);
+async function invitedGuest(script: string) {
   const email = `${randomUUID()}@example.com`;
   await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees: [{ email }] });
   const token = lastToken(email);
   const guest = new TestClient(service.url);
   await guest.hello();
   guest.authToken = field((await guest.post("/login", { token })).body, "token") as string;
+  return { guest, token };
+}
+
+test("who accepts a guest's invitation has what the guest had: their role, private copies and comments", async () => {
+  const { script, draft } = await newScript(ada);
+  const { guest, token } = await invitedGuest(script);
   const copy = given(await guest.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
   expect((await ada.query(":drafts", copy)).status).toBe(404);
   await guest.connected();
@@ -290,6 +295,18 @@ test("who accepts a guest's invitation has what the guest had: their role, priva
     ];
   expect(await commentsOf(bea)).toMatchObject([{ content: { t: "Mine" } }]);
   expect(await commentsOf(ada)).toEqual([]);
+});
+
+test("a guest's invitation gives back nothing that an admin has taken since, also not in a published copy", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script }));
+  const { token } = await invitedGuest(script);
+  const copy = given(await ada.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+  expect((await ada.mutate(":drafts/publish", { "draft-id": copy })).status).toBe(200);
+  await ada.mutate(":collaborators/set-role", { ...(await grantOf(bea, script)), role: "readonly" });
+  expect(await accept(bea, { token })).toBe(200);
+  expect(await roleIn(bea, script)).toBe("readonly");
+  expect(await bea.ask([":drafts", copy])).toMatchObject({ role: "readonly" });
 });
 
 test.each([
