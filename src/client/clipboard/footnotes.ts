@@ -34,8 +34,8 @@ export const MARKED_TEXT_TYPE = "kestrane/text";
 
 /** A field's editor writes markers, which say nothing to other applications. */
 export function writeCitations(state: State, selected: RichText, data: DataTransfer): void {
-  const ids = new Set(footnoteIds([{ content: selected }]));
-  if (ids.size === 0) return;
+  const ids = footnoteIds([{ content: selected }]);
+  if (ids.length === 0) return;
   const text = markSegments(
     (words, { footnote }) => (footnote ? citationText(state, footnote) : words),
     selected,

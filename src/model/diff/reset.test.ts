@@ -71,15 +71,16 @@ test("reverting any one paragraph does no damage", () => {
   }
 });
 
-test("a citation that comes back brings the footnote that was deleted after it", () => {
+test("a citation that comes back, even twice, brings the footnote that was deleted after it", () => {
   const footnote = newFootnoteOps([webpageReference({ csljson: { id: "w", title: "Floods" } }, "12")]);
+  const marks = { footnote: footnote.id };
   const line = newParagraph(":general", {
-    content: { t: "So*", ms: [{ start: 2, end: 3, marks: { footnote: footnote.id } }] },
+    content: { t: "So* and*", ms: [2, 7].map((start) => ({ start, end: start + 1, marks })) },
   });
   const empty: Document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
   const { document: base } = applyDocumentOperations({ document: empty }, footnote.ops);
   const deleting: DocumentOperation[] = [
-    [":change-content", { "paragraph-id": line.id, change: [{ p: 2, d: "*" }] }],
+    [":change-content", { "paragraph-id": line.id, change: [{ p: 2, d: "* and*" }] }],
     ...removeEachOps({ document: base }, footnotesPath, [footnote.id]),
   ];
   const { document: current } = applyDocumentOperations({ document: base }, deleting);

@@ -50,11 +50,14 @@ export function itemDisplayText(
   return title.trim() || returnsBlank ? title : "Untitled";
 }
 
-/** The footnotes that the paragraphs refer to, in the order of the text. */
-export const footnoteIds = (paragraphs: readonly Pick<Paragraph, "content">[]): readonly ParagraphId[] =>
-  paragraphs.flatMap(({ content }) =>
-    (content?.ms ?? []).flatMap(({ marks }) => (marks.footnote ? [marks.footnote] : [])),
-  );
+/** The footnotes that the paragraphs refer to, in the order of the text. A marker that was copied leads to the same one. */
+export const footnoteIds = (paragraphs: readonly Pick<Paragraph, "content">[]): readonly ParagraphId[] => [
+  ...new Set(
+    paragraphs.flatMap(({ content }) =>
+      (content?.ms ?? []).flatMap(({ marks }) => (marks.footnote ? [marks.footnote] : [])),
+    ),
+  ),
+];
 
 /** Copies carry no page lock. */
 export function withoutLockedPage(paragraph: Paragraph): Paragraph {

@@ -316,7 +316,7 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
     ? orderParagraphs(state).filter((paragraph) => !paragraph["placeholder-for-stash"])
     : undefined;
   const lines = text?.map(copyLine);
-  const footnotes = orderParagraphs(state, null, [...new Set(footnoteIds(text ?? []))]).map((footnote) => {
+  const footnotes = orderParagraphs(state, null, footnoteIds(text ?? [])).map((footnote) => {
     const copied = copyLine(footnote);
     const references = orderParagraphs(state, childOrder(footnote.id)).map((reference) => ({
       ...select(reference, REFERENCE_FIELDS),

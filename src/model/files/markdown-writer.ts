@@ -231,7 +231,7 @@ export function referencesText(state: HoldsDocument, footnotes: readonly Paragra
 
 /** The footnotes of the paragraphs in the order of the text: those that cite sources, and those with a text. */
 export function footnotesOf(state: HoldsDocument, paragraphs: readonly Paragraph[]) {
-  const all = orderParagraphs(state, null, [...new Set(footnoteIds(paragraphs))]);
+  const all = orderParagraphs(state, null, footnoteIds(paragraphs));
   const cites = ({ id }: Paragraph) => footnoteCitation(state, id, citationStyle(state)) !== undefined;
   return { citations: all.filter(cites), annotations: all.filter((footnote) => !cites(footnote)) };
 }

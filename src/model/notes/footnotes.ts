@@ -91,7 +91,7 @@ export const footnotesIn = (
   state: HoldsDocument,
   paragraphs: readonly Paragraph[],
 ): readonly CarriedFootnote[] =>
-  orderParagraphs(state, null, [...new Set(footnoteIds(paragraphs))]).map(({ id, content }) => ({
+  orderParagraphs(state, null, footnoteIds(paragraphs)).map(({ id, content }) => ({
     id,
     ...(content && { content }),
     references: bodyOf(state, id).map((reference) => ({

@@ -52,7 +52,7 @@ export function travellingBeats(state: HoldsOutline, ids: Ids): TravellingBeats 
         )
       : [newHeading(state, beat)],
   );
-  const footnotes = orderParagraphs(state, null, [...new Set(footnoteIds(text))]);
+  const footnotes = orderParagraphs(state, null, footnoteIds(text));
   const sources = footnotes.flatMap(({ id }) =>
     orderParagraphs(state, null, [...descendantParagraphIds(state, id)]),
   );
