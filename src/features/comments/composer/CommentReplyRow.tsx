@@ -38,7 +38,8 @@ function Row({ input, ...composer }: RowProps) {
   if (!mayComment)
     return isBlankComment(composer.content) ? null : (
       <p className="comment-note">
-        {text("comments/not-sent", "Your comment was not sent")}: “{composer.content.t.trim()}”
+        {text("comments/not-sent", "Your comment was not sent")}: “{composer.content.t.trim()}”{" "}
+        {text("comments/no-longer", "You can no longer comment here.")}
       </p>
     );
   const submit = () => dispatch(event(":comments/submit", input));
