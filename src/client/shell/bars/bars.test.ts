@@ -1,5 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { Script } from "@client/core/records/script-records";
+import type { Topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import type { Envelope } from "@client/sync/outbox";
@@ -86,6 +88,16 @@ test("an earlier wait doesn't hide the bar that the pointer has left again", () 
   expect(window.ask(question(":nav-bar"))).toMatchObject({ visibility: ":show" });
   vi.advanceTimersByTime(200);
   expect(window.ask(question(":nav-bar"))).toEqual({});
+});
+
+test("Back from a note that is developed to the story arc leaves the note", () => {
+  const topic = [":drafts", "d"] as unknown as Topic;
+  const edit = { "research-mode": { "open?": true }, ui: { "board-layout": ":arc" } };
+  const window = testSystem({ state: { topic, edit } as unknown as State });
+  window.dispatch(event(":address/view-revisited", { topic, view: "arc" }));
+  expect(window.events()).toEqual(
+    expect.arrayContaining([event(":outline/show-board", { layout: ":arc" }), event(":research-mode/exit")]),
+  );
 });
 
 const script = (id: string, edited: number, more: object = {}) =>

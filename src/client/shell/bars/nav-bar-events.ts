@@ -25,7 +25,8 @@ declare module "@client/core/loop/events" {
     ":nav-bar/set-visibility": { readonly visibility: ":show" };
     ":nav-bar/hide-soon": null;
     ":nav-bar/hide!": { readonly id: string };
-    ":nav-bar/set-view": { readonly view: EditorView };
+    /** The board comes with its columns, unless another layout is named. */
+    ":nav-bar/set-view": { readonly view: EditorView; readonly layout?: ":arc" | null };
     ":nav-bar/desk": { readonly "new-window?"?: boolean };
   }
 }
@@ -58,14 +59,14 @@ handle(":nav-bar/hide!", ({ state }, { id }) =>
   navBarOf(state)?.["hide-id"] === id ? { "apply-ops": [setAt(path, {})] } : undefined,
 );
 
-handle(":nav-bar/set-view", (_, { view }) => {
+handle(":nav-bar/set-view", (_, { view, layout = null }) => {
   const closeSuggestions = event(":sidebar-right/close-suggestions");
   const leaveResearch = event(":research-mode/exit");
   const leaveFocus = event(":focus-mode/toggle", { "turn-off?": true });
   if (view === ":research") return { dispatch: [closeSuggestions, event(":research-mode/open"), leaveFocus] };
   if (view === ":script")
     return { dispatch: [closeSuggestions, event(":outline/hide-board"), leaveResearch] };
-  const showBoard = event(":outline/show-board", view === ":treatment" ? { layout: view } : {});
+  const showBoard = event(":outline/show-board", { layout: view === ":treatment" ? view : layout });
   return { dispatch: [showBoard, leaveResearch, leaveFocus] };
 });
 
@@ -81,7 +82,7 @@ handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {
   if (!shown || !equal(revisited, state.topic) || state.edit?.["schedule?"]) return;
   const isArc = shown === ":board" && uiSetting(state, ":board-layout") === ":arc";
   if (view === (isArc ? "arc" : inAddress[shown])) return;
-  if (view === "arc") return { dispatch: [event(":outline/show-board", { layout: ":arc" })] };
+  if (view === "arc") return { dispatch: [event(":nav-bar/set-view", { view: ":board", layout: ":arc" })] };
   const views = Object.keys(inAddress) as EditorView[];
   const wanted = views.find((each) => inAddress[each] === view) ?? ":script";
   return { dispatch: [event(":nav-bar/set-view", { view: wanted })] };
