@@ -41,9 +41,12 @@ const flagged = ([kind, params]: DocumentOperation, flag: object) =>
 const withoutSent = ([kind, { "sent?": _, ...params }]: DocumentOperation) =>
   [kind, params] as DocumentOperation;
 
+const isMoveInOrder = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":paragraphs/move" && equal(params["from-path"], params["to-path"]);
+
 /** What came back, or gave way, only because the writer's edit met another one. Others may have built on it. */
-const isForOthers = ([, params]: DocumentOperation): boolean =>
-  "revived?" in params || "restoring?" in params;
+const isForOthers = (operation: DocumentOperation): boolean =>
+  "revived?" in operation[1] || ("restoring?" in operation[1] && !isMoveInOrder(operation));
 
 /** Not what the writer had before them already, and undid. And a paragraph can't return to a container that is gone. */
 const stays = (operation: DocumentOperation): boolean =>

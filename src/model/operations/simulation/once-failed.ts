@@ -103,4 +103,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     mixedWorld,
   ],
   [704006465, "a line that all have deleted comes back when it was in a dual dialogue before", dualWorld],
+  [
+    706026308,
+    "a speech is there twice when it is joined elsewhere and all that is undone on its way",
+    dualWorld,
+  ],
 ];
