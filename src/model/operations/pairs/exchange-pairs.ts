@@ -21,7 +21,7 @@ import {
 } from "./arrange-paragraphs";
 import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchanged-texts";
 import { KnownOrders, type Place, samePath } from "./known-orders";
-import { withoutOrigin } from "./origins";
+import { withoutOrigin, withTrueOrigins } from "./origins";
 import {
   changedBy,
   type FieldsOperation,
@@ -166,7 +166,8 @@ function exchangeAndRemoval(exchange: Exchange, removal: Removal): TransformedPa
     const paragraphs = removal[1].paragraphs.flatMap((each) =>
       each.id === taken[0] ? fresh : taken.includes(each.id) ? [] : [each],
     );
-    return [[withParts(exchange, { "absent?": true })], [[removal[0], { ...removal[1], paragraphs }]]];
+    const left = withTrueOrigins([removal[0], { ...removal[1], paragraphs }]);
+    return [[withParts(exchange, { "absent?": true })], [left]];
   }
   const isBehind = from!.after === oldIds.at(-1);
   return [

@@ -196,6 +196,15 @@ export function outcomeOf({ paragraph, steps }: Origin): readonly Paragraph[] {
   );
 }
 
+/** The removal without a history that doesn't lead to what it takes now. */
+export const withTrueOrigins = (removal: Removal): Removal => {
+  const { paragraphs, origins = [] } = removal[1];
+  const texts = new Map(paragraphs.map(({ id, content }) => [id, content?.t]));
+  const isTrue = ({ id, content }: Paragraph) => !texts.has(id) || texts.get(id) === content?.t;
+  const left = origins.filter((origin) => outcomeOf(origin).every(isTrue));
+  return left.length < origins.length ? withOrigins(removal, left) : removal;
+};
+
 /** The step as it follows a paragraph that has come back to the order. */
 export const repeated = (step: DocumentOperation, path: OrderPath): DocumentOperation =>
   isKind(step, ":split")

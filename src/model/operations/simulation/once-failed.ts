@@ -108,4 +108,5 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a speech is there twice when it is joined elsewhere and all that is undone on its way",
     dualWorld,
   ],
+  [708000515, "nobody can bring back a deleted speech that has got a space in a dual dialogue", dualWorld],
 ];
