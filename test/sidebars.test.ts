@@ -87,3 +87,18 @@ test("a note beside the page takes the room of the left sidebar in a small windo
   await page.locator("#sidebar.is-floating").waitFor({ state: "attached" });
   await expect.poll(async () => (await page.locator(".aux-view").boundingBox())?.width).toBeGreaterThan(300);
 });
+
+test("on a tablet, a sidebar that is unpinned leaves the text free", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([[":general", "Rain"]]);
+  const page = await writer.open(`/drafts/${draft}`, {
+    viewport: { width: 1100, height: 800 },
+    hasTouch: true,
+  });
+  await tab(page, "Notes").tap(patient);
+  await panel(page, "Notes").waitFor(patient);
+  await page.getByRole("button", { name: "Unpin sidebar" }).tap();
+  await panel(page, "Notes").waitFor({ state: "detached" });
+  await page.locator("#sidebar-btn").tap();
+  await panel(page, "Notes").waitFor();
+});
