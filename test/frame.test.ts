@@ -1,5 +1,5 @@
 import { field, newScript } from "@service/test-client";
-import type { Page } from "playwright-core";
+import { devices, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
 import { button, patient } from "./gestures";
@@ -226,23 +226,30 @@ test("on a phone one writes, undoes and goes back to the desk", async () => {
   await page.getByRole("heading", { name: "Projects" }).first().waitFor();
 });
 
-test("a screen keyboard that names no key makes lines and joins them", async () => {
-  const { page, writer, draft } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
+test("the keys of a screen keyboard, which names none, do what they do on others", async () => {
+  const { page, writer, draft } = await writing(devices["Pixel 7"]);
   const devtools = await page.context().newCDPSession(page);
-  const command = (name: string) =>
+  const press229 = (command?: string) =>
     devtools.send("Input.dispatchKeyEvent", {
       type: "rawKeyDown",
       key: "Unidentified",
       windowsVirtualKeyCode: 229,
-      commands: [name],
+      ...(command && { commands: [command] }),
     });
-  const saved = () => expect.poll(async () => (await writer.texts(draft)).map(([, text]) => text), patient);
-  await command("InsertNewline");
-  await devtools.send("Input.insertText", { text: "Fog" });
-  await saved().toEqual(["Rain", "Fog"]);
+  const saved = () => expect.poll(() => writer.texts(draft), patient);
+  await press229("InsertNewline");
+  // Two spaces stand for the Tab that it doesn't have.
+  for (const text of [" ", " ", "NORA"]) {
+    await press229();
+    await devtools.send("Input.insertText", { text });
+  }
+  await saved().toEqual([
+    [":action", "Rain"],
+    [":character", "NORA"],
+  ]);
   await page.keyboard.press("Home");
-  await command("DeleteBackward");
-  await saved().toEqual(["RainFog"]);
+  await press229("DeleteBackward");
+  await saved().toEqual([[":action", "RainNORA"]]);
 });
 
 test("on a phone the writing bar tells that the line is lost", async () => {

@@ -318,23 +318,27 @@ export class FieldEditor {
     return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
   }
 
-  /** Input methods and keyboards on the screen may keep a key, and what it would do here alone tells of it. */
-  private untoldKey(inputType: string): "Enter" | "Backspace" | undefined {
-    if (inputType === "insertParagraph" && this.lastKey !== "Enter") return "Enter";
-    const { empty, from } = this.view.state.selection;
+  /** The key that stands for what the browser is about to do. */
+  private keyOf({ inputType, data }: InputEvent): string | undefined {
+    if (inputType === "insertParagraph") return "Enter";
+    if (inputType === "insertText") return data && [...data].length === 1 ? data : undefined;
     // Within a text the browser deletes by itself; before it there may be a paragraph to join.
-    const isAtStart = inputType === "deleteContentBackward" && empty && from === 0;
-    return isAtStart && this.lastKey !== "Backspace" ? "Backspace" : undefined;
+    const { empty, from } = this.view.state.selection;
+    return inputType === "deleteContentBackward" && empty && from === 0 ? "Backspace" : undefined;
   }
 
   private beforeInput(input: InputEvent): boolean {
     const { view, props } = this;
-    const untold = this.untoldKey(input.inputType);
-    if (untold) {
-      input.preventDefault();
+    const key = this.keyOf(input);
+    // Input methods and keyboards on the screen may keep a key's name, and this alone tells of it.
+    if (key && key !== this.lastKey) {
       // Without its code, for which the editor has other ways on phones.
-      view.dom.dispatchEvent(new KeyboardEvent("keydown", { key: untold, bubbles: true, cancelable: true }));
-      return true;
+      const pressed = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+      const isTaken = !view.dom.dispatchEvent(pressed);
+      if (isTaken || input.inputType !== "insertText") {
+        input.preventDefault();
+        return true;
+      }
     }
     const isUndo = input.inputType === "historyUndo";
     if (!props.disableKeys && !isUndo && input.inputType !== "historyRedo") return false;
