@@ -77,13 +77,21 @@ function miscounted(document: Document, steps: readonly Step[], offers: string):
   const count = (letter: string) => text.split(letter).length - 1;
   const lost = runs.filter((run) => [...run].some((letter) => count(letter) === 0));
   if (lost.length > 0) return `Letters lost: of ${lost.join(", ")}`;
+  // An Enter may have cut a run in two, whose halves then went different ways.
+  const isRearranged = steps.some(([, ...actions]) =>
+    actions.some((action) => action[0] === "deed" && /^(drop|move)/.test(action[1])),
+  );
   for (const run of runs) {
     const letters = [...run];
     if (letters.some((letter) => offers.includes(letter))) continue;
     if (letters.some((letter) => count(letter) > 1)) return `Letters doubled: of ${run}`;
     const places = letters.map((letter) => text.indexOf(letter));
-    const isInOrder = places.every((place, index) => place > (places[index - 1] ?? -1));
-    if (!isInOrder || /[a-z]/.test(text.slice(places[0], places.at(-1))))
+    const isWhole = places.slice(1).every((place, index) => {
+      const before = places[index]!;
+      const between = text.slice(Math.min(before, place), Math.max(before, place));
+      return (isRearranged && between.includes("\n")) || (place > before && !/[a-z]/.test(between));
+    });
+    if (!isWhole)
       return `Letters scattered: ${run} in ${print(text.slice(Math.min(...places), Math.max(...places) + 1).slice(0, 200))}`;
   }
   return undefined;
