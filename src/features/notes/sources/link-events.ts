@@ -1,4 +1,5 @@
 // A web page, or a PDF behind a link, becomes a source.
+import { refusalText } from "@client/core/errors/refusal-text";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isChannelConnected, textSetting } from "@client/core/state/accessors";
@@ -93,7 +94,7 @@ handle(":ai.import-url/done", ({ state }, { "source-id": id }) =>
 
 handle(":ai.import-url/failed", (context, failure) => {
   const { state, text } = context;
-  const reason = failure.reason ?? lineFailure(context);
+  const reason = failure.reason ? refusalText(text, failure.reason) : lineFailure(context);
   const failed = text("import-url/failed", "There was an error importing content from link");
   const told = reason ? { title: failed, message: reason } : { message: failed };
   return mergeEffects(endWaiting(state, failure["source-id"]), {
