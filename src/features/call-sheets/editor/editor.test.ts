@@ -247,6 +247,7 @@ test("a PDF from the desktop host becomes a distribution of its day", async () =
     window,
     event(":schedule.distro/pdf-ready", { ...report, base64: btoa("%PDF-1.7"), filename: "Day_1.pdf" }),
   );
-  await window.until(() => window.state.edit?.distribution?.["open?"]);
+  await window.until(() => window.state.edit?.distribution?.selected);
+  expect(window.app.effect("after-typing")).toEqual(event(":production.distro/open"));
   expect([...values(window.state["distros/info"])]).toMatchObject([{ info: report }]);
 });
