@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { isValidEmail } from "@client/core/views/email";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useOpenScript } from "@client/shell/use-open-script";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { GrayAvatar, type PersonEntry } from "@client/ui/displays/people";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
@@ -26,6 +27,8 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
   const chosen = inviteesIn(useQuery(":ui/set", setting));
   const currentProjectId = useQuery(":project/current-id");
   const projectId = target["project-id"] ?? currentProjectId;
+  const script = useOpenScript();
+  const isOfProject = Boolean(projectId ?? script?.["project-id"]);
   const isGuest = useQuery(":ui/setting-value", ":share-modal/guest") === true;
   const isSending = usePending([":invitations/create", ":invite"]);
   return (
@@ -49,7 +52,7 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
         <>
           <div className="share-form-footer">
             <NextRoleSelect forGuests={isGuest} />
-            {!projectId && <GuestSelect isGuest={isGuest} />}
+            {!isOfProject && <GuestSelect isGuest={isGuest} />}
             <div className="share-form-buttons">
               <SecondaryButton onClick={event(":share-modal/reset-invite-form", {})}>
                 {text("ui/cancel", "Cancel")}

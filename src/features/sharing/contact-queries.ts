@@ -1,6 +1,7 @@
+import { sharedProjectId } from "@client/core/records/script-records";
 import { query, question } from "@client/core/views/queries";
 import type { Contact, ContactGroup } from "@model/contacts/contacts";
-import { type Dict, getIn, lookup } from "@model/data";
+import { lookup } from "@model/data";
 
 type ContactIds = { readonly "contact-ids"?: readonly string[] };
 
@@ -12,7 +13,7 @@ declare module "@client/core/views/queries" {
     ":contacts/info": (id: string) => Contact | undefined;
     ":contact-groups/index": (projectId: string) => { readonly "group-ids"?: readonly string[] } | undefined;
     ":contact-groups/info": (id: string) => ContactGroup | undefined;
-    /** The project of the current script. */
+    /** The project of the current script, for whoever may ask for its contacts. */
     ":project/current-id": () => string | undefined;
   }
 }
@@ -36,8 +37,5 @@ for (const id of [
 
 query(":project/current-id", () => ({
   inputs: [question(":scripts/all"), question(":current-script-id")],
-  derive: (scripts: Dict<string, unknown> | undefined, id: string | undefined) => {
-    const projectId = id && getIn(lookup(scripts, id), [":project-id"]);
-    return typeof projectId === "string" ? projectId : undefined;
-  },
+  derive: (scripts, id) => (id ? sharedProjectId(lookup(scripts, id)) : undefined),
 }));

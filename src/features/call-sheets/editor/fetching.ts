@@ -73,11 +73,12 @@ const templateNeed = (id: string): Need => ({
 
 /** Records that came along with a list are asked for singly only when the list came from this device's cache. */
 function needs(state: State, wantedId: string | undefined): readonly Need[] {
-  const { id: scriptId, "project-id": projectId } = editedScript(state) ?? {};
-  if (!scriptId || !projectId) return [];
+  const script = editedScript(state);
+  if (!script?.id || !script["project-id"]) return [];
+  const projectId = sharedProjectId(script);
   const defaultId = templateListOf(state)?.["default-id"];
   const contactIds = new Set(
-    getIn(state, [":contacts/index", projectId, ":contact-ids"]) as string[] | undefined,
+    getIn(state, [":contacts/index", projectId ?? "", ":contact-ids"]) as string[] | undefined,
   );
   const missingContacts = scheduleResources(state)
     .flatMap((resource) => resource["contact-id"] ?? [])
@@ -86,12 +87,12 @@ function needs(state: State, wantedId: string | undefined): readonly Need[] {
     ...(wantedId && wantedId !== builtInTemplate.id && !isGone(state, wantedId)
       ? [templateNeed(wantedId)]
       : []),
-    { route: question(":schedule.call-sheet/script-templates", scriptId), "max-age": 0 },
+    { route: question(":schedule.call-sheet/script-templates", script.id), "max-age": 0 },
     ...(defaultId && !knownTemplate(state, defaultId) ? [templateNeed(defaultId)] : []),
-    ...(sharedProjectId(editedScript(state)) && lookup(state.projects, projectId)?.name === undefined
+    ...(projectId && lookup(state.projects, projectId)?.name === undefined
       ? [{ route: question(":projects", projectId) }]
       : []),
-    { route: question(":contacts/index", projectId) },
+    ...(projectId ? [{ route: question(":contacts/index", projectId) }] : []),
     ...missingContacts.map((id) => ({ route: question(":contacts/info", id) })),
   ];
 }
