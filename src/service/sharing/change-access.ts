@@ -42,7 +42,7 @@ function concernedBy(store: Store, kind: string, record: unknown): Concerned {
 
 type Before = { readonly accountId: string; readonly draft: Draft; readonly role: Role | undefined };
 
-type Listener = (service: Service, accountId: string, draft: Draft) => void;
+type Listener = (service: Service, accountId: string, draft: Draft, before: Role | undefined) => void;
 const listeners: Listener[] = [];
 
 /** Runs for everybody whose role in a draft has changed. For windows that show it without having it open. */
@@ -64,7 +64,7 @@ function settle(service: Service, { accountId, draft, role: before }: Before, by
     if (mayWrite && !couldWrite) window.send(":backend/access-given", { topic: [":drafts", draft.id] });
     else if (!now || (couldWrite && !mayWrite)) refuseAccess(service, window, draft.id, accountId === by);
   }
-  for (const listener of listeners) listener(service, accountId, draft);
+  for (const listener of listeners) listener(service, accountId, draft, before);
 }
 
 /**

@@ -429,6 +429,37 @@ test.each<[string, (ids: Record<"script" | "project", string>, owner: TestClient
   expect(getIn(document, [":paragraphs", document["paragraph-order"][0]!, ":content", ":t"])).toBe("mine");
 });
 
+test.each(["is removed", "leaves", "loses the script"])(
+  "who %s keeps what they wrote in a private copy",
+  async (how) => {
+    const { script, draft } = await newScript(ada, { title: "Low Tide" });
+    await accept(bea, await link({ "script-id": script }));
+    const fork = { "draft-id": draft, description: "Night" };
+    const copy = given(await bea.mutate(":drafts/fork", fork), "copy-id");
+    await bea.mutate(":drafts/fork", fork); // nothing was written there
+    const topic = [":drafts", copy];
+    const base = await bea.ask(topic);
+    const id = (base["document"] as Document)["paragraph-order"][1]!;
+    await bea.connected();
+    const opss = [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i: "A long night" }] }]]];
+    bea.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base["change-id"], opss });
+    await bea.next(":backend/ack");
+
+    const grant = await grantOf(bea, script);
+    if (how === "is removed") await ada.mutate(":collaborators/remove", grant);
+    else if (how === "leaves") await bea.mutate(":collaborators/leave", grant);
+    else await ada.mutate(":scripts/delete", { "script-id": script });
+    expect((await bea.query(...topic)).status).toBe(404);
+    const { "draft-id": kept } = await bea.next(":sharing/words-kept");
+    const { document, "script-id": own } = await bea.ask([":drafts", kept]);
+    expect([...entries((document as Document).paragraphs)].map(([, each]) => each.content?.t)).toEqual([
+      "A long night",
+    ]);
+    expect(await bea.ask([":scripts", own])).toMatchObject({ title: "Low Tide (Night)", role: "owner" });
+    expect(bea.received.map(([message]) => message)).not.toContain(":sharing/words-kept");
+  },
+);
+
 test("the owner knows of all who share a copy that is hidden from them, and can end it", async () => {
   const { script, draft } = await newScript(ada);
   await accept(bea, await link({ "script-id": script, role: "admin" }));

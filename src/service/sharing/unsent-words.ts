@@ -9,10 +9,12 @@ import { type Fields, wholeNumber } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
+import { roleInDraft } from "./access";
+import { afterAccessChange } from "./change-access";
 import "./last-seen";
 
 // What somebody wrote before they learned that they no longer may can't go into the draft. The paragraphs that
-// they changed, and no others, become a script of their own.
+// they changed, and no others, become a script of their own. So does what they wrote in a copy that only they saw.
 
 declare module "@service/storage/store" {
   interface Records {
@@ -56,6 +58,23 @@ function changedParagraphs(before: readonly (Document | undefined)[], after: Doc
   });
 }
 
+/** A script with these paragraphs alone; `like` lends its format. */
+const scriptOf = (
+  service: Service,
+  ownerId: string,
+  { like, paragraphs, title }: { like: Document; paragraphs: readonly Paragraph[]; title: string },
+): string =>
+  createScript(service, ownerId, {
+    document: {
+      ...firstDocument(service.settings.flavour),
+      format: like.format,
+      "custom-elements": like["custom-elements"],
+      paragraphs: dict(paragraphs.map((paragraph) => [paragraph.id, paragraph])),
+      "paragraph-order": paragraphs.map((paragraph) => paragraph.id),
+    },
+    fields: { title },
+  })["master-id"];
+
 type Work = {
   readonly accountId: string;
   /** Who gets the script: the writer, or the account of a former guest. */
@@ -70,7 +89,7 @@ export function keepUnsentWords(
   service: Service,
   { accountId, ownerId, draftId, id, outbox }: Work,
 ): string | null | undefined {
-  const { store, documents, settings } = service;
+  const { store, documents } = service;
   const kept = store.get(":kept-words", `${accountId} ${id}`);
   if (kept) return kept["draft-id"];
   const seen = store.get(":last-seen", `${accountId} ${draftId}`);
@@ -81,15 +100,28 @@ export function keepUnsentWords(
   const arrived = documents.at(draftId, seen["change-id"]);
   const paragraphs = changedParagraphs([base, arrived], withOutbox(base, outbox));
   if (paragraphs.length === 0) return null;
-  const script = createScript(service, ownerId, {
-    document: {
-      ...firstDocument(settings.flavour),
-      format: base.format,
-      "custom-elements": base["custom-elements"],
-      paragraphs: dict(paragraphs.map((paragraph) => [paragraph.id, paragraph])),
-      "paragraph-order": paragraphs.map((paragraph) => paragraph.id),
-    },
-    fields: { title: `${seen.title || "Untitled"} (unsent changes)` },
-  });
-  return store.put(":kept-words", `${accountId} ${id}`, { "draft-id": script["master-id"] })["draft-id"];
+  const title = `${seen.title || "Untitled"} (unsent changes)`;
+  const keptIn = scriptOf(service, ownerId, { like: base, paragraphs, title });
+  return store.put(":kept-words", `${accountId} ${id}`, { "draft-id": keptIn })["draft-id"];
 }
+
+// Nobody but its maker sees an unpublished copy, so what they wrote there would be lost with their access.
+afterAccessChange((service, accountId, { id }, before) => {
+  const { store, documents, connections } = service;
+  const draft = store.get(":drafts", id);
+  const isOwnCopy = draft && !draft.master && draft["created-by"] === accountId;
+  if (!isOwnCopy || draft["published?"] || draft["merged-at"] || !before || before === "owner") return;
+  if (roleInDraft(store, accountId, id) || store.get(":accounts", accountId)?.["deleted-at"]) return;
+  const fork = store.get(":snapshots", draft["fork-snapshot-id"]);
+  const { document, "change-id": changeId } = documents.head(id);
+  // They may have been let in again, and have lost it once more.
+  const key = `${accountId} ${id} ${changeId}`;
+  if (!fork || store.get(":kept-words", key)) return;
+  const paragraphs = changedParagraphs([documents.at(id, fork["change-id"])], document);
+  if (paragraphs.length === 0) return;
+  const title = `${store.get(":scripts", draft["script-id"])?.title || "Untitled"} (${draft.description || "branch copy"})`;
+  const keptIn = scriptOf(service, accountId, { like: document, paragraphs, title });
+  store.put(":kept-words", key, { "draft-id": keptIn });
+  for (const window of connections.ofAccount(accountId))
+    window.send(":sharing/words-kept", { "draft-id": keptIn });
+});
