@@ -22,8 +22,15 @@ declare module "@client/core/loop/events" {
     };
     /** It may write there now; the new records follow. */
     ":backend/access-given": { readonly topic: Topic };
-    /** What the writer could no longer send stands in this draft. `copy?`: a copy of the one where they wrote it. */
-    ":sharing/words-kept": { readonly "draft-id": DraftId; readonly "copy?"?: boolean };
+    /**
+     * What the writer could no longer send stands in this draft. `copy?`: a copy of the one where they wrote it.
+     * `from-copy?`: it is what they wrote in a branch copy that is closed to them now.
+     */
+    ":sharing/words-kept": {
+      readonly "draft-id": DraftId;
+      readonly "copy?"?: boolean;
+      readonly "from-copy?"?: boolean;
+    };
   }
 }
 
@@ -83,27 +90,35 @@ handle(":backend/access-given", ({ state, text }, { topic }) => {
   return { dispatch: equal(topic, state.topic) ? [notice] : [] };
 });
 
-handle(":sharing/words-kept", ({ state, text }, { "draft-id": id, "copy?": isCopy }) => {
-  const topic = topicOf(":drafts", id);
-  const notice = {
-    "notification-id": `words-kept ${id}`,
-    kind: ":info",
-    title: text("share/words-kept", "Your unsent changes are safe"),
-    message: isCopy
-      ? text(
-          "share/words-kept-in-copy",
-          'They didn\'t fit into the draft any more. They are in a new branch copy, "Unmerged changes".',
-        )
-      : text(
-          "share/words-kept-info",
-          "You can no longer edit where you wrote them. The paragraphs you changed are in a new script of your own.",
-        ),
-  } as const;
-  // A guest has no desk to find it on later.
-  if (isGuest(state["current-account"]) && !isCopy)
-    return { dispatch: [event(":transition", { topic, then: event(":notifications/show", notice) })] };
-  const button = { label: text("share/open", "Open"), event: event(":transition", { topic }), "ok?": true };
-  return {
-    dispatch: [event(":desk/fetch", { "force?": true }), event(":notifications/show", { ...notice, button })],
-  };
-});
+handle(
+  ":sharing/words-kept",
+  ({ state, text }, { "draft-id": id, "copy?": isCopy, "from-copy?": isFromCopy }) => {
+    const topic = topicOf(":drafts", id);
+    const notice = {
+      "notification-id": `words-kept ${id}`,
+      kind: ":info",
+      title: isFromCopy
+        ? text("share/copy-kept", "What you wrote in your branch copy is safe")
+        : text("share/words-kept", "Your unsent changes are safe"),
+      message: isCopy
+        ? text(
+            "share/words-kept-in-copy",
+            'They didn\'t fit into the draft any more. They are in a new branch copy, "Unmerged changes".',
+          )
+        : text(
+            "share/words-kept-info",
+            "You can no longer edit where you wrote them. The paragraphs you changed are in a new script of your own.",
+          ),
+    } as const;
+    // A guest has no desk to find it on later.
+    if (isGuest(state["current-account"]) && !isCopy)
+      return { dispatch: [event(":transition", { topic, then: event(":notifications/show", notice) })] };
+    const button = { label: text("share/open", "Open"), event: event(":transition", { topic }), "ok?": true };
+    return {
+      dispatch: [
+        event(":desk/fetch", { "force?": true }),
+        event(":notifications/show", { ...notice, button }),
+      ],
+    };
+  },
+);

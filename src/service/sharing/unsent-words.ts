@@ -123,5 +123,5 @@ afterAccessChange((service, accountId, { id }, before) => {
   const keptIn = scriptOf(service, accountId, { like: document, paragraphs, title });
   store.put(":kept-words", key, { "draft-id": keptIn });
   for (const window of connections.ofAccount(accountId))
-    window.send(":sharing/words-kept", { "draft-id": keptIn });
+    window.send(":sharing/words-kept", { "draft-id": keptIn, "from-copy?": true });
 });
