@@ -252,6 +252,12 @@ function EditorBars() {
   // Until the page has been scrolled for the first time nobody has decided.
   const isShown = useQuery(":top-menu/show?") !== false || tab !== undefined || Boolean(panel);
   useEscape(Boolean(panel), () => dispatch(showPanel(null)));
+  const choose = (chosenTab: Keyword) => {
+    const show = event(":ui.mobile/set-editor-tab", { tab: chosenTab });
+    const keepsText = chosenTab === ":document" || chosenTab === ":comments";
+    // An open comment would lie over what takes the text's place.
+    dispatch(keepsText ? show : event(":comments/?close", { "after-events": [show] }));
+  };
   return (
     <>
       <header className={classes("narrow-bar is-top", !isShown && "is-away")} inert={!isShown}>
@@ -265,11 +271,7 @@ function EditorBars() {
         tab !== "comments" && <NarrowWritingBars />
       )}
       {tabs.length > 0 && !isSchedule && (
-        <TabBar
-          tabs={[documentTab, ...tabs]}
-          active={tab ?? documentTab.name}
-          choose={(chosenTab) => dispatch(event(":ui.mobile/set-editor-tab", { tab: chosenTab }))}
-        />
+        <TabBar tabs={[documentTab, ...tabs]} active={tab ?? documentTab.name} choose={choose} />
       )}
     </>
   );
