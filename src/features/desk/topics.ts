@@ -102,7 +102,7 @@ handle(":desk/set-topic-on-back", ({ state }, { topic: shown }) =>
   tabOf(state.topic) === ":back" ? { "apply-ops": [setAt([":topic"], shown)] } : undefined,
 );
 
-handle(":desk/resolve-topic", ({ state }): Effects | undefined => {
+handle(":desk/resolve-topic", ({ state, text }): Effects | undefined => {
   const id = topicProjectId(state.topic);
   if (!id) return undefined;
   const isListed = state.desk?.["project-ids"]?.includes(id);
@@ -111,9 +111,16 @@ handle(":desk/resolve-topic", ({ state }): Effects | undefined => {
   if (isListed && (!folderId || (Array.isArray(folderIds) && folderIds.includes(folderId))))
     return { "apply-ops": setDeskState({ "pending-topic": null }) };
   const nearest = isListed ? topic(":desk", ":projects", id) : topic(":desk", ":projects");
+  const message = text(
+    "desk/project-closed",
+    "This project was deleted, or it isn't shared with you any more.",
+  );
   return {
     // The missing page gives its place in the browser's history to the next one.
     "apply-ops": setDeskState({ "pending-topic": state.topic ?? null }),
-    dispatch: [event(":transition", { topic: nearest })],
+    dispatch: [
+      event(":transition", { topic: nearest }),
+      ...(isListed ? [] : [event(":notifications/show", { kind: ":warn", message })]),
+    ],
   };
 });
