@@ -110,7 +110,7 @@ serveMessage(":ai.import-url/start", (service, connection, payload) => {
     });
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    return connection.send(":ai.import-url/failed", { ...told, reason: error.body["error"] });
+    return connection.send(":ai.import-url/failed", { ...told, refusal: error.body["error"] });
   }
   importing.add(account.id);
   connection.send(":ai.import-url/started", { ...told, "no-spinner?": true });

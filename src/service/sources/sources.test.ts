@@ -110,7 +110,8 @@ test("a private address is never asked", async () => {
   const eve = await openedDraft(closed, "Eve");
   for (const url of [`${site}/private`, "file:///etc/passwd"]) {
     link(url, eve);
-    expect((await eve.client.next(":ai.import-url/failed"))["reason"]).toBeTruthy();
+    const { reason, refusal } = await eve.client.next(":ai.import-url/failed");
+    expect(reason ?? refusal).toBeTruthy();
   }
   expect(asked).not.toContain("/private");
   eve.client.close();

@@ -13,7 +13,8 @@ declare module "@client/core/loop/events" {
     ":ai.import-url/started": Partial<OfSource> & { readonly "no-spinner?"?: boolean };
     ":ai.import-url.backend/status": { readonly stage: string; readonly "num-images"?: number };
     ":ai.import-url/done": Partial<OfSource>;
-    ":ai.import-url/failed": Partial<OfSource> & { readonly reason?: string };
+    /** The service gives the reason, which names the page, or refuses the address. */
+    ":ai.import-url/failed": Partial<OfSource> & { readonly reason?: string; readonly refusal?: string };
     ":ai.import-url/running": Partial<OfSource>;
     /** Ends the wait for a request that the line has lost. */
     ":ai.import-url/overdue": OfSource;
@@ -94,7 +95,8 @@ handle(":ai.import-url/done", ({ state }, { "source-id": id }) =>
 
 handle(":ai.import-url/failed", (context, failure) => {
   const { state, text } = context;
-  const reason = failure.reason ? refusalText(text, failure.reason) : lineFailure(context);
+  const refusal = failure.refusal ? refusalText(text, failure.refusal) : undefined;
+  const reason = failure.reason ?? refusal ?? lineFailure(context);
   const failed = text("import-url/failed", "There was an error importing content from link");
   const told = reason ? { title: failed, message: reason } : { message: failed };
   return mergeEffects(endWaiting(state, failure["source-id"]), {
