@@ -99,13 +99,16 @@ export function installProbe(): void {
       if (!/[\u4e00-\u9fff]/.test(key) || isTyped(key)) return;
       if (document.activeElement?.closest("[aria-modal]")) return; // a question waits for its answer
       const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
-      // On a busy machine keys may be kept for a moment.
-      setTimeout(() => {
-        // It may have gone again, and a co-writer may have removed the paragraph while the key was down.
+      // On a busy machine keys may be kept for a moment, and the letter may soon be gone again.
+      const end = performance.now() + 2000;
+      const look = () => {
+        // A co-writer may have removed the paragraph while the key was down.
         const events = probe.system?.[":editor.system/!breadcrumbs"].events();
         if (isTyped(key) || events?.some((each) => JSON.stringify(each).includes(key))) return;
-        console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
-      }, 2000);
+        if (performance.now() < end) setTimeout(look, 100);
+        else console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
+      };
+      look();
     },
     true,
   );
