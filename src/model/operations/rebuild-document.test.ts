@@ -1,4 +1,5 @@
 import { decode, encode, lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import { documentHash } from "./document-hash";
@@ -57,6 +58,13 @@ test("what is shown stays when it is right, and is mended only where it is wrong
   expect(textsOf({ document })).toBe(textsOf({ document: right }));
   expect(lookup(document.paragraphs, "p3")).toBe(lookup(wrong.paragraphs, "p3"));
   expect(textsOf({ document: base })).not.toContain("B");
+});
+
+test("an alternate that came and went while nothing was sent leaves no difference", () => {
+  const path = [":document", ":paragraphs", "p1", ":alts"] as const;
+  const place = { path, "after-paragraph-id": null, paragraphs: [newParagraph(":action")] };
+  const shown = after([":insert-paragraphs-after", place], [":remove-paragraphs-after", place]);
+  expect(rebuildDocument({ base: start.document, ordered: [], unsent: [], shown }).difference).toBeNull();
 });
 
 test("removing many paragraphs at once leaves the others", () => {

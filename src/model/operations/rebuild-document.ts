@@ -32,16 +32,16 @@ type RebuiltDocument = {
   readonly difference: DocumentDifference | null;
 };
 
-/** A map that was made for a field, and stays when the field is unset, is as good as none. */
-function withoutEmptyMaps(value: unknown): unknown {
+/** A map or an order that was made for a field, and stays when the field has nothing any more, is as good as none. */
+function withoutEmpty(value: unknown): unknown {
+  if (Array.isArray(value)) return value.length > 0 ? value : undefined;
   if (!isMap(value)) return value;
   let map = value as object; // safe: this has just been tested
-  for (const [key, old] of entriesOf(value)) map = setIn(map, [key as PathSegment], withoutEmptyMaps(old));
+  for (const [key, old] of entriesOf(value)) map = setIn(map, [key as PathSegment], withoutEmpty(old));
   return isEmptyMap(map) ? undefined : map;
 }
 
-const isSame = (a: unknown, b: unknown): boolean =>
-  equal(a, b) || equal(withoutEmptyMaps(a), withoutEmptyMaps(b));
+const isSame = (a: unknown, b: unknown): boolean => equal(a, b) || equal(withoutEmpty(a), withoutEmpty(b));
 
 /** Where two documents differ. For two that come from one, only what was touched since is compared. */
 export function documentDifference(a: Document, b: Document): DocumentDifference | null {
