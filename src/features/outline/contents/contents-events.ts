@@ -62,7 +62,8 @@ function stopEditing(state: State): Effects {
   if (!id) return {};
   const isThere = editInfo(state, id)?.["editing-in"] === ":left-sidebar";
   const isLeft = state.edit?.selection?.blurred?.["paragraph-id"] === id;
-  const text = textBeside(state, id);
+  // In a narrow window the contents take the place of the text.
+  const text = isNarrowWindow(state) ? undefined : textBeside(state, id);
   return {
     "apply-ops": [
       ...navOps({ "edit-id": null }),
