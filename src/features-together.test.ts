@@ -32,6 +32,7 @@ beforeAll(async () => {
   for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
   service = await testService();
   client = await signedUp(service, "Ada");
+  await client.connected();
 });
 afterAll(() => service.close());
 
@@ -188,6 +189,10 @@ function lettersOf(document: Document): string {
 
 async function start(isTracked: boolean) {
   const { draft } = await newScript(client);
+  if (isTracked) {
+    client.send(":snapshots/create", { topic: [":drafts", draft], "tracking-base?": true });
+    await client.next(":snapshots/added");
+  }
   const browsers = await Promise.all([1, 2].map(() => TestBrowser.of(client)));
   const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
   const first = orderParagraphs(windows[0]!.state);
@@ -199,10 +204,8 @@ async function start(isTracked: boolean) {
   for (const window of windows) {
     await window.settled();
     await window.until(() => orderIds(window.state).length === script.length);
-    applyToState(window.app.system, [
-      { p: [":env-info", ":app"], set: "kestranepro" },
-      ...(isTracked ? [{ p: [":edit", ":draft", ":tracking-base-id"], set: "base" }] : []),
-    ]);
+    expect(Boolean(window.state.edit?.draft?.["tracking-base-id"])).toBe(isTracked);
+    applyToState(window.app.system, [{ p: [":env-info", ":app"], set: "kestranepro" }]);
     const post = ([topic, request]: WorkerMessage) => {
       if (topic === ":analyzer.search/start")
         runSearch(request as never, window.app.state, "kestranepro", window.app.dispatch);
