@@ -109,4 +109,8 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     dualWorld,
   ],
   [708000515, "nobody can bring back a deleted speech that has got a space in a dual dialogue", dualWorld],
+  [
+    4000015023,
+    "what is undone inside a text that others deleted stands in the way of the rest of the undoing",
+  ],
 ];

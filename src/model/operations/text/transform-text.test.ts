@@ -4,10 +4,15 @@ import { randomOf } from "../random";
 import { newSource, randomChange } from "../simulation/random-edits";
 import type { TextChange, TextEdit } from "../types";
 import { applyTextChange } from "./text-change";
-import { cutTextChange, transformTextChanges } from "./transform-text";
+import { cutTextChange, type TransformOptions, transformTextChanges } from "./transform-text";
 
-function bothWays(value: RichText, base: TextChange, change: TextChange): readonly [RichText, RichText] {
-  const [baseAfter, changeAfter] = transformTextChanges(base, change);
+function bothWays(
+  value: RichText,
+  base: TextChange,
+  change: TextChange,
+  options?: TransformOptions,
+): readonly [RichText, RichText] {
+  const [baseAfter, changeAfter] = transformTextChanges(base, change, options);
   return [
     applyTextChange(value, [...base, ...changeAfter]),
     applyTextChange(value, [...change, ...baseAfter]),
@@ -57,7 +62,10 @@ test("random changes end in the same text and marks, whichever comes first", { t
     };
     const plain = { t: source.newLetters(6) };
     const value = applyTextChange(plain, changeOf(plain));
-    const [one, other] = bothWays(value, changeOf(value), changeOf(value));
-    expect(one, `seed ${seed}`).toEqual(other);
+    const [first, second] = [changeOf(value), changeOf(value)];
+    for (const options of [{}, { "undoes?": true }]) {
+      const [one, other] = bothWays(value, first, second, options);
+      expect(one, `seed ${seed}`).toEqual(other);
+    }
   }
 });

@@ -1,6 +1,7 @@
 import { InvariantError, print } from "@model/data";
 import type { MarkKey, Marks } from "@model/document/rich-text";
 import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
+import { invertTextChange } from "./text-change";
 
 /*
  * The base is the edit applied first, the op the one that is moved behind it. Thousands of edits meet thousands
@@ -23,13 +24,16 @@ const listOf = (edits: Edits): readonly TextEdit[] =>
 const insertOf = (edit: TextEdit) => (edit as TextInsert).i;
 const deleteOf = (edit: TextEdit) => (edit as TextDelete).d;
 
+const isWithin = ({ p }: TextEdit, deletion: TextDelete): boolean =>
+  deletion.p < p && p < deletion.p + deletion.d.length;
+
 function rebaseInsert(base: TextEdit, op: TextInsert, options?: TransformOptions): TextEdit | null {
   const inserted = insertOf(base);
   if (inserted !== undefined) return op.p <= base.p ? op : moved(op, inserted.length);
   const deleted = deleteOf(base);
   if (deleted !== undefined) {
     if (op.p <= base.p) return op;
-    const isInside = op.p < base.p + deleted.length;
+    const isInside = isWithin(op, base as TextDelete);
     if (isInside && options?.["undoes?"]) return null;
     // What is typed while the text around it goes stays in its place.
     return moved(op, isInside ? base.p - op.p : -deleted.length);
@@ -135,6 +139,12 @@ function tfbaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): E
   const inserted = insertOf(op);
   if (inserted !== undefined) {
     if (insertOf(base) !== undefined && base.p === op.p) return moved(base, inserted.length);
+    const deleted = deleteOf(base);
+    if (deleted !== undefined && options?.["undoes?"] && isWithin(op, base as TextDelete)) {
+      // What undoing doesn't bring back there has gone with the rest.
+      const [before, after] = [deleted.slice(0, op.p - base.p), deleted.slice(op.p - base.p)];
+      return [{ ...base, d: before }, ...invertTextChange([moved(op, base.p - op.p)]), { ...base, d: after }];
+    }
   } else if (isMarkChange(op) && isMarkChange(base)) {
     return options?.["undoes?"] ? base : tfbaseMarkChange(base, op);
   }
