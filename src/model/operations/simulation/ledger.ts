@@ -53,7 +53,7 @@ export type Entry = {
   /** Paragraphs whose text was set as a whole. */
   readonly set: readonly ParagraphId[];
   /** Deleted text, which the same edit may have typed. */
-  readonly erased: readonly string[];
+  erased: readonly string[];
 };
 
 const knows = (entry: Entry, other: Entry): boolean =>
@@ -77,6 +77,15 @@ function erasedBy([kind, params]: DocumentOperation): readonly string[] {
   if (kind === ":change-content") return params.change.filter(isDelete).flatMap(({ d }) => [...d]);
   const isRemoval = kind === ":remove-paragraphs-after" && !params["dual-texts"];
   return isRemoval ? params.paragraphs.flatMap((each) => [...textOf(each)]) : [];
+}
+
+/** What the writer had deleted in a paragraph that comes back with this edit is deleted once more. */
+export function noteOrder(entry: Entry, ordered: number, operations: OperationList): void {
+  entry.ordered = ordered;
+  const again = operations.flatMap((each) =>
+    each[0] === ":change-content" && each[1]["revived?"] ? erasedBy(each) : [],
+  );
+  entry.erased = [...entry.erased, ...again];
 }
 
 /** Notes who typed and who deleted each letter, to account for every one of them in the end. */

@@ -10,7 +10,7 @@ import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
 import { undoStep } from "../undo";
 import { rebaseUnsent } from "../unsent";
-import { checkOrders, type Entry, Ledger } from "./ledger";
+import { checkOrders, type Entry, Ledger, noteOrder } from "./ledger";
 import { type Holder, isDeletion, newSource, plainWorld, type World } from "./random-edits";
 
 /*
@@ -95,7 +95,7 @@ class Service {
       this.state = applyDocumentOperations(this.state, lists.flat());
       checkOrders(this.state);
       this.log.push({ envelope, operations: lists.flat() });
-      for (const entry of envelope.entries) entry.ordered = this.log.length;
+      for (const entry of envelope.entries) noteOrder(entry, this.log.length, lists.flat());
       if (at > envelope.base) this.conflicts++;
     }
     const own = known < 0 ? lists.flat() : this.log[at]!.operations;
