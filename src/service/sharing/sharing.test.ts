@@ -2,7 +2,8 @@ import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, entries, getIn, lookup, type Path } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Document, orderParagraphs } from "@model/document/paragraph";
 import {
   type Answer,
   field,
@@ -441,7 +442,12 @@ test.each(["is removed", "leaves", "loses the script"])(
     const base = await bea.ask(topic);
     const id = (base["document"] as Document)["paragraph-order"][1]!;
     await bea.connected();
-    const opss = [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i: "A long night" }] }]]];
+    const bold = { t: "A long night", ms: [{ start: 2, end: 6, marks: { b: true } as const }] };
+    const written = [
+      newParagraph(":heading-2", { content: bold }),
+      newParagraph(":image", { "image-id": "f".repeat(32), "dims-px": [4, 3] }),
+    ];
+    const opss = [[[":insert-paragraphs-after", { paragraphs: written, "after-paragraph-id": id }]]];
     bea.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base["change-id"], opss });
     await bea.next(":backend/ack");
 
@@ -452,9 +458,9 @@ test.each(["is removed", "leaves", "loses the script"])(
     expect((await bea.query(...topic)).status).toBe(404);
     const { "draft-id": kept } = await bea.next(":sharing/words-kept");
     const { document, "script-id": own } = await bea.ask([":drafts", kept]);
-    expect([...entries((document as Document).paragraphs)].map(([, each]) => each.content?.t)).toEqual([
-      "A long night",
-    ]);
+    expect(orderParagraphs({ document: document as Document })).toEqual(
+      written.map((paragraph) => ({ ...paragraph, id: expect.any(String) })),
+    );
     expect(await bea.ask([":scripts", own])).toMatchObject({ title: "Low Tide (Night)", role: "owner" });
     expect(bea.received.map(([message]) => message)).not.toContain(":sharing/words-kept");
   },

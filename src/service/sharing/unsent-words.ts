@@ -1,6 +1,13 @@
-import { dict, entries, lookup, values } from "@model/data";
+import { dict, entries, type Keyword, lookup, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
+import {
+  emptyRichText,
+  formattingMarkKeys,
+  mergeMarkRanges,
+  normaliseRichText,
+  type RichText,
+} from "@model/document/rich-text";
 import { textsOf } from "@model/merge/changes";
 import { firstDocument } from "@service/drafts/first-document";
 import { readableLists } from "@service/drafts/forks";
@@ -37,24 +44,42 @@ function withOutbox(base: Document, outbox: Fields): Document {
 }
 
 /** All that is written in a paragraph: its own text, a title, the other side of a dialogue, translations. */
-const textsIn = (paragraph: Paragraph | undefined): readonly string[] =>
-  [...textsOf(paragraph).values(), ...values(paragraph?.translations)].map(({ t }) => t);
+const textsIn = (paragraph: Paragraph | undefined): readonly RichText[] => [
+  ...textsOf(paragraph).values(),
+  ...values(paragraph?.translations),
+];
+
+/** What says something without the rest of the document. */
+const lookMarks = formattingMarkKeys.filter((key) => key !== "paragraph-link" && key !== "comment");
+const lookFields = ["format", "indent-level", "checked?", "image-id", "dims-px", "dims-printed"] as const;
+
+const line = (kind: Keyword, { t, ms }: RichText, look?: Paragraph): Paragraph =>
+  newParagraph(kind, {
+    ...Object.fromEntries(lookFields.flatMap((key) => (look?.[key] === undefined ? [] : [[key, look[key]]]))),
+    content: normaliseRichText(t, mergeMarkRanges(ms, { "keep-ms": lookMarks })),
+  });
 
 /**
- * Those of the script in their order, then those of its notes, but for words that the draft has already. What they were
- * tied to stays behind.
+ * Those of the script in their order, then those of its notes, but for words and pictures that the draft has already.
+ * What they were tied to stays behind.
  */
 function changedParagraphs(before: readonly (Document | undefined)[], after: Document): Paragraph[] {
   const main = new Set(after["paragraph-order"]);
   const ids = new Set([...main, ...Array.from(entries(after.paragraphs), ([id]) => id)]);
   return [...ids].flatMap((id) => {
     const paragraph = lookup(after.paragraphs, id);
-    const known = new Set(before.flatMap((document) => textsIn(lookup(document?.paragraphs, id))));
-    const isOwnText = (t: string) =>
-      main.has(id) && t === paragraph?.content?.t && paragraph.kind !== ":dual";
-    return textsIn(paragraph)
-      .filter((t) => t && !known.has(t))
-      .map((t) => newParagraph(isOwnText(t) ? paragraph!.kind : ":general", { content: { t } }));
+    if (!paragraph) return [];
+    const known = before.map((document) => lookup(document?.paragraphs, id));
+    const knownTexts = new Set(known.flatMap(textsIn).map(({ t }) => t));
+    const own = main.has(id) && paragraph.kind !== ":dual" ? paragraph.content : undefined;
+    const picture = paragraph["image-id"];
+    const isNewPicture = picture !== undefined && !known.some((each) => each?.["image-id"] === picture);
+    const isNew = (text: RichText) =>
+      (text.t !== "" && !knownTexts.has(text.t)) || (isNewPicture && text === own);
+    const lines = textsIn(paragraph)
+      .filter(isNew)
+      .map((text) => (text === own ? line(paragraph.kind, text, paragraph) : line(":general", text)));
+    return isNewPicture && !own ? [line(":image", emptyRichText, paragraph), ...lines] : lines;
   });
 }
 
