@@ -66,6 +66,8 @@ handle(":sharing/list-work-of-guest", (_, { guest }) => ({
       then: event(":sharing/work-of-guest-listed", { guest }),
     },
   ],
+  // What they had to leave behind when they lost access is in scripts of the guest's own.
+  backend: [[":sharing/bring-guest", { "guest-token": guest["guest-token"] }]],
 }));
 
 const readLeftWork = ({ guest, topic }: Place) =>

@@ -1,10 +1,10 @@
 import { type Dict, dict, type Path } from "@model/data";
-import { emailOf } from "@service/accounts/accounts";
 import { featureWhitelist } from "@service/accounts/view";
 import { journalEntry } from "@service/journal/journal";
 import { serveQuery } from "@service/requests/registry";
 import { reviewEntries, reviewsAskedOf } from "@service/reviews/views";
 import { scriptEntries, scriptView } from "@service/scripts/views";
+import { invitationsFor } from "@service/sharing/accepting";
 import { scriptsOf } from "@service/sharing/access";
 import { statusEntries } from "@service/statuses/stored-statuses";
 import { templatesOf } from "@service/templates/lists";
@@ -23,11 +23,7 @@ serveQuery(":desk", (request) => {
     (record["last-edited-at"] as Date).getTime();
   views.sort((a, b) => editedAt(b) - editedAt(a));
   const projects = projectsOf(request, account.id);
-  const invitations = account["confirmed-at"]
-    ? store
-        .find(":invitations", "email", emailOf(account.email))
-        .filter((invitation) => !invitation["accepted-at"] && !invitation["revoked-at"])
-    : [];
+  const invitations = invitationsFor(store, account);
   const reviews = reviewsAskedOf(store, account.id);
   const stale: Dict<string, unknown> = dict(
     views.map(({ script, record }) => [script.id, { ...record, "scripts/stale?": true }] as const),

@@ -5,8 +5,9 @@ import { createAccount, endSessions } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import { isConfirmed } from "@service/accounts/unconfirmed";
 import { writeAuditLog } from "@service/audit-log/write";
+import { signedInAccount } from "@service/drafts/topic";
 import { notify } from "@service/notifications/notify";
-import { type SignedIn, serveAction, servePublicQuery } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveMessage, servePublicQuery } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -15,6 +16,7 @@ import {
   optionalText,
   refused,
   requiredId,
+  requiredText,
 } from "@service/requests/request-checks";
 import { createScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
@@ -24,7 +26,7 @@ import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import { addGrant, collaboratorsOf, grants } from "./access";
 import { changeAccess } from "./change-access";
-import { shareGuestWork } from "./guest-heir";
+import { shareGuestScripts, shareGuestWork } from "./guest-heir";
 import {
   draftsAround,
   entriesAt,
@@ -63,6 +65,14 @@ function isValid(store: Store, invitation: Invitation, accountId: string | undef
     Boolean(roleAt(store, accountId, invitation))
   );
 }
+
+/** What an account finds on its desk. */
+export const invitationsFor = (store: Store, { id, email, "confirmed-at": confirmedAt }: Account) =>
+  confirmedAt
+    ? store
+        .find(":invitations", "email", email)
+        .filter((invitation) => !invitation["accepted-at"] && isValid(store, invitation, id))
+    : [];
 
 /** What the holder of the token may know. */
 function shownInvitation(store: Store, invitation: Invitation) {
@@ -232,14 +242,26 @@ serveAction(":invitations/reject", (request, params) => {
 });
 
 /**
- * In whose name the work of a former guest is written: the guest's while the token is their key, and that of
+ * In whose name the work of a former guest is written: the guest's, also when they have lost access since, and that of
  * whoever brings it once an account has accepted the invitation.
  */
-export function writerOfGuestWork(service: Service, token: string, bringer: Account): Account | undefined {
-  const invitation = invitationByToken(service.store, token);
+export function writerOfGuestWork({ store }: Service, token: string, bringer: Account): Account | undefined {
+  const invitation = invitationByToken(store, token);
   if (!invitation?.["guest-id"]) return undefined;
-  return invitation["accepted-at"] ? bringer : guestByToken(service, token);
+  return invitation["accepted-at"] ? bringer : store.get(":accounts", invitation["guest-id"]);
 }
+
+// A guest who was removed has nothing left to accept, and once they have an account nobody signs in as the guest.
+serveMessage(":sharing/bring-guest", (service, connection, payload) => {
+  const account = signedInAccount(service, connection);
+  const token = requiredText(fieldsOf(payload), "guest-token", 100);
+  const guestId = invitationByToken(service.store, token)?.["guest-id"];
+  if (!guestId || isGuest(account)) return;
+  changeAccess(service, account.id, () => {
+    const isNew = shareGuestScripts(service, guestId, account.id);
+    if (isNew && !isConfirmed(account)) endSessions(service, account.id, connection.sessionId);
+  });
+});
 
 /** The account that a guest's token stands for. It is made at the first visit, and has no address or password. */
 export function guestByToken(service: Service, token: string): Account | undefined {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { type Dict, dict, entries, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { typing } from "@service/test-belongings";
 import {
   type Answer,
   field,
@@ -263,8 +264,7 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect((await guest.post("/login", { token })).status).toBe(401);
 });
 
-async function invitedGuest(script: string) {
-  const email = `${randomUUID()}@example.com`;
+async function invitedGuest(script: string, email = `${randomUUID()}@example.com`) {
   await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees: [{ email }] });
   const token = lastToken(email);
   const guest = new TestClient(service.url);
@@ -310,10 +310,33 @@ test("a guest's invitation gives back nothing that an admin has taken since, als
   expect(await bea.ask([":drafts", copy])).toMatchObject({ role: "readonly" });
 });
 
+test("what a guest had to leave behind waits for the account that they make after their removal", async () => {
+  const { script, draft } = await newScript(ada);
+  const { guest, token } = await invitedGuest(script, "cleo@example.com");
+  const copy = given(await guest.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+  await guest.connected();
+  guest.send(":editor/opss", await typing(guest, copy, "Mine"));
+  await guest.next(":backend/ack");
+  const invited = async () => (await cleo.ask([":desk"]))["invitation-ids"] as string[];
+  expect(await invited()).toHaveLength(1);
+  await ada.mutate(":collaborators/remove", await grantOf(guest, script));
+  const { "draft-id": kept } = await guest.next(":sharing/words-kept");
+  guest.close();
+  expect(await invited()).toEqual([]);
+
+  expect((await cleo.query(":drafts", kept)).status).toBe(404);
+  await cleo.connected();
+  cleo.send(":sharing/bring-guest", { "guest-token": token });
+  await cleo.next(":desk/fetch");
+  cleo.close();
+  expect(await cleo.ask([":drafts", kept])).toMatchObject({ role: "owner" });
+  expect((await cleo.query(":drafts", draft)).status).toBe(404);
+});
+
 test.each([
   ["still writes", "draft"],
   ["may only read", "own script"],
-  ["was removed", "support"],
+  ["was removed", "own script"],
   ["has accepted with this account", "draft"],
   ["has accepted with another account", "support"],
 ])("the work of a guest who %s, brought by an account with their token, goes to: %s", async (now, place) => {
