@@ -1,8 +1,9 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
+import { question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
-import type { Keyword } from "@model/data";
+import { getIn, type Keyword } from "@model/data";
 import {
   type AddedAddresses,
   addressesTypedInto,
@@ -40,6 +41,8 @@ declare module "@client/core/loop/events" {
     ":team/reinvited": NotMailed & { readonly "mailed-count"?: number };
     ":team/rename": OfTeam;
     ":team/?remove-template": OfTemplate;
+    /** Somebody else has changed what the account manages, or who manages it. */
+    ":teams/changed": null;
   }
 }
 
@@ -52,6 +55,12 @@ declare module "@client/core/records/mutations" {
 
 export const memberEmails = { setting: ":team/member-emails", elementId: "team-member-email" } as const;
 export const teamNameSetting = (teamId: string): Keyword => `:team.name/${teamId}`;
+
+handle(":teams/changed", ({ state }) => {
+  const isShown = getIn(state, [":teams"]) !== undefined;
+  const refetch = { path: [":teams"], remote: question(":teams"), "force?": true } as const;
+  return { dispatch: isShown ? [event(":remote/fetch", refetch)] : [] };
+});
 
 handle(":team/add-member", ({ state, text }, team) => {
   const emails = addressesTypedInto(state, memberEmails.setting);

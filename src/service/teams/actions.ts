@@ -61,16 +61,27 @@ function newsFor(service: Service, accountIds: readonly (string | undefined)[]):
   const windows = accountIds.flatMap((id) => (id ? service.connections.ofAccount(id) : []));
   return [{ windows, id: ":desk/refresh-current-account" }, atDesk(service, accountIds)];
 }
+
+/** Whoever shows a group to manage it; `formerId` may have done so until now. */
+function toManagers(service: Service, groupId: string, formerId?: string): News {
+  const above = service.store.get(":teams", groupId)?.["organization-id"] ?? "";
+  const managers = [groupId, above].flatMap((id) => membersOf(service, id).filter(({ admin }) => admin));
+  const ids = new Set([formerId, ...managers.map((member) => member["account-id"])]);
+  const windows = [...ids].flatMap((id) => (id ? service.connections.ofAccount(id) : []));
+  return { windows, id: ":teams/changed", "not-to-asker?": true };
+}
+
 tellAbout(":memberships", (service, { before, now }) => {
   const member = now ?? before;
-  return member ? newsFor(service, [member["account-id"] ?? accountByEmail(service, member.email)?.id]) : [];
+  if (!member) return [];
+  const accountId = member["account-id"] ?? accountByEmail(service, member.email)?.id;
+  return [...newsFor(service, [accountId]), toManagers(service, member["group-id"], accountId)];
 });
 tellAbout(":teams", (service, { now }) => {
-  const groups = now ? [now.id, now["organization-id"] ?? ""] : [];
-  return newsFor(
-    service,
-    groups.flatMap((id) => membersOf(service, id).map((member) => member["account-id"])),
-  );
+  if (!now) return [];
+  const members = [now.id, now["organization-id"] ?? ""].flatMap((id) => membersOf(service, id));
+  const accountIds = members.map((member) => member["account-id"]);
+  return [...newsFor(service, accountIds), toManagers(service, now.id)];
 });
 
 function namedMember(service: Service, group: Group, fields: Fields): Membership {

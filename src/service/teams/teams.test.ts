@@ -121,6 +121,8 @@ test("admins neither remove nor demote themselves, and a new teacher's windows a
   await sam.connected();
   await tess.mutate(":team/set-admin", { ...ofClass, email: "sam@example.com", "admin?": true });
   await sam.next(":desk/refresh-current-account");
+  await tess.mutate(":team/add-member", { ...ofClass, emails: ["una@example.com"] });
+  await sam.next(":teams/changed");
   sam.close();
   expect(await sam.ask([":current-account"])).toMatchObject({ "teacher?": true });
   await tess.mutate(":team/set-admin", { ...ofClass, email: "sam@example.com", "admin?": false });
@@ -155,6 +157,17 @@ test("a group of the file is made once, and a school's admin manages its classro
   await service.restart();
   expect(await teamOf(head, made["team-id"])).toMatchObject({ name: "Class 2", "student-team?": true });
   expect((await teamOf(tess))?.name).toBe("Owls");
+});
+
+test("a group whose last admin has closed their account goes back to those of the file", async () => {
+  const late = new TestClient(service.url);
+  await late.hello();
+  const login = await late.post("/login", { email: "late@example.com", password: "Late-secret" });
+  late.authToken = field(login.body, "token") as string;
+  expect(await teamOf(late, "crew")).toBeDefined();
+  await late.mutate(":accounts/delete", {});
+  await service.restart();
+  expect(await teamOf(await signedUp(service, "Late"), "crew")).toBeDefined();
 });
 
 test("each student of an assignment gets a script of their own, and nobody else's", async () => {
