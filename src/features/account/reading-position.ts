@@ -13,6 +13,7 @@ import {
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
+import { currentOrder } from "@client/editing/focus/focus-ops";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -177,11 +178,14 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
   if (wasCaretInNote(state)) return;
   // With a caret a phone has the bars for writing in place of the title, the way back and the tabs.
   const isPhone = isNarrowWindow(state) && state["env-info"]?.["touch?"];
-  const isOnPage = equal(typingIn?.["order-path"] ?? mainOrder, mainOrder);
+  const path = typingIn?.["order-path"] ?? mainOrder;
+  const isOnPage = equal(path, mainOrder);
+  // A note that is developed gives the caret to its end by itself.
+  const isInNote = !isOnPage && equal(currentOrder(state), path);
   // A writer who was quicker keeps their caret, or the title page that they have opened.
   const isElsewhere =
     openDraftId(state) !== id ||
-    selectionFocusId(state) ||
+    (selectionFocusId(state) && !isInNote) ||
     isUiToggled(state, ":outline/board?") ||
     (state.edit?.["research-mode"]?.["open?"] && isOnPage) ||
     state.edit?.selection?.blurred ||

@@ -304,7 +304,11 @@ handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
       : (noteById(state, named) ?? brief ?? noteOfCopiedBeat(state) ?? readme)?.id;
   const isResearch = view === "develop" && !isNarrowWindow(state);
   return {
-    ...(isResearch && { "stay-in-entry": true }),
+    ...(isResearch && {
+      "stay-in-entry": true,
+      // From the start: nobody leaves the text for it, with a caret to keep there.
+      "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true })],
+    }),
     "dispatch-after": eventList(
       setSelected(null),
       adopted && event(":notes/set-readme", { "note-id": adopted.id }),

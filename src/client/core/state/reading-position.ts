@@ -26,10 +26,14 @@ const FIRST_SCREEN = 15;
 export function opensAtTheTop(state: State, document: Document | null | undefined): boolean {
   const draftId = openDraftId(state);
   const caret = state["kept-caret"];
-  const id =
-    state["url-target"]?.["paragraph-id"] ??
+  const order = document?.["paragraph-order"] ?? [];
+  const places = [
+    state["url-target"]?.["paragraph-id"],
     // It may have been left in another draft.
-    (caret?.["draft-id"] === draftId ? caret?.["paragraph-id"] : undefined) ??
-    (draftId && readingPosition(state, draftId)?.["paragraph-id"]);
-  return !id || (document?.["paragraph-order"].indexOf(id) ?? -1) < FIRST_SCREEN;
+    caret?.["draft-id"] === draftId ? caret?.["paragraph-id"] : undefined,
+    draftId && readingPosition(state, draftId)?.["paragraph-id"],
+  ];
+  // Others than those of the text don't move the page, such as a caret in a note.
+  const place = places.map((id) => (id ? order.indexOf(id) : -1)).find((index) => index >= 0);
+  return (place ?? 0) < FIRST_SCREEN;
 }

@@ -1,0 +1,44 @@
+import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { opensAtTheTop } from "@client/core/state/reading-position";
+import { testSystem } from "@client/core/test-system";
+import { focusPosition } from "@client/editing/focus/focus-ops";
+import { dict, dictById } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder } from "@model/document/paragraph";
+import { expect, test } from "vitest";
+import "@client/editing/client";
+import "@client/ui/client";
+import "@features/notes/research/mode-events";
+import "./reading-position";
+
+const [note, line] = [newParagraph(":document/note"), newParagraph(":general", { content: { t: "Tides" } })];
+const text = Array.from({ length: 40 }, () => newParagraph(":general"));
+const state = {
+  topic: topic(":drafts", "d"),
+  document: {
+    paragraphs: dictById([{ ...note, "paragraph-order": [line.id] }, line, ...text]),
+    "paragraph-order": text.map(({ id }) => id),
+    notes: [note.id],
+  },
+  edit: { draft: { id: "d" }, loading: ":done" },
+  "current-account": {
+    settings: { drafts: dict([["d", { focus: { "paragraph-id": text[30]!.id } }]]) },
+  },
+  "kept-caret": {
+    "draft-id": "d",
+    "paragraph-id": line.id,
+    "order-path": childOrder(note.id),
+    field: ":content",
+    offset: 3,
+  },
+} as never;
+
+test("who reloads while a note is developed types on there", () => {
+  const window = testSystem({ state });
+  window.dispatch(event(":notes/draft-opened", { "note-id": note.id, view: "develop" }));
+  expect(focusPosition(window.state, line.id)).toMatchObject({ offset: 3 });
+});
+
+test("beside a note the page opens where it was", () =>
+  expect(opensAtTheTop(state, (state as { document: never }).document)).toBe(false));
