@@ -207,6 +207,25 @@ test("while changes are marked, own and co-writers' edits reach the marked docum
   expect(window.problems).toEqual([]);
 });
 
+test("while changes are marked, a line that comes back for who writes in it isn't new", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  const line = newParagraph(":action", { content: { t: "Rain" } });
+  const place = { path: mainOrder, "after-paragraph-id": null, paragraphs: [line] };
+  window.write([":insert-paragraphs-after", place]);
+  await other.until(() => lookup(other.state.document!.paragraphs, line.id));
+  await other.settled();
+  applyToState(window.app.system, [{ p: [":edit", ":draft", ":tracking-base-id"], set: "base" }]);
+  other.disconnect();
+  other.write([":change-content", { "paragraph-id": line.id, change: [{ p: 4, i: "s" }] }]);
+  window.write([":remove-paragraphs-after", place]);
+  await window.settled();
+  other.reconnect();
+  const shownLine = () => lookup(window.state.document!.paragraphs, line.id);
+  await window.until(() => shownLine()?.content?.t === "Rains");
+  expect(shownLine()).not.toHaveProperty("ins");
+});
+
 test("an undo that is refused leaves its step on the stack", async () => {
   const { window } = await start();
   const setReadonly = (set: boolean) =>

@@ -17,8 +17,8 @@ export function withChangeMarks(operation: DocumentOperation, by?: Marks["by"]):
         ? [kind, { ...params, insertion: marked(params.insertion, { ins: true }) }]
         : operation;
     case ":insert-paragraphs-after":
-      // What was cut has only moved, and an undo brings back old text.
-      return params["cut?"] || params["undo?"]
+      // What was cut has only moved, and old text comes back by an undo or for somebody who writes in it.
+      return params["cut?"] || params["undo?"] || params["revived?"]
         ? operation
         : [kind, { ...params, paragraphs: params.paragraphs.map((each) => ({ ...each, ins: true })) }];
     case ":split":
