@@ -308,6 +308,20 @@ test.each(seeds)("no feature loses or doubles what a co-writer types (%i)", asyn
   });
 });
 
+test("changes that are no longer marked leave no mark behind", async () => {
+  const { draft, windows } = await start(true);
+  const session = new Session(0, windows);
+  await session.check(async () => {
+    session.type();
+    await session.settle();
+    await client.mutate(":drafts/set-tracking-base", { "draft-id": draft });
+    for (const window of windows) await window.until(() => !window.state.edit?.draft?.["tracking-base-id"]);
+    session.type();
+    await session.settle();
+    expect(windows.flatMap((window) => window.problems)).toEqual([]);
+  });
+});
+
 test.each(seeds)("a merge keeps the words of both sides, whatever was done to them (%i)", async (seed) => {
   const { windows } = await start(false);
   const session = new Session(seed, windows);

@@ -14,6 +14,7 @@ import { documentHash } from "@model/operations/document-hash";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { rebuildDocument } from "@model/operations/rebuild-document";
 import type { OperationList } from "@model/operations/squash";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
 import type { PathOperation } from "@model/operations/types";
 import { keepLastLine } from "./last-line";
 import { unsentOperations, wholeOutbox } from "./outbox";
@@ -65,6 +66,25 @@ function pageWindowOps(state: State, { "paragraph-order": order }: Document): re
   return [setAt([":edit", ":page/window", ":rendered-ids"], order.slice(start, start + drawn.length + 1))];
 }
 
+/** What the service has, with the writer's unsent edits on top, and where the shown document differs from that. */
+function rebuilt(state: State, shown: Document, known: Document) {
+  const unsent = unsentOperations(wholeOutbox(state));
+  // An unsent edit may replace the whole format.
+  const own = dict<Field, unknown>([[shortBreaks, getIn(shown, shortBreaks)]]);
+  const onTop: OperationList = unsent.some(changesFormat)
+    ? [...unsent, [":set-fields", { to: own }]]
+    : unsent;
+  return rebuildDocument({ base: withOwnSettings(known, shown), ordered: [], unsent: onTop, shown });
+}
+
+/** The shown document without anything that only the marking of changes has drawn into it. */
+export function unmarkedDocument(state: State, shown: Document): Document {
+  const known = state.edit?.["base-document"];
+  const plain = plainDocument(shown);
+  // Marked letters also name their writer, and some name one without being marked.
+  return known ? rebuilt(state, plain, known).document : plain;
+}
+
 function checking(state: State, hash: string | undefined): Effects | undefined {
   const shown = state.document;
   const known = state.edit?.["base-document"];
@@ -79,13 +99,7 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
     documentHash(applyDocumentOperations({ document: known }, unsent).document) === documentHash(shown)
   )
     return;
-  // An unsent edit may replace the whole format.
-  const own = dict<Field, unknown>([[shortBreaks, getIn(shown, shortBreaks)]]);
-  const onTop: OperationList = unsent.some(changesFormat)
-    ? [...unsent, [":set-fields", { to: own }]]
-    : unsent;
-  const from = { base: withOwnSettings(known, shown), ordered: [], unsent: onTop, shown };
-  const { base, document, difference } = rebuildDocument(from);
+  const { base, document, difference } = rebuilt(state, shown, known);
   const keepBase: PathOperation = setAt([":edit", ":base-document"], base);
   if (!difference) return base === known ? undefined : { "apply-ops": [keepBase] };
   return {

@@ -7,6 +7,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { unmarkedDocument } from "@client/sync/check-document";
 import { changedKeys, type Dict, type Keyword, lookup, remove, setOf, type ValueSet } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
 import type { DiffInfo } from "@model/diff/diff-info";
@@ -123,11 +124,12 @@ handle(":drafts/rediff", (context) => {
   if (state.topic?.[0] !== ":drafts" || !state.document || !draft?.id) return;
   const baseId = draft["tracking-base-id"];
   const base = snapshotDocument(state, baseId);
-  const plain = plainDocument(state.document);
   if (!base) {
     const marks = baseId ? { "no-base-rev?": diff?.["no-base-rev?"] } : {};
-    return mergeEffects(installing({ document: plain, marks }), analyseAnew);
+    const document = unmarkedDocument(state, state.document);
+    return mergeEffects(installing({ document, marks }), analyseAnew);
   }
+  const plain = plainDocument(state.document);
   const fetched = lookup(state["diff-infos"], draft.id);
   const known = (fetched?.["base-id"] === baseId && fetched?.info) || {};
   const marked = marking(state, base, plain, known);
