@@ -341,12 +341,7 @@ test.each([
   ["has accepted with another account", "support"],
 ])("the work of a guest who %s, brought by an account with their token, goes to: %s", async (now, place) => {
   const { script, draft } = await newScript(ada);
-  const email = `${randomUUID()}@example.com`;
-  await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees: [{ email }] });
-  const token = lastToken(email);
-  const guest = new TestClient(service.url);
-  await guest.hello();
-  guest.authToken = field((await guest.post("/login", { token })).body, "token") as string;
+  const { guest, token } = await invitedGuest(script);
   const grant = await grantOf(guest, script);
   if (now === "may only read") await ada.mutate(":collaborators/set-role", { ...grant, role: "readonly" });
   if (now === "was removed") await ada.mutate(":collaborators/remove", grant);
