@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
@@ -255,8 +256,8 @@ function EditorBars() {
   const choose = (chosenTab: Keyword) => {
     const show = event(":ui.mobile/set-editor-tab", { tab: chosenTab });
     const keepsText = chosenTab === ":document" || chosenTab === ":comments";
-    // An open comment would lie over what takes the text's place.
-    dispatch(keepsText ? show : event(":comments/?close", { "after-events": [show] }));
+    // An open comment would lie over what takes the text's place. Before the late code has come, there is none.
+    dispatch(keepsText || awaitsLateCode() ? show : event(":comments/?close", { "after-events": [show] }));
   };
   return (
     <>
