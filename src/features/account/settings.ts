@@ -6,6 +6,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import {
   accountSetting,
   accountSettingPath,
+  deviceSettingPath,
   type SettingsChange,
   settingsAction,
 } from "@client/core/state/account-settings";
@@ -52,7 +53,7 @@ declare module "@client/core/state/state" {
   }
 }
 
-const storedOnDevice: Path = [":env-info", ":storage", "local"];
+const storedOnDevice = deviceSettingPath([]);
 const inMemory: Path = [":env-info", ":storage", "settings-non-persistent"];
 
 function assertPath(path: Path | undefined): void {

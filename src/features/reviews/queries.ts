@@ -1,4 +1,5 @@
 import type { Topic } from "@client/core/routes/topics";
+import { deviceSettingPath } from "@client/core/state/account-settings";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -34,7 +35,7 @@ pathQueries({
   ":reviews/all": [":review-info"],
   ":reviews/by-token": (token) => [":reviews/by-token", token],
   ":reviews/shown-id": [":edit", ":review-id"],
-  ":reviews/unsent-conclusion": (id) => [":env-info", ":storage", "local", ...conclusionSetting(id)],
+  ":reviews/unsent-conclusion": (id) => deviceSettingPath(conclusionSetting(id)),
   ":doc-menu/review": [":edit", ":review-request"],
   ":doc-menu.review/requesting?": [":edit", ":review-request", ":requesting?"],
   ":doc-menu.review/share-menu-id": [":edit", ":review-request", ":share-menu-id"],

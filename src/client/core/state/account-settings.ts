@@ -32,4 +32,7 @@ export const settingsAction = (
 
 export const accountSettingPath = (path: Path): Path => [":current-account", ":settings", ...path];
 
+/** Of a setting that stays on this device. It outlasts a reload, but no logout. */
+export const deviceSettingPath = (path: Path): Path => [":env-info", ":storage", "local", ...path];
+
 export const accountSetting = (state: State, path: Path): unknown => getIn(state, accountSettingPath(path));

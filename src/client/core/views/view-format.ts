@@ -1,6 +1,7 @@
 import { getIn, type Keyword } from "@model/data";
 import { charRatioOf, fontSizeOfStep, type PageMetrics } from "@model/document/lines/page-geometry";
 import { isDocumentFlavour, isNarrowWindow, windowDimensions } from "../state/accessors";
+import { deviceSettingPath } from "../state/account-settings";
 import type { State } from "../state/state";
 
 export type ViewFont = {
@@ -30,7 +31,7 @@ declare module "../state/state" {
 
 export const deviceSetting = (state: State, ...path: readonly Keyword[]): unknown =>
   getIn(state, [":env-info", ":storage", "settings-non-persistent", ...path]) ??
-  getIn(state, [":env-info", ":storage", "local", ...path]);
+  getIn(state, deviceSettingPath(path));
 
 const monospacedFonts: ReadonlySet<string> = new Set([
   "courier-system",

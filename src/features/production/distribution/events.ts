@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { deviceSettingPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
@@ -82,12 +83,7 @@ declare module "@client/core/views/queries" {
 const MINUTE = 60_000;
 
 query(":production.distro/state", () => [":edit", ":distribution"]);
-query(":production.distro/composition", (id) => [
-  ":env-info",
-  ":storage",
-  "local",
-  ...compositionSetting(id),
-]);
+query(":production.distro/composition", (id) => deviceSettingPath(compositionSetting(id)));
 for (const id of [":distros/for-script", ":distros/info", ":distros/links"] as const)
   query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * MINUTE }));
 

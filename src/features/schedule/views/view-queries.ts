@@ -1,3 +1,4 @@
+import { deviceSettingPath } from "@client/core/state/account-settings";
 import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isFloating, type SidebarState } from "@client/shell/layout/layout-state";
@@ -85,7 +86,7 @@ declare module "@client/core/views/queries" {
 pathQueries({
   ":schedule/stored-view": inSchedule(":active-view"),
   ":schedule/naming": inSchedule(":naming"),
-  ":schedule/device-settings": [":env-info", ":storage", "local", ":schedule"],
+  ":schedule/device-settings": deviceSettingPath([":schedule"]),
 });
 
 chosenQuery(":schedule/selection", "selection");
