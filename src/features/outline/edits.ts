@@ -7,6 +7,7 @@ import { currentOrder, focusedId, focusOps } from "@client/editing/focus/focus-o
 import { orderIds } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { Operations } from "@model/outline/beat-ops";
+import type { ElementList } from "@model/outline/cards";
 import type { BoardLayout } from "./state";
 
 /** One step of the history. A caret in what goes is taken away. */
@@ -23,6 +24,9 @@ export function outlineEdit(state: State, operations: Operations): Effects {
     "dispatch-after": hasStashed ? [event(":document/update-doc-infos")] : [],
   };
 }
+
+/** While it is on, the world panel shows no card of the list. */
+export const collapsedFlag = (list: ElementList) => [":outline.world/collapsed", list] as const;
 
 export const asLayout = (setting: unknown): BoardLayout =>
   setting === ":arc" || setting === ":treatment" ? setting : ":columns";

@@ -10,7 +10,7 @@ import type { FocusPosition } from "@client/editing/state";
 import { entries, type Keyword, lookup } from "@model/data";
 import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { cardPath, isBeat, isElementKind } from "@model/outline/cards";
+import { cardPath, elementLists, isBeat, isElementKind } from "@model/outline/cards";
 import {
   beatOrder,
   boardBeats,
@@ -23,7 +23,7 @@ import {
 } from "@model/outline/outline";
 import { setCardField } from "../beats/beat-events";
 import { hiddenUnder } from "../beats/sub-beat-events";
-import { shownLayout } from "../edits";
+import { collapsedFlag, shownLayout } from "../edits";
 import { hiddenBeats } from "../queries";
 import { knownCard } from "../season/season-state";
 import { type EditingArea, editInfo, editInfoOps } from "../state";
@@ -60,8 +60,10 @@ export const cardElementId = (id: ParagraphId): string => `b-${id}`;
 
 const openOps = (id: ParagraphId) => editInfoOps(id, { "card-open?": true, "editing-in": ":board" });
 
-/** Unfolds what hides a beat: the inbox, its column, the beat above it. */
-function reveal(state: State, id: ParagraphId): Effects {
+/** Unfolds what hides a card: the list of an element; the inbox, the column or the beat above a beat. */
+function reveal(state: State, { id, kind }: Paragraph): Effects {
+  if (isElementKind(kind))
+    return { "dispatch-after": [event(":ui/toggle-off", { flag: collapsedFlag(elementLists[kind]) })] };
   if (!isBeat(paragraphById(state, id))) return {};
   if (!isOnBoard(state, id))
     return { "dispatch-after": [event(":board/toggle-inbox-panel", { "open?": true })] };
@@ -82,7 +84,7 @@ const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefine
       "apply-ops": openOps(card.id),
       dispatch: [{ event: event(":outline/scroll-to-card", { "card-id": card.id }), "delay-ms": 128 }],
     },
-    reveal(state, card.id),
+    reveal(state, card),
     caret && {
       ...caretEffects(state, cardPath(card), card.id, caret),
       "focus-field": { "paragraph-id": card.id, field: caret.field },

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import type { ElementList } from "@model/outline/cards";
 import { CardButton } from "../cards/card-parts";
+import { collapsedFlag } from "../edits";
 import { ElementCard } from "./ElementCard";
 
 type Props = {
@@ -14,7 +15,7 @@ type Props = {
 
 function WorldList({ list, label, addLabel, add }: Props) {
   const { dispatch, text } = useApp();
-  const flag = [":outline.world/collapsed", list];
+  const flag = collapsedFlag(list);
   const isCollapsed = Boolean(useQuery(":ui/toggled?", flag));
   const isEditable = useQuery(":outline/editable?");
   const bibleId = useQuery(":drafts/bible-draft-id") ?? undefined;

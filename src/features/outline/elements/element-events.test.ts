@@ -1,7 +1,13 @@
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { question } from "@client/core/views/queries";
+import { dictById } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { expect, test } from "vitest";
+import "@client/ui/client";
+import { collapsedFlag } from "../edits";
+import "../cards/card-events";
 import "./element-events";
 
 test.each([
@@ -17,4 +23,15 @@ test.each([
     return window.state.edit?.cards?.["filter-id"] ?? undefined;
   });
   expect(shown).toEqual(expected);
+});
+
+// Keys would wait for its field, and then go into the script.
+test("a card that opens is there, though its list was folded", () => {
+  const card = newParagraph(":outline/character");
+  const document = { paragraphs: dictById([card]), outline: { characters: [card.id] } };
+  const window = testSystem({ state: { document, edit: {} } as unknown as State });
+  const flag = collapsedFlag("characters");
+  window.dispatch(event(":ui/toggle-on", { flag }));
+  window.dispatch(event(":outline/open-item", { id: card.id }));
+  expect(window.ask(question(":ui/toggled?", flag))).toBe(false);
 });
