@@ -3,7 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { displayTitle, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
-import { closeSettings } from "@features/settings/modal-events";
+import { closeSettings } from "@features/settings/modal-place";
 import { minuteName, newestSnapshotsFirst, timeOfSnapshot } from "@model/backups/names";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";

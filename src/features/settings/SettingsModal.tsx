@@ -1,11 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { placeModal } from "@client/shell/places";
+import { placeView } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Keyword } from "@model/data";
-import { closeSettings, modalFlag, panelFlag, tabSetting } from "./modal-events";
+import { panelFlag, tabSetting } from "./modal-events";
+import { closeSettings } from "./modal-place";
 import { elementEntriesView, panelOf } from "./registry";
 import { arrowKeys, ListEntry, SettingsEntry } from "./SettingsEntry";
 import { availableEntries, type Entry, entryFor, groups } from "./tabs";
@@ -113,9 +114,4 @@ function SettingsModal() {
   );
 }
 
-placeModal("toggle-1", {
-  open: modalFlag,
-  shadowEvent: closeSettings,
-  "aria-labelledby": "settings-modal-title",
-  view: SettingsModal,
-});
+placeView("settings/modal", SettingsModal);

@@ -4,6 +4,7 @@ import { question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
 import { openDraftProjectId, settingsContext } from "./context";
+import { closeSettings, modalFlag } from "./modal-place";
 import { groups, settingsTabFor } from "./tabs";
 
 declare module "@client/core/loop/events" {
@@ -14,12 +15,10 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const modalFlag = ":settings/modal-open?";
 /** A narrow window shows either the list or the panel. */
 export const panelFlag = ":settings/panel-shown?";
 export const tabSetting = ":settings-menu/open-tab";
 
-export const closeSettings = event(":ui/toggle-off", { flag: modalFlag });
 const openTeams = event(":ui/toggle-on", { flag: ":team-management/open?" });
 
 function refusalText(text: Text, tab: Keyword): string {

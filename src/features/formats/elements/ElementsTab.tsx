@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { kindIcon } from "@client/editing/toolbar/ElementChooser";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
-import { closeSettings } from "@features/settings/modal-events";
+import { closeSettings } from "@features/settings/modal-place";
 import { placeElementEntries, placeSettingsTab } from "@features/settings/registry";
 import { SettingsEntry } from "@features/settings/SettingsEntry";
 import { advancedFlag } from "./AdvancedOptions";

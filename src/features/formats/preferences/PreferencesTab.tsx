@@ -11,7 +11,7 @@ import {
 import { Placed } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SettingRow, SettingSwitch, SettingsHeading } from "@client/ui/displays/SettingRow";
-import { closeSettings } from "@features/settings/modal-events";
+import { closeSettings } from "@features/settings/modal-place";
 import { placeSettingsTab } from "@features/settings/registry";
 import { featureKinds } from "@model/document/kinds-by-template";
 import { NextKindRow } from "../elements/KindKeyRows";

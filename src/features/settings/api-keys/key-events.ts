@@ -7,7 +7,7 @@ import { setAt } from "@client/core/state/set-at";
 import { query, question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
 import { type Dict, lookup } from "@model/data";
-import { modalFlag } from "../modal-events";
+import { modalFlag } from "../modal-place";
 
 export type ApiKey = {
   readonly id: string;
