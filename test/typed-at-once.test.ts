@@ -252,16 +252,30 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.keyboard.type("Two ");
       await text("Two Gulls.").waitFor();
 
+      // The settings cover the page at once, and not whoever has gone on writing.
+      await press(page, "Control+,");
+      await page.locator("dialog[open]").waitFor();
+      await press(page, "Escape");
+      await page.locator("dialog").waitFor({ state: "detached" });
+
       await press(page, "ArrowUp", "Control+k");
       await page.keyboard.type("export");
       await press(page, "Escape");
       await text("Two Gulls.").click();
-      await press(page, "End");
+      // A sprint timer takes no words.
+      await press(page, "End", "Control+Alt+t");
       await page.keyboard.type(" Then ");
+      await press(page, "Escape");
+      await text("Waves.").click();
+      await text("Two Gulls. Then").click();
+      // Nobody is called away by what they have asked for before.
+      await press(page, "Control+k");
+      await text("Two Gulls. Then").click();
+      await press(page, "End");
+      const typing = page.keyboard.type("heavy rain.", { delay: 150 });
       arrive();
-      await lateCode(page);
-      await page.keyboard.type("rain.", { delay: 100 });
-      await text("Two Gulls. Then rain.").waitFor();
+      await typing;
+      await text("Two Gulls. Then heavy rain.").waitFor();
       expect(await page.locator("#page-container").innerText()).not.toContain("xport");
     },
   );

@@ -1,14 +1,15 @@
 // Code that comes while the client runs: the features behind a visitor's sign-in screens, and their late parts.
 
 import type { System } from "../loop/components";
+import { runnerOf } from "../loop/effects";
 import { type AppEvent, handlerOf } from "../loop/events";
-import { setAwaitsLateCode } from "../loop/late-code";
+import { isQuestion, setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import { query } from "../views/queries";
-import { holdKeys } from "../window/held-keys";
+import { areKeysHeld, holdKeys } from "../window/held-keys";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
 
@@ -84,23 +85,28 @@ function isByWriter({ event: cause }: Window): boolean {
 export function awaitLateCode(system: System): () => void {
   const { window } = system.platform;
   let releaseKeys: (() => void) | undefined;
-  const calledOff = new Set<AppEvent>();
+  const [asked, closed] = [new Set<AppEvent>(), new Set<AppEvent>()];
   const release = keepEvents(system, (next) => {
     const waits = isUnknown(next);
     if (waits && isByWriter(window)) {
-      // What was clicked may be a switch, with words for the text behind it.
-      const callOff = window.event?.type === "keydown" ? () => calledOff.add(next) : undefined;
-      releaseKeys = holdKeys(window, callOff);
+      asked.add(next);
+      releaseKeys = holdKeys(window, isQuestion(next[0]) ? () => closed.add(next) : undefined);
     }
     return waits;
   });
   setAwaitsLateCode(true);
   return () => {
-    const kept = release().filter((each) => !calledOff.has(each));
+    const kept = release().filter((each) => !closed.has(each));
     // They may have been derived from a query that had no answer yet.
     system[":derived-queries"].children.clear();
     setAwaitsLateCode(false);
-    handOn(system, kept);
+    // Who no longer waits for it may be writing again. Safe: this effect takes an event.
+    const comeAfterTyping = (each: AppEvent) => runnerOf("after-typing")?.(each as never, system);
+    for (const each of kept) {
+      // Keys that were pressed while the code was read go first.
+      if (asked.has(each) && !areKeysHeld()) window.setTimeout(() => comeAfterTyping(each));
+      else system.dispatch(each);
+    }
     releaseKeys?.();
   };
 }

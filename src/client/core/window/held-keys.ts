@@ -55,7 +55,7 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
 type Awaited = {
   readonly hasKeyboard: () => boolean;
   readonly until: number;
-  /** Leaves undone what the writer has asked for by a shortcut. */
+  /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
   readonly callOff?: (() => void) | undefined;
 };
 
@@ -123,14 +123,8 @@ function letGo(): readonly KeyboardEvent[] {
 }
 
 /** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
-export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
-  if (!awaited) return letGo();
-  if (!evenWaiting) return [];
-  // Whoever has closed a field before it was there wants neither it nor what they typed into it.
-  const closed = awaited.callOff ? held.findLastIndex(({ key }) => key === "Escape") + 1 : 0;
-  if (closed > 0) awaited.callOff?.();
-  return letGo().slice(closed);
-}
+export const takeHeldKeys = (evenWaiting: boolean): readonly KeyboardEvent[] =>
+  awaited && !evenWaiting ? [] : letGo();
 
 const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && key.toLowerCase() === "v";
@@ -146,6 +140,12 @@ function hold(pressed: KeyboardEvent): void {
   // The key that has asked for the field may still be down.
   if (awaited && pressed.repeat && held.length === 0) {
     pressed.preventDefault();
+    return;
+  }
+  if (awaited?.callOff && pressed.key === "Escape") {
+    pressed.preventDefault();
+    awaited.callOff();
+    letGo();
     return;
   }
   held.push(pressed);
