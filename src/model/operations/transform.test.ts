@@ -599,6 +599,31 @@ test("what is typed into an empty paragraph returns to it when its merge is undo
   expect(textsOf(served)).toBe("one|X");
 });
 
+test.each([
+  ["behind the seam", "erase a 3 two"],
+  ["before it", "erase a 1 ne"],
+  ["around it", "erase a 1 netwo"],
+  ["behind it, then around it", "erase a 3 tw, erase a 2 eo"],
+  ["before it, then behind it", "erase a 1 ne, erase a 1 tw"],
+])(
+  "of joined lines, the removed one doesn't come back in the other when one undoes what was erased %s",
+  (_, edits) => {
+    const start = scriptOf("a:one b:two");
+    const [joined, merge] = edited(start, "merge a b");
+    const [erased, erasing] = edited(joined, edits);
+    for (const [removed, left] of [
+      ["b", "one"],
+      ["a", "two"],
+    ]) {
+      const [, removal] = edited(start, `remove ${removed}`);
+      const [remote] = transformOpLists(transformOpLists(removal, merge)[0], erasing);
+      const state = applyDocumentOperations(erased, remote);
+      const { operations } = undoStep(state, erasing, remote);
+      expect(textsOf(applyDocumentOperations(state, operations))).toBe(left);
+    }
+  },
+);
+
 test("what is typed into a translation keeps its paragraph from being joined, whichever is first", () => {
   const field = [":translations", "fr"] as const;
   const french = (t: string) => ({ translations: dict([["fr", { t }]]) });

@@ -20,6 +20,9 @@ export type TextEdit = TextInsert | TextDelete | MarkChange;
 /** Each edit applies to the text that the one before it produced. */
 export type TextChange = readonly TextEdit[];
 
+/** What was deleted before and after a place, one after the other: of each pair one is empty. */
+export type Erased = readonly (readonly [before: string, after: string])[];
+
 /** A stretch of text that a dual dialogue and a paragraph of its speeches both hold. */
 export type DualText = {
   readonly "paragraph-id": ParagraphId;
@@ -162,6 +165,8 @@ export type OperationParams = {
     readonly deletion: TextChange;
     /** Cuts at the seam of a merge. What others type there ends the first part, unless it came from the second. */
     readonly "keeps-seam?"?: boolean;
+    /** What was deleted around the cut since. Whoever undoes that has each part back where it was. */
+    readonly erased?: Erased;
     /** Empties a paragraph that goes next, so it cuts before another split at the same place. */
     readonly "leaves-nothing?"?: boolean;
     readonly "order-path"?: OrderPath;

@@ -27,9 +27,9 @@ const withOrigins = ([kind, params]: Removal, origins: readonly Origin[]): Remov
 
 /** The operations as their writer would have made them now. An insertion may be the inverse of such a removal. */
 export const withoutOrigins = (operations: readonly DocumentOperation[]): readonly DocumentOperation[] =>
-  operations.some(([, params]) => "origins" in params || "moved" in params)
+  operations.some(([, params]) => "origins" in params || "moved" in params || "erased" in params)
     ? operations.map(([kind, params]) => {
-        const { origins: _, moved: __, ...rest } = params as Removal[1];
+        const { origins: _, moved: __, erased: ___, ...rest } = params as Removal[1] & Of<":split">[1];
         return [kind, rest] as DocumentOperation; // safe: no other kind has the keys
       })
     : operations;

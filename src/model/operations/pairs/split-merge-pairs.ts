@@ -9,8 +9,8 @@ import {
   isDelete,
   isInsert,
 } from "../text/text-change";
-import { cutTextChange } from "../text/transform-text";
-import type { TextEdit } from "../types";
+import { cutTextChange, erasedBefore, type TransformOptions } from "../text/transform-text";
+import type { Erased, TextEdit } from "../types";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { type Place, samePath } from "./known-orders";
 import { withStep } from "./origins";
@@ -81,16 +81,30 @@ const growthOf = (edit: TextEdit): number =>
   isInsert(edit) ? edit.i.length : isDelete(edit) ? -edit.d.length : 0;
 
 /** The change follows the text that it changes: its first part stays, its second goes to the new paragraph. */
-export function splitAndText(split: Split, text: TextOperation): TransformedPair | undefined {
+export function splitAndText(
+  split: Split,
+  text: TextOperation,
+  options?: TransformOptions,
+): TransformedPair | undefined {
   const { "paragraph-id": id, paragraph } = split[1];
   if (text[1]["paragraph-id"] !== id || !isContent(text[1].field)) return undefined;
   const cut = cutOf(split);
   if (cut.at === Number.POSITIVE_INFINITY) return [[split], [text]];
-  const keepsSeam = split[1]["keeps-seam?"] && !text[1]["merged-from"]?.includes(paragraph.id);
-  const { before, after, at } = cutTextChange(text[1].change, cut.at, keepsSeam);
+  const { "keeps-seam?": keepsSeam, erased = [] } = split[1];
+  const isUndone = options?.["undoes?"] || text[1]["undo?"];
+  const keeps = (typed: string): number => {
+    const known = isUndone ? erasedBefore(typed, erased) : undefined;
+    return known ?? (keepsSeam && !text[1]["merged-from"]?.includes(paragraph.id) ? typed.length : 0);
+  };
+  const { before, after, at } = cutTextChange(text[1].change, cut.at, keeps);
+  const gone: Erased = [
+    ...before.filter(isDelete).map(({ d }) => [d, ""] as const),
+    ...after.filter(isDelete).map(({ d }) => ["", d] as const),
+  ];
+  const next: Split = gone.length > 0 ? [split[0], { ...split[1], erased: [...erased, ...gone] }] : split;
   const content = applyTextChange(paragraph.content ?? emptyRichText, after);
   return [
-    [splitAt(split, id, { at, tail: applyTextChange(cut.tail, after) }, content)],
+    [splitAt(next, id, { at, tail: applyTextChange(cut.tail, after) }, content)],
     [...textOperation(text, before), ...textOperation(text, after, paragraph.id)],
   ];
 }

@@ -30,7 +30,11 @@ import { restoredAndRemoval, restoredAndSplit, textAndFields, writingAndUndoing 
 type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair | undefined;
 
 /** The pairs for which it doesn't matter which operation came first. */
-function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
+function eitherOrder(
+  x: DocumentOperation,
+  y: DocumentOperation,
+  options: TransformOptions | undefined,
+): TransformedPair | undefined {
   if (isKind(x, ":no-op") && (isKind(y, ":remove-paragraphs-after") || isKind(y, ":cards/remove")))
     return restoredAndRemoval(x, y);
   if (isKind(x, ":no-op") && isKind(y, ":split")) return restoredAndSplit(x, y);
@@ -52,7 +56,7 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
     if (result) return result;
   }
   if (isKind(x, ":split")) {
-    if (isKind(y, ":change-content")) return splitAndText(x, y);
+    if (isKind(y, ":change-content")) return splitAndText(x, y, options);
     if (isArranging(y)) return splitAndArranging(x, y);
   }
   if (isKind(x, ":merge")) {
@@ -122,7 +126,7 @@ export function transformPair(
   if (isKind(a, ":cards/remove") && isKind(b, ":cards/remove") && a[1].paragraph.id === b[1].paragraph.id) {
     return [[], []];
   }
-  const result = inEitherRole(eitherOrder, a, b);
+  const result = inEitherRole((x, y) => eitherOrder(x, y, options), a, b);
   if (result) return result;
   return isArranging(a) && isArranging(b) ? transformArrangements(a, b, options?.["undoes?"]) : [[a], [b]];
 }

@@ -113,5 +113,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     4000015023,
     "what is undone inside a text that others deleted stands in the way of the rest of the undoing",
   ],
+  [
+    4100015343,
+    "a deleted end comes back in the line that it was joined to while its own line stays for another writer",
+  ],
   [4600040040, "a letter stays deleted in a note that another has brought back with it"],
 ];

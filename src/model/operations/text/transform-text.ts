@@ -1,6 +1,6 @@
 import { InvariantError, print } from "@model/data";
 import type { MarkKey, Marks } from "@model/document/rich-text";
-import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
+import type { Erased, MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
 import { invertTextChange } from "./text-change";
 
 /*
@@ -264,21 +264,44 @@ type SplitChange = { readonly before: TextChange; readonly after: TextChange; re
 
 /**
  * What the change does before the position, what it does from there on, counted from the position, and where the
- * position stands after it. With `keepsSeam`, what is typed right at the position comes before it.
+ * position stands after it. Of what is typed right at the position, so many letters come before it as `keeps` says.
  */
-export function cutTextChange(change: TextChange, position: number, keepsSeam = false): SplitChange {
+export function cutTextChange(
+  change: TextChange,
+  position: number,
+  keeps: (typed: string) => number = () => 0,
+): SplitChange {
   const before: TextEdit[] = [];
   const after: TextEdit[] = [];
   let at = position;
   for (const op of change) {
-    const cut = keepsSeam && insertOf(op) !== undefined ? at + 1 : at;
-    const [first, second] = splitTextOpAt(op, op.p < cut ? cut : at);
+    const inserted = insertOf(op);
+    const kept = inserted && op.p === at ? keeps(inserted) : 0;
+    if (inserted && kept > 0) {
+      before.push({ ...op, i: inserted.slice(0, kept) });
+      if (kept < inserted.length) after.push({ ...op, p: 0, i: inserted.slice(kept) });
+      at += kept;
+      continue;
+    }
+    const [first, second] = splitTextOpAt(op, at);
     before.push(...first);
     after.push(...second);
-    if (op.p >= cut) continue;
+    if (op.p >= at) continue;
     const deleted = deleteOf(op);
     if (deleted !== undefined) at -= Math.min(deleted.length, at - op.p);
-    else at += insertOf(op)?.length ?? 0;
+    else at += inserted?.length ?? 0;
   }
   return { before, after, at };
+}
+
+/** How much of a text that comes back at the place was deleted before it, if it is known where it went. */
+export function erasedBefore(text: string, erased: Erased): number | undefined {
+  let [start, end] = [0, text.length];
+  for (const [before, after] of erased.toReversed()) {
+    const rest = text.slice(start, end);
+    if (!rest.startsWith(before) || !rest.endsWith(after)) continue;
+    start += before.length;
+    end -= after.length;
+  }
+  return start === end ? end : undefined;
 }
