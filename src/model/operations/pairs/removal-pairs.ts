@@ -9,6 +9,7 @@ import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, samePlace, type TransformedPair } from "./arrange-paragraphs";
 import {
+  keptTogether,
   originOf,
   returnToPlace,
   revival,
@@ -72,18 +73,16 @@ export function sparing(
           { "after-paragraph-id": after, paragraphs: above },
           { "after-paragraph-id": paragraph.id, paragraphs: below },
         ];
+  const others = withoutOrigin(withoutMoved(removal, paragraph.id), [paragraph.id]);
+  const removals = parts
+    .filter(({ paragraphs }) => paragraphs.length > 0)
+    .map((part) => {
+      const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
+      return withoutOrigin([others[0], { ...others[1], ...part }], idsOf(elsewhere));
+    });
   return [
     [...revival(path, after, paragraph, originOf(removal, paragraph.id)), ...returning(after)],
-    [
-      ...left,
-      ...parts
-        .filter(({ paragraphs }) => paragraphs.length > 0)
-        .map((part) => {
-          const elsewhere = removed.filter((each) => !part.paragraphs.includes(each));
-          const others = withoutMoved([removal[0], { ...removal[1], ...part }], paragraph.id);
-          return withoutOrigin(others, idsOf(elsewhere));
-        }),
-    ],
+    [...left, ...keptTogether(others, removals)],
   ];
 }
 

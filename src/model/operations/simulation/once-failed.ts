@@ -117,5 +117,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     4100015343,
     "a deleted end comes back in the line that it was joined to while its own line stays for another writer",
   ],
+  [
+    4700118944,
+    "a line that was joined and deleted with others is there twice when two write in it and beside it",
+  ],
   [4600040040, "a letter stays deleted in a note that another has brought back with it"],
 ];
