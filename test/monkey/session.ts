@@ -97,10 +97,12 @@ function miscounted(document: Document, steps: readonly Step[], offers: string):
   return undefined;
 }
 
-/** Undoing leaves empty settings behind where there were none. */
-const withoutEmpty = (value: unknown): unknown =>
-  JSON.parse(JSON.stringify(value), (_, item) =>
-    item === null || (typeof item === "object" && Object.keys(item).length === 0) ? undefined : item,
+/** Undoing leaves empty settings behind where there were none, and a table read its recordings. */
+const ownSteps = (value: unknown): unknown =>
+  JSON.parse(JSON.stringify(value), (name, item) =>
+    name === "tts" || item === null || (typeof item === "object" && Object.keys(item).length === 0)
+      ? undefined
+      : item,
   );
 
 function changed(from: Document, to: Document): string | undefined {
@@ -108,7 +110,7 @@ function changed(from: Document, to: Document): string | undefined {
   for (const [id] of [...entries(from.paragraphs), ...entries(to.paragraphs)]) {
     // A table read gives speakers their cards, which is no step of the writer's.
     if (!lookup(from.paragraphs, id) && lookup(to.paragraphs, id)?.kind === ":outline/character") continue;
-    const [before, after] = [from, to].map(({ paragraphs }) => withoutEmpty(lookup(paragraphs, id) ?? null));
+    const [before, after] = [from, to].map(({ paragraphs }) => ownSteps(lookup(paragraphs, id) ?? null));
     if (!equal(before, after)) return `${print(after)}, not ${print(before)}`;
   }
   return undefined;
