@@ -230,6 +230,11 @@ test("a script is distributed, a download is noted, and the next one tells of an
     await page.getByRole("combobox", { name: "Recipients" }).fill(email);
     await page.getByText(`Add recipient ${email}`).click();
   }
+  // Who is only half named would be left out without a word.
+  await page.getByRole("combobox", { name: "Recipients" }).fill("cleo@");
+  await button(page, "Send Distribution").click();
+  await sees(page, "Invalid email address");
+  await page.keyboard.press("Escape");
   await button(page, "Send Distribution").click();
   await sees(page, "2 recipients");
   const linkOf = (email: string) =>

@@ -60,7 +60,7 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
               <PrimaryButton
                 loading={isSending}
                 disabled={!chosen.every(isReachable)}
-                onClick={event(":invitations/create", {})}
+                onClick={event(":contacts/when-named", { then: event(":invitations/create", {}) })}
               >
                 {text("share/send-invite", "Send Invite")}
               </PrimaryButton>

@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { isValidEmail } from "@client/core/views/email";
 import { useApp, useQuery } from "@client/core/views/view";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import {
   CandidateView,
   displayName,
@@ -12,6 +12,7 @@ import {
   useCandidates,
 } from "../displays/people";
 import { useAnswers } from "../use-answers";
+import { leftAddress, peopleFieldId, rejectedAddress } from "./left-address";
 import { type Chip, MultiPicker, type PickerOptions } from "./MultiPicker";
 
 type ContactSelectProps = PeopleProps &
@@ -23,19 +24,25 @@ type ContactSelectProps = PeopleProps &
     readonly inviteLabel?: ((typed: string) => ReactNode) | undefined;
   };
 
-const rejectedKey = ":contact/invalid-attempt";
-
-/** Collects people: known ones from a list, anybody else by their address. */
+/**
+ * Collects people: known ones from a list, anybody else by their address. What is sent to them goes through
+ * `:contacts/when-named`.
+ */
 export function ContactSelect(props: ContactSelectProps) {
   const { chosen, invited = [], inviteLabel, onAdd, onRemove: _, projectId, ...options } = props;
   const { dispatch, text } = useApp();
   const [typed, setTyped] = useState("");
-  const rejected = useQuery(":ui/setting-value", rejectedKey);
+  const rejected = useQuery(":ui/setting-value", rejectedAddress);
+  const left = useQuery(":ui/setting-value", leftAddress);
   const address = typed.trim();
   const isRejected = address !== "" && rejected === typed;
   const taken = new Set([...chosen, ...Array.from(invited, (id) => ({ "account-id": id }))].map(entryKey));
   const candidates = useCandidates(projectId).filter(({ entry }) => !taken.has(entryKey(entry)));
 
+  useEffect(
+    () => () => dispatch(event(":ui/reset-values", { settings: [leftAddress, rejectedAddress] })),
+    [dispatch],
+  );
   const addAddress = () => {
     if (!isValidEmail(address)) return false;
     if (!chosen.some(({ email }) => email?.toLowerCase() === address.toLowerCase()))
@@ -63,7 +70,7 @@ export function ContactSelect(props: ContactSelectProps) {
     <MultiPicker
       {...options}
       aria-invalid={isRejected || options["aria-invalid"]}
-      inputId="contact-select-input"
+      inputId={peopleFieldId}
       openFlag=":contact-select/open?"
       icon=":ui/users"
       placeholder={text("select/enter-names-emails", "Enter names or emails...")}
@@ -71,14 +78,15 @@ export function ContactSelect(props: ContactSelectProps) {
       text={typed}
       onText={(next) => {
         setTyped(next);
-        if (rejected) dispatch(event(":ui/reset-values", { settings: [rejectedKey] }));
+        if (rejected || left)
+          dispatch(event(":ui/reset-values", { settings: [leftAddress, rejectedAddress] }));
       }}
       typedRow={{
         key: "invitation",
         content: invitation,
         onPick() {
           if (addAddress()) return true;
-          dispatch(event(":ui/set-value", { setting: rejectedKey, value: typed }));
+          dispatch(event(":ui/set-value", { setting: rejectedAddress, value: typed }));
           return false;
         },
       }}
@@ -88,7 +96,11 @@ export function ContactSelect(props: ContactSelectProps) {
         onPick: () => void onAdd(candidate.entry),
       }))}
       offersAtOnce={chosen.length === 0}
-      onLeave={addAddress}
+      onLeave={() => {
+        if (addAddress()) return true;
+        if (address) dispatch(event(":ui/set-value", { setting: leftAddress, value: typed }));
+        return false;
+      }}
     />
   );
 }

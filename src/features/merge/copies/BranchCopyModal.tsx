@@ -277,7 +277,11 @@ function CopyForm() {
       </div>
       <DialogButtons>
         {isLastStep ? (
-          <PrimaryButton key="create" loading={isSending} onClick={create}>
+          <PrimaryButton
+            key="create"
+            loading={isSending}
+            onClick={event(":contacts/when-named", { then: create })}
+          >
             {text("create", "Create")}
           </PrimaryButton>
         ) : (

@@ -115,7 +115,9 @@ export function DistributionForm({ distribution }: OfDistribution) {
           icon=":phosphor/paper-plane-right"
           loading={isSending}
           disabled={!mayWrite || isSending || recipients.length === 0}
-          onClick={event(":production.distro/send", { "distro-id": id, composition })}
+          onClick={event(":contacts/when-named", {
+            then: event(":production.distro/send", { "distro-id": id, composition }),
+          })}
         >
           {text("production/send-distribution", "Send Distribution")}
         </PrimaryButton>
