@@ -107,6 +107,16 @@ function DateCell({ date, day, boardId, ids, isOutside }: DateCellProps) {
   const row = useRow(day?.id ?? "");
   const isOff = !day && isOffDate(settings, date);
   const target = day ? ({ list: ":board-order", "to-id": day.id } as const) : null;
+  const label = (
+    <>
+      <span>
+        {day
+          ? app.text("schedule/day-number", "Day %1", [day.number])
+          : isOff && app.text("schedule/day-off-label", "Day OFF")}
+      </span>
+      <b>{calendarDateOf(date).day}</b>
+    </>
+  );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the menu from the head inside
     <div
@@ -120,19 +130,18 @@ function DateCell({ date, day, boardId, ids, isOutside }: DateCellProps) {
       )}
       onContextMenu={menuOnClick(app, () => (mayWrite ? dayOffMenu(app, settings, boardId, date) : []))}
     >
-      <button
-        {...dropProps(app, target)}
-        type="button"
-        className={classes("calendar-head", day && "has-day dark-mode", row.className)}
-        onClick={day && selectOnClick(app, day.id, false)}
-      >
-        <span>
-          {day
-            ? app.text("schedule/day-number", "Day %1", [day.number])
-            : isOff && app.text("schedule/day-off-label", "Day OFF")}
-        </span>
-        <b>{calendarDateOf(date).day}</b>
-      </button>
+      {day || mayWrite ? (
+        <button
+          {...dropProps(app, target)}
+          type="button"
+          className={classes("calendar-head", day && "has-day dark-mode", row.className)}
+          onClick={day && selectOnClick(app, day.id, false)}
+        >
+          {label}
+        </button>
+      ) : (
+        <div className="calendar-head">{label}</div>
+      )}
       {ids.map((id) => (
         <RowChip key={id} id={id} />
       ))}
