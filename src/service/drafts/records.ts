@@ -34,5 +34,9 @@ declare module "@service/storage/store" {
   }
 }
 
-recordKind(":drafts", ["script-id", "fork-key"], ["script-id", "published?", "hidden-collab-ids"]);
+recordKind(
+  ":drafts",
+  ["script-id", "fork-key"],
+  ["script-id", "created-by", "published?", "hidden-collab-ids"],
+);
 recordKind(":snapshots", ["draft-id"]);

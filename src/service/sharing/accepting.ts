@@ -26,7 +26,7 @@ import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import { addGrant, collaboratorsOf, grants } from "./access";
 import { changeAccess } from "./change-access";
-import { shareGuestScripts, shareGuestWork } from "./guest-heir";
+import { shareGuestScripts, takeGuestsPlace } from "./guest-heir";
 import {
   draftsAround,
   entriesAt,
@@ -222,7 +222,7 @@ serveAction(":invitations/accept", (request, params) => {
     // What an admin has taken from the guest doesn't come back either.
     const role = (guestId && roleAt(store, guestId, invitation)) || invitation.info.role;
     grant(request, account, { ...invitation, info: { ...invitation.info, role } });
-    if (guestId) shareGuestWork(request, guestId, account);
+    if (guestId) takeGuestsPlace(request, guestId, account);
     return undefined;
   });
   return {

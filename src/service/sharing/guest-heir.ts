@@ -1,3 +1,4 @@
+import { endSessions } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import { saveComment } from "@service/comments/records";
 import type { Service } from "@service/start";
@@ -16,21 +17,29 @@ export function shareGuestScripts({ store }: Service, guestId: string, accountId
 }
 
 /**
- * Whoever accepts a guest's invitation reaches all that the guest could: nobody signs in as the guest any more, and
- * their private copies and comments would be lost. The guest keeps their access, since a window may still be open.
- * Runs in `changeAccess`.
+ * Whoever accepts a guest's invitation takes the guest's place: they reach all that the guest could, their private
+ * copies and comments too, and nobody signs in as the guest any more. What a window of the guest hasn't sent comes with
+ * the next login there. Runs in `changeAccess`.
  */
-export function shareGuestWork(service: Service, guestId: string, { id: accountId }: Account): void {
+export function takeGuestsPlace(service: Service, guestId: string, { id: accountId }: Account): void {
   const { store } = service;
   shareGuestScripts(service, guestId, accountId);
   for (const script of scriptsOf(store, guestId)) {
     for (const draft of store.find(":drafts", "script-id", script.id)) {
+      const role = draftRole(store, guestId, draft, script);
+      const known =
+        draft["created-by"] === guestId
+          ? store.put(":drafts", draft.id, { ...draft, "created-by": accountId })
+          : draft;
       // Where they have a role of their own, an admin may have chosen it.
-      const role = !draftRole(store, accountId, draft, script) && draftRole(store, guestId, draft, script);
-      if (role) addGrant(store, { "draft-id": draft.id }, accountId, role, { "auto?": true });
+      if (role && !draftRole(store, accountId, known, script))
+        addGrant(store, { "draft-id": draft.id }, accountId, role, { "auto?": true });
     }
     for (const comment of store.find(":comments", "script-id", script.id))
       if (comment.visibility === ":private" && comment["account-id"] === guestId)
         saveComment(store, { ...comment, "account-id": accountId });
   }
+  for (const grant of store.find(":collaborators", "account-id", guestId))
+    if (!grant["revoked-at"]) store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  endSessions(service, guestId);
 }

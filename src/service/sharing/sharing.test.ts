@@ -273,7 +273,7 @@ async function invitedGuest(script: string, email = `${randomUUID()}@example.com
   return { guest, token };
 }
 
-test("who accepts a guest's invitation has what the guest had: their role, private copies and comments", async () => {
+test("who accepts a guest's invitation takes their place, with their role, private copies and comments", async () => {
   const { script, draft } = await newScript(ada);
   const { guest, token } = await invitedGuest(script);
   const copy = given(await guest.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
@@ -296,6 +296,11 @@ test("who accepts a guest's invitation has what the guest had: their role, priva
     ];
   expect(await commentsOf(bea)).toMatchObject([{ content: { t: "Mine" } }]);
   expect(await commentsOf(ada)).toEqual([]);
+  expect((await bea.mutate(":drafts/publish", { "draft-id": copy })).status).toBe(200);
+  expect(recordsIn<Collaborator>((await ada.query(":scripts", script)).body, ":collaborators")).toHaveLength(
+    2,
+  );
+  expect((await guest.query(":drafts", draft)).status).toBe(401);
 });
 
 test("a guest's invitation gives back nothing that an admin has taken since, also not in a published copy", async () => {
