@@ -1,8 +1,8 @@
-import { encode } from "@model/data";
+import { type Dict, encode, entries } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, press, sees, typeAtEndOf, writable } from "./gestures";
+import { button, patient, press, sees, typeAtEndOf, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -116,6 +116,20 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await fromRowMenu(page, "First draft", "Reset to this Snapshot");
   await button(page, "OK").click();
   await expect.poll(() => shown(other)).toEqual(await textsAtFirst);
+});
+
+test("whoever looks at an earlier version is told when the draft closes to them", async () => {
+  const draft = await ada.newDraft([[":action", "Rain on the window."]]);
+  await ada.share(draft, ben);
+  await ada.trackChanges(draft);
+  const index = await ada.client.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
+  const [[snapshot]] = [...entries(index["by-id"] as Dict<string, unknown>)] as [[string, unknown]];
+  const page = await ben.open(`/drafts/${draft}/snapshots/${snapshot}`);
+  await page.locator("#page-container").getByText("Rain on the window.").waitFor(patient);
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  await ada.client.mutate(":scripts/delete", { "script-id": script });
+  await sees(page, "You no longer have access to what you had open.");
+  expect(new URL(page.url()).pathname).toBe("/desk");
 });
 
 test("a revision's button is busy until its PDF is there, and no other takes a click", async () => {

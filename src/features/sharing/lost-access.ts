@@ -1,10 +1,12 @@
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isGuest } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
+import type { State } from "@client/core/state/state";
+import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { handOver } from "@client/sync/left-work";
 import { handOverOps, hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
@@ -59,12 +61,31 @@ export const accessNotice = ({ text }: Pick<HandlerContext, "text">, mayRead: bo
       : text("share/access-removed", "You no longer have access to what you had open."),
   });
 
+/** Whether an earlier version of the draft shows, or the list of its revisions. */
+const showsVersionOf = ({ topic: shown }: State, [, draftId]: Topic): boolean =>
+  shown?.[0] === ":revisions/hub" ? shown[1] === draftId : isSnapshotTopic(shown) && shown?.[2] === draftId;
+
+/** What is offered beside an earlier version follows the role, too. */
+function versionEffects(state: State, isClosed: boolean, told: readonly AppEvent[]): Effects {
+  if (isClosed)
+    return {
+      "dispatch-first": [event(":comments/hand-back-unfinished")],
+      dispatch: [event(":transition", { topic: topicOf(":desk"), dispatch: told })],
+    };
+  const scriptId = editedScriptId(state);
+  const events = [event(":drafts/index-collabs"), event(":snapshots/set-display")];
+  return {
+    dispatch: [...told, ...(scriptId ? [fetchScript(scriptId, event(":dispatch-all", { events }))] : [])],
+  };
+}
+
 handle(
   ":backend/access-refused",
   (context, { topic, "may-read?": mayRead, "own?": isOwn }): Effects | undefined => {
     const { state } = context;
-    if (!equal(topic, state.topic)) return undefined;
     const told = isOwn ? [] : [accessNotice(context, Boolean(mayRead))];
+    if (showsVersionOf(state, topic)) return versionEffects(state, !mayRead, told);
+    if (!equal(topic, state.topic)) return undefined;
     const stopped = setAt([":edit", ":readonly?"], true);
     const hasWork = hasUnsentWork(state);
     if (mayRead && !hasWork) {
@@ -85,6 +106,7 @@ handle(
 );
 
 handle(":backend/access-given", ({ state, text }, { topic }) => {
+  if (showsVersionOf(state, topic)) return versionEffects(state, false, []);
   const message = text("share/now-writable", "You can edit this now");
   const notice = event(":notifications/flash", { "notification-id": NOTICE_ID, emoji: "✅", message });
   return { dispatch: equal(topic, state.topic) ? [notice] : [] };

@@ -4,6 +4,7 @@ import { implies, type Role } from "@model/sharing/roles";
 import type { Project } from "@service/desk/records";
 import { refuseAccess } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
+import type { Connection } from "@service/requests/connections";
 import { refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
@@ -56,10 +57,12 @@ function settle(service: Service, { accountId, draft, role: before }: Before, by
   const [couldWrite, mayWrite] = [implies(before, "author"), implies(now, "author")];
   const isLeft = store.get(":drafts", draft.id) && !store.get(":accounts", accountId)?.["deleted-at"];
   if (couldWrite && !mayWrite && isLeft) noteLastSeen(service, accountId, draft.id);
-  // One that has no login any more is told so.
+  // One that has no draft open may show an earlier version of this one. One that has no login any more is told so.
+  const isConcerned = (window: Connection) =>
+    presence.watchers(draft.id).has(window) || presence.draftsOf(window).length === 0;
   const windows = connections
     .ofAccount(accountId)
-    .filter((each) => presence.watchers(draft.id).has(each) && connections.accountOf(each));
+    .filter((each) => isConcerned(each) && connections.accountOf(each));
   for (const window of windows) {
     if (mayWrite && !couldWrite) window.send(":backend/access-given", { topic: [":drafts", draft.id] });
     else if (!now || (couldWrite && !mayWrite)) refuseAccess(service, window, draft.id, accountId === by);
