@@ -78,7 +78,8 @@ handle(":table-read/preview-voice", (_, { "preview-url": path }) => ({
   "audio-player": [[":play", { url: uploadUrl(path) }]],
 }));
 
-handle(":table-read/review-voices", ({ text }, review) => {
+handle(":table-read/review-voices", ({ state, text }, review) => {
+  if (!state.edit?.["table-read"]) return; // its draft was left, or closed to the writer
   const hasFailed = Boolean(review["assignment-failed?"]);
   const notice = event(":notifications/show", {
     kind: ":warn",
