@@ -59,7 +59,12 @@ export type Editor = {
   readonly "typing-in"?: string;
 };
 
-export type UnsentSave = TemplateSave & { readonly "draft-id": DraftId; readonly "account-id": string };
+export type UnsentSave = TemplateSave & {
+  readonly "draft-id": DraftId;
+  readonly "account-id": string;
+  /** Its writer knows that the service refuses it. */
+  readonly "told?"?: boolean;
+};
 
 /** While it is fetched there is only the loader's bookkeeping. */
 export type KnownTemplate = Partial<TemplateInfo> & { readonly "gone?"?: boolean };

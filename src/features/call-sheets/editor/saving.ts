@@ -1,6 +1,7 @@
 // A changed layout waits on this device until the service says that it has it.
 
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
+import { refusalText } from "@client/core/errors/refusal-text";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -79,7 +80,12 @@ const dropping = (save: UnsentSave): Effects => ({
   storage: { items: dict([[keyOf(save), null]]) },
 });
 
-const messageOf = ({ "draft-id": draftId, "account-id": _, ...save }: UnsentSave): ServiceMessage => [
+const messageOf = ({
+  "draft-id": draftId,
+  "account-id": _,
+  "told?": __,
+  ...save
+}: UnsentSave): ServiceMessage => [
   ":schedule.call-sheet/update-template",
   { ...save, topic: topic(":drafts", draftId) },
 ];
@@ -142,11 +148,24 @@ handle(":schedule.call-sheet/template-saved", ({ state, text }, { "save-id": id,
   );
 });
 
-// It stays on this device, and is tried again with the next connection.
+// It stays on this device, and is tried again with the next connection. Who has lost the schedule, and with it the
+// sheet, is told once.
 handle(":schedule.call-sheet/save-refused", ({ state, text }, { "save-id": id, reason }) => {
-  if (!editorOf(state)?.layout?.follows.includes(id)) return;
-  const message = reason ?? text("call-sheet/save-refused", "Your edits to this call sheet weren't saved.");
-  return { ...changingEditor({ "unsaved?": true }), dispatch: [warning(message)] };
+  const save = lookup(state["unsent-layouts"], id);
+  const isShown = editorOf(state)?.layout?.follows.includes(id);
+  if (!isShown && (!save || save["told?"])) return;
+  const kept = text("call-sheet/kept-here", "They are kept on this device until they can be.");
+  const notice = event(":notifications/show", {
+    "notification-id": "call-sheet-not-saved",
+    kind: ":warn",
+    title: text("call-sheet/save-refused", "Your edits to this call sheet weren't saved."),
+    message: reason ? `${refusalText(text, reason)} ${kept}` : kept,
+  });
+  return mergeEffects(
+    save && keeping({ ...save, "told?": true }),
+    isShown ? changingEditor({ "unsaved?": true }) : undefined,
+    { dispatch: [notice] },
+  );
 });
 
 const resume = event(":schedule.call-sheet/resume-unsent");
