@@ -264,6 +264,7 @@ function LearnAboutAi() {
   return (
     <SecondaryButton
       small
+      transparent
       extraClass="learn-about-ai"
       icon=":phosphor/lightbulb"
       onClick={event(":videos/open", { id: ":ai" })}
