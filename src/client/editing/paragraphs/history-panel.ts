@@ -1,6 +1,7 @@
 // Loaded by the panel's view: menus offer the history as soon as these events have handlers.
 
 import { event, handle } from "@client/core/loop/events";
+import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { Dict } from "@model/data";
 import { childOrder } from "@model/document/paragraph";
@@ -38,6 +39,8 @@ handle(":history/open", ({ state }, payload = {}) => {
       setAt([...panel, ":tab"], tab),
     ],
     dispatch: tab === ":alts" ? [event(":analyzer/init-order-path", alternates)] : [],
+    // There the panel lies over the lower part of the page.
+    ...(isNarrowWindow(state) && { "scroll-into-view": { "paragraph-id": id, block: "start" } }),
     "dispatch-after": [event(":aux-view/set-mode", { mode: ":history" })],
   };
 });

@@ -1,10 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
 import { kindIcon } from "@client/editing/toolbar/ElementChooser";
+import { Tool } from "@client/editing/toolbar/Tool";
 import { offsetAtPoint } from "@client/richtext/text-offsets";
 import { Icon } from "@client/ui/icons/Icon";
 import { menuAt } from "@client/ui/overlays/ContextMenu";
-import { ValueSet } from "@model/data";
+import { lookup, ValueSet } from "@model/data";
+import { elementKindTable } from "@model/document/element-kinds";
 import { type MouseEvent, memo } from "react";
 import type { AtParagraph } from "../places";
 import { paragraphMenuItems } from "./paragraph-menu";
@@ -92,3 +94,26 @@ const KindButton = memo(function KindButton(at: AtParagraph) {
 /** Tells the kind of the paragraph that has the caret, and opens its menu. */
 export const ElementIcon = (at: AtParagraph) =>
   useQuery(":focus-pos", at.id) ? <KindButton {...at} /> : null;
+
+/** The same menu in the bar of a narrow window, which has no room beside the text. */
+export function ElementMenuTool() {
+  const app = useApp();
+  const id = useQuery(":selection/focus-id");
+  const orderPath = useQuery(":selection/order-path");
+  const kind = useQuery(":paragraph/kind", id ?? undefined);
+  const choices = useQuery(":element-choices", false);
+  // The caret may also be in the title of a card or note.
+  const isOfText = kind && (lookup(elementKindTable, kind) || choices.some((choice) => choice.kind === kind));
+  if (!id || !orderPath || !isOfText) return null;
+  return (
+    <Tool
+      icon=":ui/more"
+      label={app.text("element-menu/open", "Element menu")}
+      aria-haspopup="menu"
+      onClick={({ currentTarget }: MouseEvent) => {
+        const { left, top } = currentTarget.getBoundingClientRect();
+        openMenu(app, { id, orderPath }, left, top);
+      }}
+    />
+  );
+}

@@ -7,6 +7,7 @@ import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
 import { IndentTools } from "@client/editing/toolbar/IndentTools";
 import { ClipboardButtons, CommentButton, useMayComment } from "@client/editing/toolbar/selection-tools";
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
+import { ElementMenuTool } from "@client/page/paragraphs/ElementMenu";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import type { ReactNode } from "react";
@@ -76,6 +77,7 @@ export function NarrowWritingBars() {
         <span className="flex">
           <HistoryButtons />
           <IndentTools />
+          {!hasSelection && <ElementMenuTool />}
         </span>
         {hasSelection ? (
           <NarrowSelectionTools />
