@@ -226,6 +226,45 @@ test("on a phone one writes, undoes and goes back to the desk", async () => {
   await page.getByRole("heading", { name: "Projects" }).first().waitFor();
 });
 
+test("on a phone one keeps another wording, copies the draft, merges and looks at an old version", async () => {
+  const { page, saved } = await writing(devices["Pixel 7"]);
+  const entry = (name: string) => page.getByRole("menuitem", { name }).first().tap();
+  await button(page, "Element menu").tap();
+  await entry("Alts");
+  await entry("Save as Alt");
+  await page.keyboard.type(" falls");
+  await button(page, "Element menu").tap();
+  await entry("Alts");
+  await entry("Show Alts");
+  await button(page, "Switch into document").tap();
+  await saved().toBe("Rain");
+  await button(page, "Done").tap();
+
+  const drafts = page.getByRole("button", { name: "Untitled script" });
+  await drafts.tap();
+  await button(page, "New Branch Copy").tap();
+  await entry("Private Copy for Me");
+  await button(page, "Create Branch Copy").tap();
+  await page.getByRole("button", { name: "Branch copy" }).waitFor(patient);
+  await line(page).tap(patient);
+  await page.locator("[contenteditable=true]:focus").waitFor(patient);
+  await page.keyboard.press("End");
+  await page.keyboard.type("bow");
+  await button(page, "Done").tap();
+  await page.getByRole("button", { name: "Branch copy" }).tap();
+  await button(page, "Merge").tap();
+  await button(page, "Merge into Main").tap(patient);
+  await page.locator(".merge-confirmation").getByText("Accept").tap(patient);
+  await button(page, "Confirm Merge").tap();
+  await saved().toBe("Rainbow");
+
+  await drafts.tap(patient);
+  await page.getByText("Full history").tap();
+  await page.locator(".snapshot-row .covers-row").nth(1).tap();
+  await button(page, "Back to current version").tap(patient);
+  await line(page).waitFor(patient);
+});
+
 test("the keys of a screen keyboard, which names none, do what they do on others", async () => {
   const { page, writer, draft } = await writing(devices["Pixel 7"]);
   const devtools = await page.context().newCDPSession(page);

@@ -11,6 +11,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Keyword } from "@model/data";
+import { Fragment, useEffect } from "react";
 import { menuEntry } from "../menu-entries";
 import { isPlaced, Placed, placeView } from "../places";
 import { useDraftsOf, useOpenScript } from "../use-open-script";
@@ -118,30 +119,36 @@ function shortTitle(title: string): string {
   return letters.length > 30 ? `${letters.slice(0, 27).join("")}...` : title;
 }
 
+const HISTORY_TAB = ":drafts-sidebar/tab";
+
 function DraftList() {
   const { dispatch, text, transition } = useApp();
   const script = useOpenScript();
+  const showsHistory = useQuery(":ui/setting-value", HISTORY_TAB) === ":history";
   const openId = useQuery(":edited-draft/id");
   const isMain = ({ id }: { readonly id: string }) => id === script?.["master-id"];
   const drafts = [...useDraftsOf(script)].sort((a, b) => Number(isMain(b)) - Number(isMain(a)));
+  if (showsHistory) return <Placed at="snapshots/drafts-sidebar" />;
   return (
     <div className="narrow-drafts">
       {drafts.map((draft) => (
-        <button
-          key={draft.id}
-          type="button"
-          className={classes("list-row", !isMain(draft) && "is-copy")}
-          aria-current={draft.id === openId}
-          onClick={() => {
-            dispatch(showPanel(null));
-            if (draft.id !== openId) transition(topic(":drafts", draft.id));
-          }}
-        >
-          <Icon icon={isMain(draft) ? ":phosphor/file-text" : ":phosphor/copy-simple"} size={20} noColor />
-          <span className="truncate">
-            {isMain(draft) ? text("main-draft", "Main Draft") : draft.description}
-          </span>
-        </button>
+        <Fragment key={draft.id}>
+          <button
+            type="button"
+            className={classes("list-row", !isMain(draft) && "is-copy")}
+            aria-current={draft.id === openId}
+            onClick={() => {
+              dispatch(showPanel(null));
+              if (draft.id !== openId) transition(topic(":drafts", draft.id));
+            }}
+          >
+            <Icon icon={isMain(draft) ? ":phosphor/file-text" : ":phosphor/copy-simple"} size={20} noColor />
+            <span className="truncate">
+              {isMain(draft) ? text("main-draft", "Main Draft") : draft.description}
+            </span>
+          </button>
+          {draft.id === openId && <Placed at="snapshots/narrow-tools" />}
+        </Fragment>
       ))}
     </div>
   );
@@ -199,7 +206,10 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
         className={classes("narrow-title", !script && "is-empty")}
         disabled={!script || !hasDrafts}
         aria-expanded={panel === ":draft-list"}
-        onClick={() => dispatch(toggle(":draft-list"))}
+        onClick={() => {
+          dispatch(event(":ui/set-value", { setting: HISTORY_TAB, value: ":drafts" }));
+          dispatch(toggle(":draft-list"));
+        }}
       >
         <b>
           <span className="truncate">{shortTitle(title)}</span>
@@ -253,6 +263,11 @@ function EditorBars() {
   // Until the page has been scrolled for the first time nobody has decided.
   const isShown = useQuery(":top-menu/show?") !== false || tab !== undefined || Boolean(panel);
   useEscape(Boolean(panel), () => dispatch(showPanel(null)));
+  const shownTopic = useQuery(":topic");
+  useEffect(() => {
+    // What was chosen in the panel has led here.
+    if (shownTopic) dispatch(showPanel(null));
+  }, [shownTopic, dispatch]);
   const choose = (chosenTab: Keyword) => {
     const show = event(":ui.mobile/set-editor-tab", { tab: chosenTab });
     const keepsText = chosenTab === ":document" || chosenTab === ":comments";

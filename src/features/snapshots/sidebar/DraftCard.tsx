@@ -21,6 +21,8 @@ import { CardSnapshotRow, useWhoIs } from "./snapshot-rows";
 
 type CardProps = { readonly draft: KnownDraft; readonly isMain: boolean; readonly name: string };
 
+type ToolsProps = Omit<CardProps, "name"> & { readonly isOpen: boolean };
+
 const Trait = ({ icon, label }: { readonly icon: IconId; readonly label: string }) => (
   <span className="flex-c gap1">
     <Icon icon={icon} size={14} noColor />
@@ -127,7 +129,7 @@ const Hinted = ({ hint, children }: { readonly hint: string | false; readonly ch
     children
   );
 
-function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: boolean }) {
+function CardActions({ draft, isMain, isOpen }: ToolsProps) {
   const { text } = useApp();
   const isDisabled = !useQuery(":write-access?");
   const isUnchanged = useQuery(":drafts/fork-clean?") && isOpen;
@@ -240,6 +242,16 @@ function NamedSnapshots({ id, isOpen }: { readonly id: DraftId; readonly isOpen:
   );
 }
 
+/** What one does with a draft, and its snapshots. */
+export function DraftTools(card: ToolsProps) {
+  return (
+    <>
+      <CardActions {...card} />
+      <NamedSnapshots id={card.draft.id} isOpen={card.isOpen} />
+    </>
+  );
+}
+
 /** The card of the draft on the screen, or of the one whose snapshot is, unfolds. */
 export function DraftCard(card: CardProps) {
   const { id } = card.draft;
@@ -248,8 +260,7 @@ export function DraftCard(card: CardProps) {
   return (
     <section className={classes("draft-card", isShown && "is-shown", isShown && !isOpen && "is-viewed")}>
       <CardHeader {...card} isOpen={isOpen} />
-      {isShown && <CardActions {...card} isOpen={isOpen} />}
-      {isShown && <NamedSnapshots id={id} isOpen={isOpen} />}
+      {isShown && <DraftTools {...card} isOpen={isOpen} />}
     </section>
   );
 }

@@ -9,7 +9,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { foldAutosaves, isNamed } from "@model/snapshots/snapshots";
-import { DraftCard, DraftKind } from "./DraftCard";
+import { DraftCard, DraftKind, DraftTools } from "./DraftCard";
 import { CurrentRow, HistorySnapshotRow } from "./snapshot-rows";
 
 declare module "@client/core/loop/events" {
@@ -121,4 +121,19 @@ function DraftsSidebar() {
   return <div className="drafts-sidebar">{showsHistory && id ? <FullHistory id={id} /> : <Cards />}</div>;
 }
 
+/** Under the row of the draft on the screen, in the list of a narrow window. */
+function NarrowDraftTools() {
+  const id = useQuery(":topic/draft-id");
+  const draft = lookup(useQuery(":draft-infos/all"), id ?? "");
+  const isOpen = useQuery(":topic/draft?");
+  const isMain = useOpenScript()?.["master-id"] === id;
+  if (!id || !draft?.id) return null;
+  return (
+    <div className="drafts-list is-narrow-tools">
+      <DraftTools draft={{ ...draft, id }} isMain={isMain} isOpen={isOpen} />
+    </div>
+  );
+}
+
 placeView("snapshots/drafts-sidebar", DraftsSidebar);
+placeView("snapshots/narrow-tools", NarrowDraftTools);
