@@ -265,6 +265,37 @@ test("on a phone one keeps another wording, copies the draft, merges and looks a
   await line(page).waitFor(patient);
 });
 
+test("on a phone the text in which something is undone or found comes into sight", async () => {
+  const { page, saved } = await writing(devices["Pixel 7"]);
+  await button(page, "Done").tap();
+  await button(page, "Notes").tap();
+  await page
+    .getByRole("button", { name: /new note/i })
+    .first()
+    .tap();
+  await page.keyboard.type("Facts\nDeep Rain");
+  await button(page, "Done").tap();
+  await button(page, "Document").tap();
+  await line(page).tap();
+  await button(page, "Undo").tap();
+  await page.locator("[contenteditable=true]:focus", { hasText: "Facts" }).waitFor();
+  await button(page, "Redo").tap();
+  const note = page.locator("#note-contents");
+  await note.getByText("Deep Rain").waitFor();
+  await button(page, "Done").tap();
+
+  await button(page, "Document").tap();
+  await button(page, "Settings").tap();
+  await button(page, "Search").tap();
+  await page.keyboard.type("rain");
+  await page.getByText("1 of 2").waitFor(patient);
+  await button(page, "Next result").tap();
+  await note.locator(".found.target").waitFor();
+  await button(page, "Next result").tap();
+  await page.locator("#page-container .found.target").waitFor();
+  await saved().toBe("Rain");
+});
+
 test("the keys of a screen keyboard, which names none, do what they do on others", async () => {
   const { page, writer, draft } = await writing(devices["Pixel 7"]);
   const devtools = await page.context().newCDPSession(page);

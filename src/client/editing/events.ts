@@ -70,6 +70,8 @@ declare module "@client/core/loop/events" {
     };
     /** Lets the contents follow the caret. */
     ":focus/mark-place": null;
+    /** Brings the text with the caret to a narrow window. */
+    ":focus/show-tab": null;
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
     ":focus/blur": { readonly "scrolled?"?: boolean };
     ":focus/restore": { readonly "scroll?"?: boolean };

@@ -119,7 +119,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-type MobileTab = ":document" | ":comments" | ":notes" | (`:${string}` & {});
+export type MobileTab = ":document" | ":comments" | ":notes" | (`:${string}` & {});
 
 declare module "@client/core/views/queries" {
   interface Queries {

@@ -2,14 +2,17 @@
 import { type Delayed, type Effects, effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { showNarrowTab } from "@client/editing/focus/narrow-tab";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
+import type { MobileTab } from "@client/ui/interface-state";
 import { commentsOf } from "@features/comments/state";
 import { rootIdOf } from "@model/comments/records";
 import { lookup } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
+import type { ContainerType, SearchParent } from "@model/search/containers";
 import type { Place } from "./search-index";
 import { searchOf } from "./state";
 
@@ -25,11 +28,30 @@ export const PANEL_ID = "search-panel";
 /** A note is drawn by then. */
 const NOTE_MS = 256;
 
+const narrowTabs: Partial<Record<ContainerType, MobileTab>> = {
+  ":notes": ":notes",
+  ":footnotes": ":notes",
+  ":stash": ":stash",
+  ":board": ":contents",
+};
+
+/** The text is drawn by then, and can be scrolled. */
+const TAB_MS = 300;
+
+function tabEvents(state: State, { "container-type": type }: SearchParent): readonly (AppEvent | Delayed)[] {
+  const tab = narrowTabs[type] ?? ":document";
+  const show = showNarrowTab(state, tab);
+  if (!show) return [];
+  const again = { event: event(":search/next-result", { "stay?": true }), "delay-ms": TAB_MS };
+  return tab === ":document" ? [show, again] : [show];
+}
+
 function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): readonly (AppEvent | Delayed)[] {
   const owner = parent["paragraph-id"];
+  const isNarrow = isNarrowWindow(state);
   const showsBoard = isUiToggled(state, ":outline/board?");
   const toText = showsBoard && event(":outline/hide-board", { "keep-scroll?": true });
-  const toBoard = !showsBoard && event(":outline/show-board", {});
+  const toBoard = !showsBoard && !isNarrow && event(":outline/show-board", {});
   const isBeat = (each: string | null | undefined) => paragraphById(state, each)?.kind === ":outline/beat";
   const scrollTo = (each: string | undefined) =>
     event(":focus/scroll-to", {
@@ -54,6 +76,7 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
         event(":history/open", { "paragraph-id": owner, tab: ":alts", "open?": true }),
       );
     case ":board":
+      if (isNarrow) return [event(":nav-outline/set-focus-id", { "item-id": id })];
       return isBeat(id)
         ? eventList(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
         : [event(":sidebar-right/open", { tab: ":story-elements" })];
@@ -87,7 +110,11 @@ function leavingEvents(state: State, { hit, row }: Place): readonly AppEvent[] {
 
 export const revealEffects = (state: State, place: Place): Effects => ({
   "search/reveal": true,
-  dispatch: [...leavingEvents(state, place), ...eventsFor(state, place)],
+  dispatch: [
+    ...leavingEvents(state, place),
+    ...tabEvents(state, place.row.parent),
+    ...eventsFor(state, place),
+  ],
 });
 
 const GAP = 40;

@@ -40,6 +40,7 @@ import {
   textFormatOps,
   writableBeside,
 } from "./focus-ops";
+import { showTextOfCaret } from "./narrow-tab";
 
 export const clearSelection = (state: State): readonly AppEvent[] =>
   hasSelectedParagraphs(state) ? [event(":selection/clear")] : [];
@@ -195,7 +196,8 @@ handle(":focus/blur", ({ state }, how) => {
 
 handle(":focus/restore", ({ state }, payload = {}) => {
   const blurred = state.edit?.selection?.blurred;
-  if (!blurred) return;
+  // Whoever looks at another tab of a narrow window stays there.
+  if (!blurred || showTextOfCaret(state)) return;
   const { "paragraph-id": id, pos, gap } = blurred;
   // A caret beside it would take the next words into another paragraph.
   if (gap) return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };

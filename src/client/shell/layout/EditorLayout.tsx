@@ -177,7 +177,7 @@ function EditorLayout() {
       ) : (
         <>
           <Sidebar side="sidebar" />
-          <div className="editor-main">
+          <div className={classes("editor-main", isNarrow && body && "is-without-page")}>
             {!isNarrow &&
               !isResearch &&
               !isFocusMode &&

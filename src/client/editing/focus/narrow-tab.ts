@@ -1,0 +1,39 @@
+// A narrow window shows one of the draft's texts at a time, each in a tab of its own.
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { MobileTab } from "@client/ui/interface-state";
+import { type ContainerKind, containerKind } from "@model/document/containers";
+import { currentOrder, focusedId } from "./focus-ops";
+
+const setting = ":mobile/editor-tab";
+
+/** Nothing where the tab is in sight already. The comments lie over the script. */
+export function showNarrowTab(state: State, tab: MobileTab): AppEvent | undefined {
+  const shown = uiSetting(state, setting) ?? ":document";
+  const isShown = shown === tab || (shown === ":comments" && tab === ":document");
+  return isNarrowWindow(state) && !isShown ? event(":ui/set-value", { setting, value: tab }) : undefined;
+}
+
+const tabs: Partial<Record<ContainerKind, MobileTab>> = {
+  ":document": ":document",
+  ":note": ":notes",
+  ":source-content": ":notes",
+  ":stash": ":stash",
+  ":board-beats": ":contents",
+};
+
+/** The event that shows the text in which the caret is, or was last. */
+export function showTextOfCaret(state: State): AppEvent | undefined {
+  const tab = tabs[containerKind(state, currentOrder(state))];
+  return tab && showNarrowTab(state, tab);
+}
+
+afterChangesOf([[":edit", ":selection", ":focus-id"]], event(":focus/show-tab"));
+
+// An undo may take the caret into another tab's text, and what is typed next would be lost.
+handle(":focus/show-tab", ({ state }) => {
+  const show = focusedId(state) && showTextOfCaret(state);
+  return show && { "dispatch-after": [show] };
+});
