@@ -8,7 +8,7 @@ import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
-import { dict, entries, getIn } from "@model/data";
+import { dict, entries, getIn, type Path } from "@model/data";
 import "./csrf";
 import "./sign-in/login";
 import "./logout";
@@ -126,6 +126,17 @@ test("whoever signs in next can't report what the last writer did", () => {
   expect(JSON.stringify(page.events())).toContain("Ann's own");
   page.dispatch(event(":logout/complete", {}));
   expect(JSON.stringify(page.events())).not.toContain("Ann's own");
+});
+
+test("a tab leaves alone what another one has stored on the device", () => {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const [writing, reading] = [1, 2].map(() =>
+    testSystem({ run: ["storage/set-in"], given: { ":editor.system/storage": storage } }),
+  );
+  writing!.dispatch(event(":settings/set-local", { p: [":review-conclusions", "r"], v: "It moves." }));
+  reading!.dispatch(event(":settings/set-local", { p: [":view", ":zoom"], v: 2 }));
+  const stored = (...path: Path) => getIn(storage.read("local"), path);
+  expect([stored(":review-conclusions", "r"), stored(":view", ":zoom")]).toEqual(["It moves.", 2]);
 });
 
 test("settings reach the service in their order, also after a failure", () => {

@@ -11,7 +11,7 @@ import {
   settingsAction,
 } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
-import { dict, getIn, InvariantError, type Keyword, type Path, setIn } from "@model/data";
+import { dict, InvariantError, type Keyword, type Path } from "@model/data";
 
 /** `then` follows when the service has the change. */
 type Saving = SettingsChange & { readonly then?: AppEvent; readonly "on-error"?: AppEvent };
@@ -53,7 +53,6 @@ declare module "@client/core/state/state" {
   }
 }
 
-const storedOnDevice = deviceSettingPath([]);
 const inMemory: Path = [":env-info", ":storage", "settings-non-persistent"];
 
 function assertPath(path: Path | undefined): void {
@@ -124,13 +123,12 @@ handle(":settings/toggle", ({ state }, { path, "on?": isOn }) => ({
 handle(":settings/set-local", ({ state }, { p, v = null, "non-persistent?": isPassing }) => {
   assertPath(p);
   if (isPassing && !state["env-info"]?.["app?"]) return { "apply-ops": [{ p: [...inMemory, ...p], set: v }] };
-  const all = setIn(getIn(state, storedOnDevice) ?? {}, p, v);
   return {
     "apply-ops": [
-      { p: storedOnDevice, set: all },
+      { p: deviceSettingPath(p), set: v },
       { p: [...inMemory, ...p], set: null },
     ],
-    storage: { items: dict([["local", all]]) },
+    "storage/set-in": { key: "local", p, v },
   };
 });
 

@@ -1,4 +1,4 @@
-import { type Dict, decode, dict, encode, entries } from "@model/data";
+import { type Dict, decode, dict, encode, entries, type Path, setIn } from "@model/data";
 import { log } from "../errors/log";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
@@ -17,6 +17,8 @@ export interface LocalStorage {
   readonly guestTokens: unknown;
   keys(): readonly string[];
   read(key: string): unknown;
+  /** The same, or null for what can't be read. */
+  readOrNull(key: string): unknown;
   /** What is kept now under keys that begin so. */
   under(prefix: string): readonly (readonly [key: string, value: unknown])[];
   /** Throws when the store is full. */
@@ -46,6 +48,8 @@ declare module "../loop/effects" {
     readonly storage?: StorageItems;
     /** The same, always in the store that all tabs share. */
     readonly "local-storage"?: StorageItems;
+    /** Changes one value inside an item. Other tabs may have changed the rest since this one has read it. */
+    readonly "storage/set-in"?: { readonly key: string; readonly p: Path; readonly v: unknown };
     readonly "storage/use"?: StorageBackend;
     /** Forgets what the account left, as a logout does. */
     readonly "storage/clear-all"?: true;
@@ -140,6 +144,7 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
     guestTokens: decodedOrNull(local, "guest-tokens"),
     keys,
     read,
+    readOrNull: (key) => decodedOrNull(store(), key),
     under: (prefix) =>
       keys().flatMap((key) => {
         const value = key.startsWith(prefix) ? read(key) : null;
@@ -209,6 +214,11 @@ effect("storage", (value, system) => {
 effect("local-storage", (value, system) => {
   const storage = system[":editor.system/storage"];
   writeItems(value, storage.writeLocal, storage.clearLocal);
+});
+effect("storage/set-in", ({ key, p, v }, system) => {
+  const storage = system[":editor.system/storage"];
+  const items = dict([[key, setIn(storage.readOrNull(key) ?? {}, p, v)]]);
+  writeItems({ items }, storage.write, storage.clear);
 });
 effect("storage/use", (backend, system) => {
   system[":editor.system/storage"].use(backend);
