@@ -4,7 +4,7 @@ import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
 import type { DocumentOperation, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { outcomeOf, repeated } from "./origins";
+import { originOf, outcomeOf, repeated, revival } from "./origins";
 import { type Insertion, isKind, type Of } from "./pair-basics";
 import { transformPair } from "./transform-pair";
 
@@ -65,6 +65,17 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
 }
 
+/** Whoever brings back a part of a paragraph that a co-writer has removed brings it as others do. */
+function asRemoved(operation: DocumentOperation, removal: DocumentOperation): readonly DocumentOperation[] {
+  if (!isKind(operation, ":insert-paragraphs-after") || !isKind(removal, ":remove-paragraphs-after"))
+    return [operation];
+  const { paragraphs, "after-paragraph-id": after = null } = operation[1];
+  const [part, ...more] = paragraphs;
+  const origin = part && more.length === 0 ? originOf(removal, part.id) : undefined;
+  const steps = part && origin ? revival(opOrderPath(operation[1]), after, part, origin) : [];
+  return steps.length > 1 ? steps : [operation];
+}
+
 /**
  * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So does
  * what would be undone in one that a co-writer has removed.
@@ -79,7 +90,11 @@ export function transformKeeping(
     const [undoing, others] = waitingAndOther(local[1].waiting, remote);
     return [others, undoing];
   }
-  const pair = transformPair(remote, local, options);
+  const [others, own] = transformPair(remote, local, options);
+  const pair: TransformedPair = [
+    others,
+    isKind(local, ":insert-paragraphs-after") ? own.flatMap((each) => asRemoved(each, remote)) : own,
+  ];
   if (pair[0].length === 0) return [waitingAfter(remote, local), pair[1]];
   return options?.["undoes?"] && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote)] : pair;
 }

@@ -121,5 +121,10 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     4700118944,
     "a line that was joined and deleted with others is there twice when two write in it and beside it",
   ],
+  [
+    704012644,
+    "a part is there twice when its deletion is undone after a co-writer has deleted the paragraph that it was cut from",
+    mixedWorld,
+  ],
   [4600040040, "a letter stays deleted in a note that another has brought back with it"],
 ];
