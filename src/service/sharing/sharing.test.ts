@@ -21,11 +21,13 @@ let service: Awaited<ReturnType<typeof testService>>;
 let ada: TestClient;
 let bea: TestClient;
 let cleo: TestClient;
+let dan: TestClient;
 beforeAll(async () => {
   service = await testService();
   ada = await signedUp(service, "Ada");
   bea = await signedUp(service, "Bea");
   cleo = await signedUp(service, "Cleo");
+  dan = await signedUp(service, "Dan");
 });
 afterAll(async () => {
   for (const client of [ada, bea]) client.close();
@@ -488,6 +490,26 @@ test.each(["is removed", "leaves", "loses the script"])(
     expect(bea.received.map(([message]) => message)).not.toContain(":sharing/words-kept");
   },
 );
+
+test("the last who writes in a private copy keeps what was written there", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script, role: "admin" }));
+  const copy = given(await bea.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+  for (const [client, role] of [[cleo, "author"] as const, [dan, "readonly"] as const])
+    await accept(client, await link({ "draft-id": copy, role }, bea));
+  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
+  await Promise.all([cleo.connected(), dan.connected()]);
+  cleo.send(":editor/opss", await typing(cleo, copy, "On my own"));
+  await cleo.next(":backend/ack");
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  const { "draft-id": kept } = await cleo.next(":sharing/words-kept");
+  expect(
+    JSON.stringify([...entries(((await cleo.ask([":drafts", kept]))["document"] as Document).paragraphs)]),
+  ).toContain("On my own");
+  await dan.next(":desk/fetch");
+  expect(dan.received.map(([message]) => message)).not.toContain(":sharing/words-kept");
+  for (const client of [cleo, dan]) client.close();
+});
 
 test("the owner knows of all who share a copy that is hidden from them, and can end it", async () => {
   const { script, draft } = await newScript(ada);
