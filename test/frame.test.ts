@@ -320,6 +320,10 @@ test("the keys of a screen keyboard, which names none, do what they do on others
   await page.keyboard.press("Home");
   await press229("DeleteBackward");
   await saved().toEqual([[":action", "RainNORA"]]);
+  // It offers what the clipboard holds, and types that in one go.
+  await page.keyboard.press("End");
+  await devtools.send("Input.insertText", { text: "Thunder.\nHail." });
+  await saved().toEqual(["RainNORA", "Thunder.", "Hail."].map((text) => [":action", text]));
 });
 
 test("on a phone the writing bar tells that the line is lost", async () => {

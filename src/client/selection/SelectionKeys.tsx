@@ -50,6 +50,9 @@ const inputEvents: Readonly<Record<string, AppEvent>> = {
 };
 
 function inputEvent({ inputType, data }: InputEvent): AppEvent | undefined {
+  // A keyboard on a screen types several lines when it has them from the clipboard.
+  if (inputType === "insertText" && data?.includes("\n"))
+    return event(":paste", { text: cleanText(data), "document-paste?": true });
   if (inputType === "insertText" && data) return typing(data);
   if (/^delete.*(Backward|Forward)$/.test(inputType)) return event(":selection/delete", { direction: ":up" });
   return inputEvents[inputType];

@@ -329,6 +329,15 @@ export class FieldEditor {
 
   private beforeInput(input: InputEvent): boolean {
     const { view, props } = this;
+    // So a keyboard on a screen writes what it has from the clipboard, and the browser would join the lines.
+    if (input.inputType === "insertText" && input.data?.includes("\n")) {
+      input.preventDefault();
+      this.readSelection();
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", input.data);
+      view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+      return true;
+    }
     const key = this.keyOf(input);
     // Input methods and keyboards on the screen may keep a key's name, and this alone tells of it.
     if (key && key !== this.lastKey) {
