@@ -10,6 +10,8 @@ export type CardLayout = {
 const GAP = 8;
 const WIDEST = 512;
 const LEAST_HEIGHT = 160;
+/** Above the keyboard of a phone there is no room for both the commented lines and a thread. */
+const LEAST_SHARE = 0.85;
 
 type Span = { readonly top: number; readonly bottom: number };
 
@@ -53,13 +55,10 @@ function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
   const bottom = Math.max(...lines.map((line) => line.bottom)) + GAP;
   const { left, width } = paragraph.getBoundingClientRect();
   const cardWidth = isNarrow ? innerWidth : Math.min(WIDEST, width);
+  const most = room.bottom - room.top;
+  const least = isNarrow ? LEAST_SHARE * most : LEAST_HEIGHT;
   const frame = (height: number) =>
-    setFrame(
-      card,
-      left + (width - cardWidth) / 2,
-      cardWidth,
-      clamp(LEAST_HEIGHT, height, room.bottom - room.top),
-    );
+    setFrame(card, left + (width - cardWidth) / 2, cardWidth, clamp(least, height, most));
   const [above, below] = [top - room.top, room.bottom - bottom];
   frame(below);
   const isAbove = card.scrollHeight > below && above > below;
