@@ -258,7 +258,7 @@ handle(":drafts/load-failed", ({ state, text }, { topic, "refused?": isRefused }
         message: text(
           "drafts/not-yours-info",
           "It was deleted, or it isn't shared with %1. Ask whoever sent you here for an invitation, or log in with the account that they invited.",
-          [state["current-account"]?.email ?? text("drafts/this-account", "this account")],
+          [state["current-account"]?.email || text("drafts/this-account", "this account")],
         ),
       }
     : {
@@ -269,12 +269,9 @@ handle(":drafts/load-failed", ({ state, text }, { topic, "refused?": isRefused }
         ),
         button: { label: text("try-again", "Try again"), event: event(":transition", { topic }) },
       };
-  return {
-    dispatch: [
-      event(":transition", { topic: topicOf(":desk") }),
-      event(":notifications/show", { kind: ":error", ...notice }),
-    ],
-  };
+  const told = event(":notifications/show", { kind: ":error", ...notice });
+  // A guest is led on from the desk, which would take an earlier notice away.
+  return { dispatch: [event(":transition", { topic: topicOf(":desk"), dispatch: [told] })] };
 });
 
 handle(":drafts/part-loaded", ({ state }, { topic, loaded, errored }) => {
