@@ -99,8 +99,8 @@ export function installProbe(): void {
       if (!/[\u4e00-\u9fff]/.test(key) || isTyped(key)) return;
       if (document.activeElement?.closest("[aria-modal]")) return; // a question waits for its answer
       const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
-      // On a busy machine keys may be kept for a moment, and the letter may soon be gone again.
-      const end = performance.now() + 2000;
+      // Keys may be held for a field for some seconds, and the letter may soon be gone again.
+      const end = performance.now() + 5000;
       const look = () => {
         // A co-writer may have removed the paragraph while the key was down.
         const events = probe.system?.[":editor.system/!breadcrumbs"].events();

@@ -158,6 +158,7 @@ export async function play(
   async function rest(): Promise<Document> {
     await Promise.all([service, ...players.map((player) => player.act(["rest"]))]);
     let savedSince = Date.now();
+    let before = "";
     for (const end = Date.now() + PATIENCE; ; await sleep(200)) {
       const views = await Promise.all(players.map(({ page }) => page.evaluate(look)));
       const document = await owner.document(draft);
@@ -171,6 +172,10 @@ export async function play(
           .map((name) => `Report kept: ${name}`),
       );
       const differences = views.flatMap((seen) => difference(seen, document) ?? []);
+      // The last key may still be on its way to its handler.
+      const shown = JSON.stringify(views);
+      if (shown !== before) differences.push("Never at rest");
+      before = shown;
       // What is saved has little left to wait for.
       if (!views.every(({ isSaved }) => isSaved)) savedSince = Date.now();
       if (Date.now() > Math.min(end, savedSince + PATIENCE / 4)) faults.push(...differences);
