@@ -75,6 +75,7 @@ import "./notifications/mails";
 import "./notifications/records";
 import "./reviews/actions";
 import "./reviews/create";
+import "./reviews/news";
 import "./reviews/queries";
 import "./reviews/records";
 import "./statuses/script-status";

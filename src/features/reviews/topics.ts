@@ -25,6 +25,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":reviews/loaded": OfTopic;
     ":reviews/load-failed": OfTopic;
+    /** It was taken back, or its script was deleted. */
+    ":reviews/closed": { readonly "review-id": string };
   }
 }
 
@@ -99,6 +101,20 @@ handle(":reviews/load-failed", ({ state, text }, { topic }) => {
   return {
     "apply-ops": [setAt([":edit", ":loading"], ":error"), ...toolsOps({ "open?": false })],
     dispatch: [notice],
+  };
+});
+
+handle(":reviews/closed", ({ state, text }, { "review-id": id }) => {
+  if (state.topic?.[0] !== ":reviews" || state.topic[1] !== id) return;
+  const notice = event(":notifications/show", {
+    "notification-id": `review-closed ${id}`,
+    kind: ":warn",
+    message: text("reviews/removed", "Review was removed"),
+  });
+  return {
+    "drop-typing": true,
+    "dispatch-first": [event(":comments/hand-back-unfinished")],
+    "dispatch-after": [event(":transition", { topic: topicOf(":desk"), dispatch: [notice] })],
   };
 });
 

@@ -82,7 +82,7 @@ const start = async (client: TestClient, token: unknown) =>
   thenOf(await client.mutate(":reviews/start", { token }))["review-id"];
 
 test("a link shows what was chosen as it was then, and nothing once it is archived", async () => {
-  const { draft, sentence, edit, create, link } = await written();
+  const { script, draft, sentence, edit, create, link } = await written();
   await ada.mutate(":comments/create-tag", { "draft-id": draft, label: "Unshown" });
   const links = [
     await link({ "paragraph-ids": [sentence.id, "unknown"] }),
@@ -114,6 +114,11 @@ test("a link shows what was chosen as it was then, and nothing once it is archiv
   await ada.mutate(":reviews/archive", { "review-id": links[0]!.id });
   expect(await words(links[0]!)).toBeUndefined();
   expect((await bob.query(":reviews/data", started)).status).toBe(404);
+  expect(await bob.next(":reviews/closed")).toEqual({ "review-id": started });
+  const other = await start(bob, links[1]!.token);
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  const closed = [await bob.next(":reviews/closed"), await bob.next(":reviews/closed")];
+  expect(closed).toContainEqual({ "review-id": other });
 });
 
 test("comments are their reviewer's alone until the conclusion, and then lie on the words where they are now", async () => {
