@@ -39,7 +39,7 @@ function membershipsOf(service: Service, account: Account): Membership[] {
 
 export type Added = { readonly added: readonly string[]; readonly duplicates: readonly string[] };
 
-/** Who was removed before gets the same record back. */
+/** Who was removed before gets the same record back, and so does a plain member who becomes an admin. */
 export function addMembers(
   service: Service,
   groupId: string,
@@ -51,7 +51,10 @@ export function addMembers(
   // Of two records with one address, the active one counts.
   const ranked = members.toSorted((a, b) => Number(isActive(a)) - Number(isActive(b)));
   const known = new Map(ranked.map((member) => [addressOf(service, member), member]));
-  const isMember = (email: string) => known.has(email) && isActive(known.get(email)!);
+  const isMember = (email: string) => {
+    const member = known.get(email);
+    return member !== undefined && isActive(member) && (member.admin || !admin);
+  };
   const unique = [...new Set(emails)];
   const added = unique.filter((email) => !isMember(email));
   const firstFree = (members.at(-1)?.position ?? 0) + 1;

@@ -7,7 +7,7 @@ const deployment = {
   organizations: [{ id: "school", name: "The School", school: true, admins: ["head@example.com"] }],
   teams: [
     { id: "class", name: "Class 1", classroom: true, capacity: 2, admins: ["Tess@example.com"] },
-    { id: "crew", name: "Crew", admins: ["late@example.com"] },
+    { id: "crew", name: "Crew", admins: ["late@example.com", "sam@example.com"] },
   ],
 };
 const ofClass = { "team-id": "class" };
@@ -164,10 +164,13 @@ test("a group whose last admin has closed their account goes back to those of th
   await late.hello();
   const login = await late.post("/login", { email: "late@example.com", password: "Late-secret" });
   late.authToken = field(login.body, "token") as string;
-  expect(await teamOf(late, "crew")).toBeDefined();
+  const demotion = { "team-id": "crew", email: "sam@example.com", "admin?": false };
+  expect(await statusOf(late, ":team/set-admin", demotion)).toBe(200);
+  expect(await teamOf(sam, "crew")).toBeUndefined();
   await late.mutate(":accounts/delete", {});
   await service.restart();
-  expect(await teamOf(await signedUp(service, "Late"), "crew")).toBeDefined();
+  for (const admin of [sam, await signedUp(service, "Late")])
+    expect(await teamOf(admin, "crew")).toBeDefined();
 });
 
 test("each student of an assignment gets a script of their own, and nobody else's", async () => {
