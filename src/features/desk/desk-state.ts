@@ -67,7 +67,7 @@ declare module "@client/core/state/account" {
 export const currentProjectId = (state: State): ProjectId | undefined =>
   topicProjectId(state.topic) ?? undefined;
 
-/** Where a new script goes: into the project, unless that can only be read, or no longer be written in. */
+/** Where a new script goes: into the open project, or the given one, unless the account can only read that. */
 export function projectForNewScripts(
   state: State,
   id: ProjectId | null | undefined = currentProjectId(state),

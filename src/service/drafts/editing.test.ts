@@ -111,7 +111,7 @@ test("two writers see each other and each other's text; a repeated envelope is a
   await bea.connected();
 });
 
-// In parts, the answer to the second of two such edits took half a minute for 50,000 texts, and nobody else had one.
+// In parts, the answer to the second of two such edits takes half a minute for 50,000 texts, and nobody else gets one.
 test("the answer to a letter comes in parts where a word was replaced everywhere, that to a like edit whole", async () => {
   const { draft } = await newScript(ada);
   await invite(draft, "author");
