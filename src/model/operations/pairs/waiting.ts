@@ -41,27 +41,29 @@ function moveAndReturn(move: Of<":paragraphs/move">, insertion: Insertion): Tran
 }
 
 /** Whoever brings the paragraph back as it was brings it as the operation has left it. */
-function waitingAndOther(waiting: Waiting, other: DocumentOperation): TransformedPair {
+function changeAndReturn(waiting: Waiting, insertion: Insertion): TransformedPair | undefined {
   const { operation, paragraph } = waiting;
+  const [kind, params] = insertion;
+  const names = touchedBy([":no-op", { waiting }]);
+  const isAlone = params.paragraphs.every(({ id }) => id === paragraph.id || !names.includes(id));
+  if (!isAlone || !params.paragraphs.some((each) => equal(each, paragraph))) return undefined;
+  const step = repeated(operation, opOrderPath(params));
+  const paragraphs = params.paragraphs.flatMap((each) =>
+    each.id === paragraph.id ? outcomeOf({ paragraph, steps: [step] }) : [each],
+  );
+  return [[step], [[kind, { ...params, paragraphs }]]];
+}
+
+function waitingAndOther(waiting: Waiting, other: DocumentOperation): TransformedPair {
+  const { operation } = waiting;
+  if (isKind(other, ":insert-paragraphs-after") && !other[1]["only-refs?"]) {
+    const returned = isKind(operation, ":paragraphs/move")
+      ? moveAndReturn(operation, other)
+      : changeAndReturn(waiting, other);
+    if (returned) return returned;
+  }
   const left: DocumentOperation = [":no-op", { waiting }];
   const names = touchedBy(left);
-  if (isKind(other, ":insert-paragraphs-after") && !other[1]["only-refs?"]) {
-    const returned = isKind(operation, ":paragraphs/move") && moveAndReturn(operation, other);
-    if (returned) return returned;
-    const { paragraphs } = other[1];
-    const isAlone = paragraphs.every(({ id }) => id === paragraph.id || !names.includes(id));
-    if (
-      !isKind(operation, ":paragraphs/move") &&
-      isAlone &&
-      paragraphs.some((each) => equal(each, paragraph))
-    ) {
-      const step = repeated(operation, opOrderPath(other[1]));
-      const changed = paragraphs.flatMap((each) =>
-        each.id === paragraph.id ? outcomeOf({ paragraph, steps: [step] }) : [each],
-      );
-      return [[step], [[other[0], { ...other[1], paragraphs: changed }]]];
-    }
-  }
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
 }
 
