@@ -167,6 +167,12 @@ describe("the outline of a screenplay", () => {
     }
     await stored(draft).toBe("One: A B New Swift Later | Two: C D");
 
+    await row(page, "B1").click({ button: "right" });
+    await choose(page, "Focus script on beat");
+    await button(page, "Remove section focus").click(patient);
+    await page.locator("#page-container").getByText("C1").waitFor(patient);
+    await page.locator(".narrow-tabs").getByText("Contents").click();
+
     // The page is too short to scroll there, and so keeps the bar with the way back.
     await row(page, "D1").click();
     await page.locator("#page-container [contenteditable=true]:focus").waitFor(patient);

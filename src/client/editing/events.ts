@@ -72,6 +72,8 @@ declare module "@client/core/loop/events" {
     ":focus/mark-place": null;
     /** Brings the text with the caret to a narrow window. */
     ":focus/show-tab": null;
+    /** Another one was chosen, and a caret that nobody sees would take the next words. */
+    ":focus/leave-tab": null;
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
     ":focus/blur": { readonly "scrolled?"?: boolean };
     ":focus/restore": { readonly "scroll?"?: boolean };

@@ -37,3 +37,10 @@ handle(":focus/show-tab", ({ state }) => {
   const show = focusedId(state) && showTextOfCaret(state);
   return show && { "dispatch-after": [show] };
 });
+
+afterChangesOf([[":edit", ":ui", ":settings", setting]], event(":focus/leave-tab"));
+
+handle(":focus/leave-tab", ({ state }) => {
+  const isHidden = focusedId(state) && showTextOfCaret(state);
+  return isHidden ? { "dispatch-after": [event(":focus/blur")] } : undefined;
+});
