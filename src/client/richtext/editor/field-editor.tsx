@@ -328,33 +328,38 @@ export class FieldEditor {
   }
 
   private beforeInput(input: InputEvent): boolean {
-    const { view, props } = this;
-    // So a keyboard on a screen writes what it has from the clipboard, and the browser would join the lines.
-    if (input.inputType === "insertText" && input.data?.includes("\n")) {
-      input.preventDefault();
-      this.readSelection();
-      const clipboardData = new DataTransfer();
-      clipboardData.setData("text/plain", input.data);
-      view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
-      return true;
-    }
+    const isTaken = this.takeLines(input) || this.takeUnnamedKey(input) || this.takeHistory(input);
+    if (isTaken) input.preventDefault();
+    return isTaken;
+  }
+
+  /** So a keyboard on a screen writes what it has from the clipboard, and the browser would join the lines. */
+  private takeLines({ inputType, data }: InputEvent): boolean {
+    if (inputType !== "insertText" || !data?.includes("\n")) return false;
+    this.readSelection();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", data);
+    this.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+    return true;
+  }
+
+  /** Input methods and keyboards on the screen may keep a key's name, and this alone tells of it. */
+  private takeUnnamedKey(input: InputEvent): boolean {
     const key = this.keyOf(input);
-    // Input methods and keyboards on the screen may keep a key's name, and this alone tells of it.
-    if (key && key !== this.lastKey) {
-      // Without its code, for which the editor has other ways on phones.
-      const pressed = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
-      const isTaken = !view.dom.dispatchEvent(pressed);
-      if (isTaken || input.inputType !== "insertText") {
-        input.preventDefault();
-        return true;
-      }
-    }
-    const isUndo = input.inputType === "historyUndo";
-    if (!props.disableKeys && !isUndo && input.inputType !== "historyRedo") return false;
-    // The browser's own history knows nothing of co-writers, or of other paragraphs.
-    input.preventDefault();
+    if (!key || key === this.lastKey) return false;
+    // Without its code, for which the editor has other ways on phones.
+    const pressed = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    return !this.view.dom.dispatchEvent(pressed) || input.inputType !== "insertText";
+  }
+
+  /** The browser's own history knows nothing of co-writers, or of other paragraphs. */
+  private takeHistory({ inputType }: InputEvent): boolean {
+    const { view, props } = this;
+    if (props.disableKeys) return true;
+    const isUndo = inputType === "historyUndo";
+    if (!isUndo && inputType !== "historyRedo") return false;
     // The browser also sends its undo here from a dialog, whose fields have nothing to take back.
-    if (props.disableKeys || !view.hasFocus()) return true;
+    if (!view.hasFocus()) return true;
     if (props.onTextChange) (isUndo ? undo : redo)(view.state, view.dispatch);
     else this.dispatch(isUndo ? event(":undo") : event(":redo"));
     return true;
