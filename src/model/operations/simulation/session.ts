@@ -52,7 +52,7 @@ type Answer =
       readonly hash: string;
     };
 
-export type SessionOptions = {
+type SessionOptions = {
   /** Whoever has an envelope on its way takes in typing that came before it change by change. */
   readonly inParts?: boolean;
   /** What the service takes of the operations that it gets. It may throw. */
