@@ -1,8 +1,8 @@
 import "@client/editing/client";
 import "@client/ui/client";
 import { event } from "@client/core/loop/events";
+import type { EditorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
-import type { EditorView } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";

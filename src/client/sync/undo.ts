@@ -3,8 +3,9 @@ import { type AppEvent, type Events, event, type HandlerContext, handle } from "
 import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { type EditorView, editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
-import { type EditorView, editorView, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
+import { type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal } from "@model/data";

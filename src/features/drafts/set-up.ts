@@ -6,6 +6,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import { viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { docInfosOf } from "@client/editing/doc-infos";
@@ -196,12 +197,12 @@ function firstView(state: State): AppEvent | false {
     const isNew = isSeason || !state.edit?.["soft-reload?"];
     return isNew && event(":ui/set-value", { setting: ":mobile/editor-tab", value });
   }
-  if (view === "outline" || view === ":treatment")
+  if (view === viewInAddress[":treatment"] || view === ":treatment")
     return event(":outline/show-board", { layout: ":treatment" });
   const isArc = view === "arc" || view === ":arc";
   const hasArc = !isDocumentFlavour(state) && !state.edit?.["bible?"];
   const needsBoard = state.edit?.["bible?"] || excerpt?.["script?"] === false;
-  const isBoard = view === "board" || view === ":board" || view === ":columns";
+  const isBoard = view === viewInAddress[":board"] || view === ":board" || view === ":columns";
   return (
     Boolean(needsBoard || isArc || isBoard) &&
     event(":outline/show-board", { layout: isArc && hasArc ? ":arc" : null })

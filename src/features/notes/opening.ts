@@ -7,6 +7,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { topic } from "@client/core/routes/topics";
 import { bibleDraftId, isDocumentFlavour, isMergeTopic, isNarrowWindow } from "@client/core/state/accessors";
+import { viewInAddress } from "@client/core/state/editor-view";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -162,7 +163,7 @@ function placeEffects(state: State, id: ShownId, place: Place, request: Selectin
     "dispatch-first": selectedId(state) === id ? [event(":notes/select", { id: null })] : [],
     "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true, "note-id": id })],
     "dispatch-after": [event(":focus-mode/toggle", { "turn-off?": true })],
-    "set-url-params": { params: [{ p: "view", v: "develop" }, noteParam(id)] },
+    "set-url-params": { params: [{ p: "view", v: viewInAddress[":research"] }, noteParam(id)] },
   };
 }
 
@@ -302,7 +303,7 @@ handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
     named === ":footnote"
       ? named
       : (noteById(state, named) ?? brief ?? noteOfCopiedBeat(state) ?? readme)?.id;
-  const isResearch = view === "develop" && !isNarrowWindow(state);
+  const isResearch = view === viewInAddress[":research"] && !isNarrowWindow(state);
   return {
     ...(isResearch && {
       "stay-in-entry": true,

@@ -3,8 +3,8 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
-import { editorView } from "@client/core/state/undo-steps";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { introductionTo } from "@features/help/videos/introductions";
@@ -33,7 +33,7 @@ const closeBoard = event(":ui/toggle", { flag, "close?": true });
 handle(":outline/show-board", ({ state }, payload) => {
   const layout = payload?.layout;
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
-  const view = { ":treatment": "outline", ":arc": "arc", ":columns": "board" }[layout ?? ":columns"];
+  const view = layout === ":arc" ? "arc" : viewInAddress[layout === ":treatment" ? layout : ":board"];
   return {
     // Another view than the text has no caret to keep.
     "dispatch-first": eventList(editorView(state) === ":script" && event(":settings/keep-caret", null)),

@@ -1,19 +1,7 @@
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
-import { isNarrowWindow, isUiToggled, uiSetting } from "./accessors";
-import type { State } from "./state";
+import type { EditorView } from "./editor-view";
 
 type OperationList = readonly DocumentOperation[];
-
-/** What the switch at the top of a draft leads to. */
-export type EditorView = ":script" | ":board" | ":treatment" | ":research";
-
-/** A narrow window has tabs instead. */
-export function editorView(state: State): EditorView | undefined {
-  if (isNarrowWindow(state)) return undefined;
-  if (state.edit?.["research-mode"]?.["open?"]) return ":research";
-  if (!isUiToggled(state, ":outline/board?")) return ":script";
-  return uiSetting(state, ":board-layout") === ":treatment" ? ":treatment" : ":board";
-}
 
 /** One step that the writer can undo. */
 export type UndoEntry = {

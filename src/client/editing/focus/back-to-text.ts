@@ -1,8 +1,8 @@
 // A card beside the page can close or go while its writer types in it. Writing then goes on in the text.
 
 import { type AppEvent, event } from "@client/core/loop/events";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
-import { editorView } from "@client/core/state/undo-steps";
 import { mainOrder, type OrderPath, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { linkedParagraph } from "@model/outline/outline";

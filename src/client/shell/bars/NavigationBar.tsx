@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { isGuest } from "@client/core/state/account";
-import type { EditorView } from "@client/core/state/undo-steps";
+import type { EditorView } from "@client/core/state/editor-view";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";

@@ -1,9 +1,9 @@
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
+import { type EditorView, editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { type EditorView, editorView } from "@client/core/state/undo-steps";
 import { query } from "@client/core/views/queries";
 import { equal } from "@model/data";
 
@@ -70,21 +70,14 @@ handle(":nav-bar/set-view", (_, { view, layout = null }) => {
   return { dispatch: [showBoard, leaveResearch, leaveFocus] };
 });
 
-const inAddress = {
-  ":script": null,
-  ":board": "board",
-  ":treatment": "outline",
-  ":research": "develop",
-} as const;
-
 handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {
   const shown = editorView(state);
   if (!shown || !equal(revisited, state.topic) || state.edit?.["schedule?"]) return;
   const isArc = shown === ":board" && uiSetting(state, ":board-layout") === ":arc";
-  if (view === (isArc ? "arc" : inAddress[shown])) return;
+  if (view === (isArc ? "arc" : viewInAddress[shown])) return;
   if (view === "arc") return { dispatch: [event(":nav-bar/set-view", { view: ":board", layout: ":arc" })] };
-  const views = Object.keys(inAddress) as EditorView[];
-  const wanted = views.find((each) => inAddress[each] === view) ?? ":script";
+  const views = Object.keys(viewInAddress) as EditorView[];
+  const wanted = views.find((each) => viewInAddress[each] === view) ?? ":script";
   return { dispatch: [event(":nav-bar/set-view", { view: wanted })] };
 });
 

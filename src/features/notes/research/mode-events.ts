@@ -5,9 +5,9 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { onTopic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
+import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { editorView } from "@client/core/state/undo-steps";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
 import { leaveNoteEffects, noteParam } from "../opening";
@@ -50,7 +50,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
     ),
     "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true, "note-id": note?.id ?? null })],
     "set-url-params": {
-      params: [{ p: "view", v: "develop" }, noteParam(note?.id)],
+      params: [{ p: "view", v: viewInAddress[":research"] }, noteParam(note?.id)],
     },
     "dispatch-after": eventList(
       // It tells of a paragraph that has gone from the screen, and takes the room of the list of notes.

@@ -1,0 +1,20 @@
+import { isNarrowWindow, isUiToggled, uiSetting } from "./accessors";
+import type { State } from "./state";
+
+/** What the switch at the top of a draft leads to, and how the address names it. The board's arc is "arc" there. */
+export const viewInAddress = {
+  ":script": null,
+  ":board": "board",
+  ":treatment": "outline",
+  ":research": "develop",
+} as const;
+
+export type EditorView = keyof typeof viewInAddress;
+
+/** A narrow window has tabs instead. */
+export function editorView(state: State): EditorView | undefined {
+  if (isNarrowWindow(state)) return undefined;
+  if (state.edit?.["research-mode"]?.["open?"]) return ":research";
+  if (!isUiToggled(state, ":outline/board?")) return ":script";
+  return uiSetting(state, ":board-layout") === ":treatment" ? ":treatment" : ":board";
+}
