@@ -102,6 +102,16 @@ describe("notes beside a document", () => {
     await button(page.locator(".format-bar.is-floating"), "Footnote").waitFor(patient);
     await page.keyboard.type("!");
     await expect.poll(() => marker.count()).toBe(1);
+
+    // A tablet that is turned has no room for it.
+    await row(page, "Thoughts").click();
+    await button(page.locator(".note-panel"), "Start developing").click();
+    await page.locator(".research-view, .is-research").first().waitFor();
+    await page.setViewportSize({ width: 768, height: 1024 });
+    await page.locator(".note-panel.is-narrow").getByText("Sixty years.").waitFor(patient);
+    await button(page, "Done").click();
+    await page.locator(".narrow-tabs").getByText("Document").click();
+    await page.locator("#page-container").getByText("She wrote").waitFor(patient);
   });
 
   test("a Zotero library is connected, cited and imported from", async () => {

@@ -18,9 +18,11 @@ export function useNoteMenu(note: Paragraph | undefined): readonly MenuItem[] {
   const templates = useQuery(":templates/of-kind", ":notes");
   const isReadme = useQuery(":notes/readme-id") === note?.id;
   const isResearched = useQuery(":research-mode/note-id") === note?.id;
+  const isNarrow = useQuery(":window/narrow?");
   if (!note) return [];
   const of = { "note-id": note.id };
   const develop: MenuItem | false = isDocument &&
+    !isNarrow &&
     !isResearched && {
       label: text("notes/develop", "Develop topic"),
       icon: ":things/lightbulb",

@@ -3,8 +3,9 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { onTopic } from "@client/core/routes/topics";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -22,6 +23,8 @@ declare module "@client/core/loop/events" {
       readonly "clear-session?"?: boolean;
     };
     ":research-mode/exit": null;
+    /** A narrow window has no room for it: the note goes on in its tab. */
+    ":research-mode/fit-window": null;
     ":research-mode/append-to-session": OfNote;
     ":research-mode/remove-from-session": OfNote;
     ":research-mode/clear-session": null;
@@ -41,6 +44,8 @@ handle(":research-mode/open", ({ state }, request = {}) => {
   const closesNote = request["close-note?"];
   const id = request["note-id"] ?? (closesNote ? undefined : (researchNoteId(state) ?? selectedId(state)));
   const note = knownParagraph(state, id);
+  if (isNarrowWindow(state))
+    return { "dispatch-after": eventList(note && event(":notes/select", { id: note.id })) };
   return {
     "dispatch-first": eventList(
       editorView(state) === ":script" && event(":settings/keep-caret", null),
@@ -78,6 +83,14 @@ handle(":research-mode/exit", ({ state }) => {
 });
 
 onTopic(":drafts", { exit: () => ({ dispatch: [event(":research-mode/exit")] }) });
+
+afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":research-mode/fit-window"));
+
+handle(":research-mode/fit-window", ({ state }) => {
+  const id = researchNoteId(state);
+  if (!isNarrowWindow(state) || !state.edit?.["research-mode"]?.["open?"]) return;
+  return { "dispatch-after": eventList(event(":research-mode/exit"), id && event(":notes/select", { id })) };
+});
 
 handle(":research-mode/append-to-session", ({ state }, { "note-id": id }) => {
   const ids = materialsOf(state).filter((other) => knownParagraph(state, other));
