@@ -141,6 +141,20 @@ test("a guest writes without an account, and finds back after the session has go
   await saved(draft).toEqual(["Upper", "Lower by Gus again"]);
 });
 
+test("a guest is offered nothing that takes an address of their own", async () => {
+  const { "script-id": script } = await ada.client.ask([":drafts", await newDraft()]);
+  const invitees = [{ email: "ned@example.com" }];
+  await ada.client.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees });
+  const page = await product.open(await mailedPath("ned@example.com"));
+  await page.getByRole("tab", { name: "Reviews" }).click(patient);
+  await button(page, "Reload reviews").waitFor(patient);
+  expect(await button(page, "Request a review").count()).toBe(0);
+  await page.getByRole("tab", { name: "Notes" }).click();
+  await button(page, "Import").click(patient);
+  await page.getByRole("menuitem", { name: "File" }).waitFor();
+  expect(await page.getByRole("menuitem", { name: "Zotero" }).count()).toBe(0);
+});
+
 test("a guest who signs up is first led back to the words that haven't been sent", async () => {
   const draft = await newDraft();
   const invitees = [{ email: "hal@example.com" }];

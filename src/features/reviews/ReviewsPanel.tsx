@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { isGuest } from "@client/core/state/account";
 import { question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -48,7 +49,8 @@ function Row({ review, title, details, children }: RowProps) {
 function ReviewItem({ review }: OfReview) {
   const { text } = useApp();
   const name = useReviewerName(review) ?? "";
-  const isMine = useQuery(":current-account")?.id === review["reviewer-id"];
+  const account = useQuery(":current-account");
+  const isMine = account?.id === review["reviewer-id"];
   const count = review["comment-ids"]?.length ?? 0;
   const details = (
     <>
@@ -75,7 +77,7 @@ function ReviewItem({ review }: OfReview) {
           <Icon icon=":sidebar/comments" size={14} />
           {count}
         </span>
-        {useQuery(":write-access?") && (
+        {useQuery(":write-access?") && !isGuest(account) && (
           <SecondaryButton small onClick={event(":reviews/re-request", { review })}>
             {text("sidebar.reviews/re-request", "Re-request")}
           </SecondaryButton>
@@ -226,7 +228,9 @@ export function ReviewsPanel() {
   const id = useQuery(":reviews/script-id");
   const [script] = useAnswers(":scripts", id ? [id] : []);
   const kind = useQuery(":topic")?.[0];
-  const mayAsk = roleAllows(useQuery(":drafts/my-role"), ":reviews/create");
+  const account = useQuery(":current-account");
+  // Who asks needs an address of their own.
+  const mayAsk = roleAllows(useQuery(":drafts/my-role"), ":reviews/create") && !isGuest(account);
   if (!id) return null;
   return (
     <div className="reviews-panel">

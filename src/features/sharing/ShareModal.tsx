@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -30,6 +31,7 @@ function ShareModal() {
   const shown = useQuery(":share-modal");
   const projectId = shown?.target["project-id"];
   const isLoading = useQuery(":projects/collabs", projectId ?? "")?.["remote/loading?"];
+  const account = useQuery(":current-account");
   if (!shown) return null;
   const { target } = shown;
   const canManage = implies(shown["my-role"], "admin");
@@ -46,7 +48,7 @@ function ShareModal() {
         <IconButton icon=":ui/close" size={16} aria-label={text("ui/close", "Close")} onClick={close} />
       </header>
       <div className="share-body">
-        {canManage && (
+        {canManage && !isGuest(account) && (
           <section>
             <InviteLinkForm />
             <ul aria-label={text("share/links", "Links")}>

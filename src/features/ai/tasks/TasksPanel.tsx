@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -64,6 +65,7 @@ function Input() {
 
 function Unavailable() {
   const { text } = useApp();
+  const account = useQuery(":current-account");
   if (!serviceFacts(useQuery(":extra-data"))["model?"])
     return <EmptyState icon=":phosphor/sparkle" title={text("ai/no-model", NO_MODEL)} />;
   return (
@@ -71,13 +73,15 @@ function Unavailable() {
       icon=":phosphor/sparkle"
       title={text("ai/off", "AI features are turned off for your account.")}
     >
-      <SecondaryButton
-        small
-        extraClass="mt2"
-        onClick={event(":settings/open", { tab: ":account/ai-preferences" })}
-      >
-        {text("settings", "Settings")}
-      </SecondaryButton>
+      {!isGuest(account) && (
+        <SecondaryButton
+          small
+          extraClass="mt2"
+          onClick={event(":settings/open", { tab: ":account/ai-preferences" })}
+        >
+          {text("settings", "Settings")}
+        </SecondaryButton>
+      )}
     </EmptyState>
   );
 }

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
@@ -15,7 +16,8 @@ function ImportMenu() {
   const items = [
     { label, "header?": true },
     { label: text("file", "File"), icon: ":phosphor/file-pdf", "on-click": useFileChooser() },
-    { label: "Zotero", icon: ":phosphor/books", "on-click": event(":sources/import-zotero") },
+    !isGuest(useQuery(":current-account")) &&
+      ({ label: "Zotero", icon: ":phosphor/books", "on-click": event(":sources/import-zotero") } as const),
     useQuery(":feature-enabled?", ":import-url") &&
       ({
         label: text("website", "Website"),
