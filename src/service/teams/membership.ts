@@ -39,7 +39,7 @@ function membershipsOf(service: Service, account: Account): Membership[] {
 
 export type Added = { readonly added: readonly string[]; readonly duplicates: readonly string[] };
 
-/** Who was removed before gets the same record back, and so does a plain member who becomes an admin. */
+/** Who was removed before gets the same record back. A plain member can become an admin. */
 export function addMembers(
   service: Service,
   groupId: string,
