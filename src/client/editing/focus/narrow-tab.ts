@@ -1,4 +1,5 @@
 // A narrow window shows one of the draft's texts at a time, each in a tab of its own.
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
@@ -42,5 +43,9 @@ afterChangesOf([[":edit", ":ui", ":settings", setting]], event(":focus/leave-tab
 
 handle(":focus/leave-tab", ({ state }) => {
   const isHidden = focusedId(state) && showTextOfCaret(state);
-  return isHidden ? { "dispatch-after": [event(":focus/blur")] } : undefined;
+  // It would lie over the next tab as well.
+  const hasPanel = isNarrowWindow(state) && state.edit?.["history/paragraph"]?.["paragraph-id"];
+  return {
+    "dispatch-after": eventList(isHidden && event(":focus/blur"), hasPanel && event(":history/close")),
+  };
 });
