@@ -242,7 +242,7 @@ function CollaboratorsStep() {
           label={label}
           description={text("branch-copy/choose-people", "Choose people with access")}
         >
-          <div className="flex-c gap3">
+          <div className="flex-c flex-wrap justify-end gap3">
             {!isCustom && accountIds.length > 1 && <AvatarStack accountIds={accountIds} />}
             <SegmentedGrid
               aria-label={label}
