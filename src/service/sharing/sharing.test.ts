@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { type Dict, dict, entries, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { newNoteOps } from "@model/notes/note-ops";
 import { typing } from "@service/test-belongings";
 import {
   type Answer,
@@ -472,7 +473,11 @@ test.each(["is removed", "leaves", "loses the script"])(
       newParagraph(":heading-2", { content: bold }),
       newParagraph(":image", { "image-id": "f".repeat(32), "dims-px": [4, 3] }),
     ];
-    const opss = [[[":insert-paragraphs-after", { paragraphs: written, "after-paragraph-id": id }]]];
+    const lines = ["Spring", "Neap", "Ebb", "Flood", "Slack"].map((t) =>
+      newParagraph(":general", { content: { t } }),
+    );
+    const { ops } = newNoteOps({ title: { t: "Tides" } }, lines);
+    const opss = [[[":insert-paragraphs-after", { paragraphs: written, "after-paragraph-id": id }], ...ops]];
     bea.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base["change-id"], opss });
     await bea.next(":backend/ack");
 
@@ -484,7 +489,10 @@ test.each(["is removed", "leaves", "loses the script"])(
     const { "draft-id": kept } = await bea.next(":sharing/words-kept");
     const { document, "script-id": own } = await bea.ask([":drafts", kept]);
     expect(orderParagraphs({ document: document as Document })).toEqual(
-      written.map((paragraph) => ({ ...paragraph, id: expect.any(String) })),
+      [...written, newParagraph(":general", { content: { t: "Tides" } }), ...lines].map((paragraph) => ({
+        ...paragraph,
+        id: expect.any(String),
+      })),
     );
     expect(await bea.ask([":scripts", own])).toMatchObject({ title: "Low Tide (Night)", role: "owner" });
     expect(bea.received.map(([message]) => message)).not.toContain(":sharing/words-kept");

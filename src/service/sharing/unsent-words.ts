@@ -1,11 +1,13 @@
 import { dict, entries, type Keyword, lookup, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
+import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
   formattingMarkKeys,
   mergeMarkRanges,
   normaliseRichText,
+  type ParagraphId,
   type RichText,
 } from "@model/document/rich-text";
 import { textsOf } from "@model/merge/changes";
@@ -61,14 +63,29 @@ const line = (kind: Keyword, { t, ms }: RichText, look?: Paragraph): Paragraph =
     content: normaliseRichText(t, mergeMarkRanges(ms, { "keep-ms": lookMarks })),
   });
 
-/**
- * Those of the script in their order, then those of its notes, but for words and pictures that the draft has already.
- * What they were tied to stays behind.
- */
+/** Those of the script, then list by list each paragraph with what stands in it, as the lines of a note. */
+function inReadingOrder(document: Document): Set<ParagraphId> {
+  const found = new Set<ParagraphId>();
+  const add = (ids: readonly ParagraphId[]): void => {
+    for (const id of ids) {
+      if (found.has(id)) continue;
+      found.add(id);
+      const paragraph = lookup(document.paragraphs, id);
+      for (const field of childOrderFields) add(childIds(paragraph, field) ?? []);
+    }
+  };
+  for (const path of documentOrders) add(orderIds({ document }, path));
+  return new Set([
+    ...document["paragraph-order"],
+    ...found,
+    ...Array.from(entries(document.paragraphs), ([id]) => id),
+  ]);
+}
+
+/** In reading order, but for words and pictures that the draft has already. What they were tied to stays behind. */
 function changedParagraphs(before: readonly (Document | undefined)[], after: Document): Paragraph[] {
   const main = new Set(after["paragraph-order"]);
-  const ids = new Set([...main, ...Array.from(entries(after.paragraphs), ([id]) => id)]);
-  return [...ids].flatMap((id) => {
+  return [...inReadingOrder(after)].flatMap((id) => {
     const paragraph = lookup(after.paragraphs, id);
     if (!paragraph) return [];
     const known = before.map((document) => lookup(document?.paragraphs, id));
