@@ -11,7 +11,7 @@ const placeholder = "Select prompt...";
 export const assistantEntries: readonly CommandEntry[] = [
   {
     // Without a model nobody proofreads, and the rest works.
-    "required-contexts": [":drafts", ":main-draft?"],
+    "required-contexts": [":drafts", ":main-draft?", ":editing"],
     event: event(":drunk-mode/start"),
     descs: ["Write drunk", "Drunk mode"],
     icon: ":phosphor/martini",
