@@ -25,23 +25,27 @@ export function SendButton({ onClick, isIdle }: { readonly onClick: () => void; 
   );
 }
 
+/** Who may no longer comment still finds what they were writing. */
+export function NotSent({ content }: Pick<ComposerProps, "content">) {
+  const { text } = useApp();
+  return (
+    <p className="comment-note">
+      {text("comments/not-sent", "Your comment was not sent")}: “{content.t.trim()}”{" "}
+      {text("comments/no-longer", "You can no longer comment here.")}
+    </p>
+  );
+}
+
 type RowProps = Pick<ComposerProps, "inputPath" | "content" | "takesFocus" | "pickersAbove"> & {
   readonly input: OfInput;
 };
 
 function Row({ input, ...composer }: RowProps) {
-  const { dispatch, text } = useApp();
+  const { dispatch } = useApp();
   const accountId = useQuery(":current-account")?.id;
   const mayComment = useQuery(":comments/may-comment?");
   if (!accountId) return null;
-  // Who may no longer comment still finds what they were writing.
-  if (!mayComment)
-    return isBlankComment(composer.content) ? null : (
-      <p className="comment-note">
-        {text("comments/not-sent", "Your comment was not sent")}: “{composer.content.t.trim()}”{" "}
-        {text("comments/no-longer", "You can no longer comment here.")}
-      </p>
-    );
+  if (!mayComment) return isBlankComment(composer.content) ? null : <NotSent content={composer.content} />;
   const submit = () => dispatch(event(":comments/submit", input));
   return (
     <div className="comment-reply-row">

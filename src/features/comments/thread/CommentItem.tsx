@@ -3,20 +3,30 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { classes } from "@client/ui/styles/colors";
 import type { CommentRecord } from "@model/comments/records";
+import { equal } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
 import { memo } from "react";
 import { CommentComposer } from "../composer/CommentComposer";
+import { NotSent } from "../composer/CommentReplyRow";
 import { CommentMenu } from "./CommentMenu";
 import { AccountFace, Byline, CommentText } from "./parts";
 import { ReactionsRow } from "./Reactions";
 
-function Editor({ id }: { readonly id: string }) {
+function Editor({ comment: { id, content } }: { readonly comment: CommentRecord }) {
   const { dispatch, text } = useApp();
+  const edited = useQuery(":comments/edit-content") ?? emptyRichText;
+  if (!useQuery(":comments/may-comment?"))
+    return (
+      <>
+        <CommentText content={content} />
+        {!equal(edited, content) && <NotSent content={edited} />}
+      </>
+    );
   return (
     <div className="comment-editor">
       <CommentComposer
         inputPath={[":comments", id]}
-        content={useQuery(":comments/edit-content") ?? emptyRichText}
+        content={edited}
         isEdit
         takesFocus
         onChange={(content) => dispatch(event(":comments/set-edit-content", { content }))}
@@ -37,7 +47,7 @@ function Editor({ id }: { readonly id: string }) {
 /** A comment's text, or the field that changes it. */
 export function EditableText({ comment }: { readonly comment: CommentRecord }) {
   const isEdited = useQuery(":comments/edit-comment-id") === comment.id;
-  return isEdited ? <Editor id={comment.id} /> : <CommentText content={comment.content} />;
+  return isEdited ? <Editor comment={comment} /> : <CommentText content={comment.content} />;
 }
 
 type Props = {
