@@ -389,6 +389,10 @@ test("words that come after the removal are kept once, without anything written 
         ":change-content",
         { "paragraph-id": id, field: [":translations", "fr"], change: [{ p: 0, i: `${i}, en` }] },
       ],
+      [
+        ":insert-paragraphs-after",
+        { paragraphs: [{ ...newParagraph(":scene"), synopsis: `${i}, in short` }], "after-paragraph-id": id },
+      ],
     ],
   ];
   await ada.mutate(":collaborators/remove", await grantOf(bea, script));
@@ -411,7 +415,7 @@ test("words that come after the removal are kept once, without anything written 
   const texts = document["paragraph-order"].map((each) =>
     getIn(document, [":paragraphs", each, ":content", ":t"]),
   );
-  expect(texts).toEqual(["mine", "mine, en"]);
+  expect(texts).toEqual(["mine", "mine, en", "mine, in short"]);
   expect((await ada.query(":drafts", kept)).status).toBe(404);
 });
 

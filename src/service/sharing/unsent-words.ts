@@ -1,4 +1,4 @@
-import { dict, entries, type Keyword, lookup, values } from "@model/data";
+import { dict, entries, entriesOf, getIn, type Keyword, lookup, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
 import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
@@ -47,10 +47,18 @@ function withOutbox(base: Document, outbox: Fields): Document {
   }, base);
 }
 
+/** What is typed into plain fields, such as a scene's synopsis. A single word may as well be an id or a color. */
+function plainTextsIn(paragraph: Paragraph | undefined): readonly RichText[] {
+  const ofDay = [":department-notes", ":notice"].flatMap((key) => [...entriesOf(getIn(paragraph, [key]))]);
+  const fields = [...Object.values(paragraph ?? {}), ...ofDay.map(([, value]) => value)];
+  return fields.flatMap((t) => (typeof t === "string" && /\s/.test(t.trim()) ? [{ t }] : []));
+}
+
 /** All that is written in a paragraph: its own text, a title, the other side of a dialogue, translations. */
 const textsIn = (paragraph: Paragraph | undefined): readonly RichText[] => [
   ...textsOf(paragraph).values(),
   ...values(paragraph?.translations),
+  ...plainTextsIn(paragraph),
 ];
 
 /** What says something without the rest of the document. */
