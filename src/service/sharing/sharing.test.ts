@@ -3,7 +3,8 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, entries, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
+import { newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { newNoteOps } from "@model/notes/note-ops";
 import { typing } from "@service/test-belongings";
 import {
@@ -502,6 +503,37 @@ test.each(["is removed", "leaves", "loses the script"])(
     expect(bea.received.map(([message]) => message)).not.toContain(":sharing/words-kept");
   },
 );
+
+test("a citation is kept with the text that somebody wrote around it", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script }));
+  const topic = [":drafts", draft];
+  const base = await bea.ask(topic);
+  const id = (base["document"] as Document)["paragraph-order"][1]!;
+  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
+  const cited = newFootnoteOps([webpageReference({ csljson: { id: "h", title: "Channel Change" } }, "2")]);
+  const note = newFootnoteOps([], "Not all of them");
+  const text = {
+    t: "Maps fade*, they say*",
+    ms: [
+      { start: 9, end: 10, marks: { footnote: note.id } },
+      { start: 20, end: 21, marks: { footnote: cited.id } },
+    ],
+  };
+  const written = newParagraph(":general", { content: text });
+  const insertion = [":insert-paragraphs-after", { paragraphs: [written], "after-paragraph-id": id }];
+  const outbox = { "base-id": base["change-id"], buffer: [[...note.ops, ...cited.ops, insertion]] };
+  await bea.connected();
+  bea.send(":editor/left-work", { topic, "work-id": randomUUID(), outbox });
+  const { "kept-in": kept } = await bea.next(":backend/left-work-taken");
+  const document = (await bea.ask([":drafts", kept]))["document"] as Document;
+  expect(orderParagraphs({ document })).toMatchObject([{ content: text }]);
+  expect(orderParagraphs({ document }, [":document", ":footnotes"])).toMatchObject([
+    { content: { t: "Not all of them" } },
+    { id: cited.id },
+  ]);
+  expect(orderParagraphs({ document }, childOrder(cited.id))).toMatchObject([{ locator: { t: "2" } }]);
+});
 
 test("the last who writes in a private copy keeps what was written there", async () => {
   const { script, draft } = await newScript(ada);

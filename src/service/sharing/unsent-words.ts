@@ -1,7 +1,9 @@
-import { dict, entries, entriesOf, getIn, type Keyword, lookup, values } from "@model/data";
+import { dictById, entries, entriesOf, getIn, type Keyword, lookup, values } from "@model/data";
+import { descendantParagraphIds } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
-import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
+import { type Document, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
 import {
   emptyRichText,
   formattingMarkKeys,
@@ -61,8 +63,11 @@ const textsIn = (paragraph: Paragraph | undefined): readonly RichText[] => [
   ...plainTextsIn(paragraph),
 ];
 
-/** What says something without the rest of the document. */
-const lookMarks = formattingMarkKeys.filter((key) => key !== "paragraph-link" && key !== "comment");
+/** What says something without the rest of the document. A footnote goes along with its text. */
+const lookMarks = [
+  ...formattingMarkKeys.filter((key) => key !== "paragraph-link" && key !== "comment"),
+  "footnote",
+] as const;
 const lookFields = ["format", "indent-level", "checked?", "image-id", "dims-px", "dims-printed"] as const;
 
 const line = (kind: Keyword, { t, ms }: RichText, look?: Paragraph): Paragraph =>
@@ -90,10 +95,18 @@ function inReadingOrder(document: Document): Set<ParagraphId> {
   ]);
 }
 
+/** What goes into a script of its own. The footnotes keep the ids by which the text names them. */
+type Kept = {
+  readonly text: readonly Paragraph[];
+  readonly footnotes: readonly Paragraph[];
+  /** What the footnotes cite. */
+  readonly references: readonly Paragraph[];
+};
+
 /** In reading order, but for words and pictures that the draft has already. What they were tied to stays behind. */
-function changedParagraphs(before: readonly (Document | undefined)[], after: Document): Paragraph[] {
+function changedText(before: readonly (Document | undefined)[], after: Document): Kept {
   const main = new Set(after["paragraph-order"]);
-  return [...inReadingOrder(after)].flatMap((id) => {
+  const linesOf = (id: ParagraphId): readonly Paragraph[] => {
     const paragraph = lookup(after.paragraphs, id);
     if (!paragraph) return [];
     const known = before.map((document) => lookup(document?.paragraphs, id));
@@ -107,25 +120,34 @@ function changedParagraphs(before: readonly (Document | undefined)[], after: Doc
       .filter(isNew)
       .map((text) => (text === own ? line(paragraph.kind, text, paragraph) : line(":general", text)));
     return isNewPicture && !own ? [line(":image", emptyRichText, paragraph), ...lines] : lines;
-  });
+  };
+  const found = Array.from(inReadingOrder(after), (id) => ({ id, lines: linesOf(id) }));
+  const state = { document: after };
+  const footnotes = orderParagraphs(state, null, footnoteIds(found.flatMap(({ lines }) => lines)));
+  const references = footnotes.flatMap(({ id }) =>
+    orderParagraphs(state, null, [...descendantParagraphIds(state, id)]),
+  );
+  const gone = new Set([...footnotes, ...references].map(({ id }) => id));
+  return { text: found.flatMap(({ id, lines }) => (gone.has(id) ? [] : lines)), footnotes, references };
 }
 
-/** A script with these paragraphs alone; `like` lends its format. */
-const scriptOf = (
+/** A script with this text alone; `like` lends its format. */
+function scriptOf(
   service: Service,
   ownerId: string,
-  { like, paragraphs, title }: { like: Document; paragraphs: readonly Paragraph[]; title: string },
-): string =>
-  createScript(service, ownerId, {
-    document: {
-      ...firstDocument(service.settings.flavour),
-      format: like.format,
-      "custom-elements": like["custom-elements"],
-      paragraphs: dict(paragraphs.map((paragraph) => [paragraph.id, paragraph])),
-      "paragraph-order": paragraphs.map((paragraph) => paragraph.id),
-    },
-    fields: { title },
-  })["master-id"];
+  { like, kept, title }: { readonly like: Document; readonly kept: Kept; readonly title: string },
+): string {
+  const { text, footnotes, references } = kept;
+  const document: Document = {
+    ...firstDocument(service.settings.flavour),
+    format: like.format,
+    "custom-elements": like["custom-elements"],
+    paragraphs: dictById([...text, ...footnotes, ...references]),
+    "paragraph-order": text.map(({ id }) => id),
+    footnotes: footnotes.map(({ id }) => id),
+  };
+  return createScript(service, ownerId, { document, fields: { title } })["master-id"];
+}
 
 type Work = {
   readonly accountId: string;
@@ -150,10 +172,10 @@ export function keepUnsentWords(
   const base = seen && baseId <= seen["change-id"] ? documents.at(draftId, baseId) : undefined;
   if (!seen || !base) return undefined;
   const arrived = documents.at(draftId, seen["change-id"]);
-  const paragraphs = changedParagraphs([base, arrived], withOutbox(base, outbox));
-  if (paragraphs.length === 0) return null;
+  const words = changedText([base, arrived], withOutbox(base, outbox));
+  if (words.text.length === 0) return null;
   const title = `${seen.title || "Untitled"} (unsent changes)`;
-  const keptIn = scriptOf(service, ownerId, { like: base, paragraphs, title });
+  const keptIn = scriptOf(service, ownerId, { like: base, kept: words, title });
   return store.put(":kept-words", `${accountId} ${id}`, { "draft-id": keptIn })["draft-id"];
 }
 
@@ -176,10 +198,10 @@ afterAccessChange((service, accountId, { id }, before) => {
   // They may have been let in again, and have lost it once more.
   const key = `${accountId} ${id} ${changeId}`;
   if (!fork || store.get(":kept-words", key)) return;
-  const paragraphs = changedParagraphs([documents.at(id, fork["change-id"])], document);
-  if (paragraphs.length === 0) return;
+  const words = changedText([documents.at(id, fork["change-id"])], document);
+  if (words.text.length === 0) return;
   const title = `${store.get(":scripts", draft["script-id"])?.title || "Untitled"} (${draft.description || "branch copy"})`;
-  const keptIn = scriptOf(service, accountId, { like: document, paragraphs, title });
+  const keptIn = scriptOf(service, accountId, { like: document, kept: words, title });
   store.put(":kept-words", key, { "draft-id": keptIn });
   for (const window of connections.ofAccount(accountId))
     window.send(":sharing/words-kept", { "draft-id": keptIn, "from-copy?": true });
