@@ -8,6 +8,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { useEscape } from "@client/ui/overlays/escape";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Keyword } from "@model/data";
@@ -260,8 +261,10 @@ function EditorBars() {
   const hasOwnBar = tab !== undefined && tab !== "contents";
   const chosen = useQuery(":ui/setting-value", ":top-menu/panel");
   const panel = hasOwnBar ? null : chosen;
+  // The search lies below the bar.
+  const isSearching = useOpen(":search/open?");
   // Until the page has been scrolled for the first time nobody has decided.
-  const isShown = useQuery(":top-menu/show?") !== false || tab !== undefined || Boolean(panel);
+  const isShown = useQuery(":top-menu/show?") !== false || tab !== undefined || Boolean(panel) || isSearching;
   useEscape(Boolean(panel), () => dispatch(showPanel(null)));
   const shownTopic = useQuery(":topic");
   useEffect(() => {
