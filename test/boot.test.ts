@@ -2,7 +2,7 @@ import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, sees, typeAtEndOf } from "./gestures";
+import { button, patient, press, sees, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 test.each([
@@ -139,7 +139,7 @@ describe("code that comes after the first screen", () => {
     expect(await page.evaluate(() => localStorage.getItem("auth-intent"))).toMatch("/desk?from=app");
   });
 
-  test("leaves a script readable while its editor is missing", async () => {
+  test("leaves a script readable while its editor is missing, and keeps what is typed", async () => {
     const { page, draft, writes } = await visit();
     await page.route("**/field-editor-*", (route) => route.abort());
     await page.goto("/login");
@@ -147,9 +147,17 @@ describe("code that comes after the first screen", () => {
     await page.goto(`/drafts/${draft}`);
     await sees(page, "Low water");
     await sees(page, "has not loaded yet");
+    await page
+      .locator("#page-container")
+      .getByText("Low water")
+      .click({ position: { x: 1, y: 8 } });
+    await page.keyboard.type("Very l");
+    await press(page, "Delete", "Escape");
 
     await page.unrouteAll();
     await page.locator("#load-retrying").waitFor({ state: "hidden" });
+    await sees(page, "Very low water");
+    for (let count = 5; count > 0; count--) await press(page, "Control+z");
     await writes();
   });
 });

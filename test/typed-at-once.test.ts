@@ -262,9 +262,11 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.keyboard.type("export");
       await press(page, "Escape");
       await text("Two Gulls.").click();
-      // A sprint timer takes no words.
+      // A sprint timer takes no words, and the palette none of those before it.
       await press(page, "End", "Control+Alt+t");
       await page.keyboard.type(" Then ");
+      await press(page, "Control+k");
+      await page.keyboard.type("export");
       await press(page, "Escape");
       await text("Waves.").click();
       await text("Two Gulls. Then").click();
@@ -277,6 +279,9 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await typing;
       await text("Two Gulls. Then heavy rain.").waitFor();
       expect(await page.locator("#page-container").innerText()).not.toContain("xport");
+      // Longer than any pause in which something may come.
+      await page.waitForTimeout(2500);
+      expect(await page.locator("dialog[open]").count()).toBe(0);
     },
   );
 

@@ -14,11 +14,15 @@ async function load() {
 type EditorCode = Awaited<ReturnType<typeof load>>;
 
 let loading: Promise<EditorCode> | undefined;
+let isThere = false;
+
+export const hasEditorCode = (): boolean => isThere;
 
 export function loadEditorCode(): Promise<EditorCode> {
   loading ??= loadLater(["field-editor", "WindowedList"], load).then((value) => {
     // React reads a promise that is marked so at once; it would suspend for any other, even a settled one.
     Object.assign(loading!, { status: "fulfilled", value });
+    isThere = true;
     return value;
   });
   return loading;

@@ -2,6 +2,7 @@
 // yet. Without this they would be typed into the script.
 
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { isCovered } from "./covered";
 
 /** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
 export type FieldPlace =
@@ -55,8 +56,12 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
 type Awaited = {
   readonly hasKeyboard: () => boolean;
   readonly until: number;
+  /** How many held keys were pressed before it was asked for, for something else. */
+  readonly behind: number;
   /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
   readonly callOff?: (() => void) | undefined;
+  /** For a text without an editor. That may take long, so shortcuts and other fields work meanwhile. */
+  readonly isText?: boolean;
 };
 
 /** Where an input method writes meanwhile: its words come without keys that could be held. */
@@ -123,34 +128,59 @@ function letGo(): readonly KeyboardEvent[] {
 }
 
 /** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
-export const takeHeldKeys = (evenWaiting: boolean): readonly KeyboardEvent[] =>
-  awaited && !evenWaiting ? [] : letGo();
+export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
+  if (awaited && (awaited.isText || !evenWaiting)) return [];
+  awaited?.callOff?.();
+  return letGo();
+}
+
+/** The Escape may have been held already when a held key before it asked the question. */
+function closeQuestion(): void {
+  const { callOff, behind = 0 } = awaited ?? {};
+  const end = callOff ? held.findIndex(({ key }, index) => index >= behind && key === "Escape") : -1;
+  if (end < 0) return;
+  callOff?.();
+  held.splice(behind, end + 1 - behind);
+  awaited = undefined;
+  if (held.length === 0) letGo();
+}
 
 const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && key.toLowerCase() === "v";
 
+const isNowhere = ({ activeElement, body }: Document): boolean =>
+  !activeElement || activeElement === body || activeElement === lent?.field;
+
+const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Process"]);
+
+/** Whether it changes a text or moves the caret in it. */
+export function isWriting(pressed: KeyboardEvent): boolean {
+  const isChord = (pressed.ctrlKey || pressed.metaKey) && !pressed.getModifierState("AltGraph");
+  const { key } = pressed;
+  return editingKeys.has(key) || key.startsWith("Arrow") || (isChord ? key === "v" : [...key].length === 1);
+}
+
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
+  if (awaited?.isText && !(isWriting(pressed) && isNowhere(document))) return;
   if (isOfInputMethod(pressed)) {
     // Those before it are typed at once when its composition starts.
     if (awaited && pressed.view) lendField(pressed.view, pressed);
     return;
   }
-  pressed.stopImmediatePropagation();
   // The key that has asked for the field may still be down.
   if (awaited && pressed.repeat && held.length === 0) {
+    pressed.stopImmediatePropagation();
     pressed.preventDefault();
     return;
   }
-  if (awaited?.callOff && pressed.key === "Escape") {
-    pressed.preventDefault();
-    awaited.callOff();
-    letGo();
-    return;
-  }
+  // A dialog that is there already can be closed at any time.
+  if (pressed.key === "Escape" && held.length === 0 && !awaited?.callOff && isCovered(window)) return;
+  pressed.stopImmediatePropagation();
   held.push(pressed);
   // The clipboard opens only for what the browser does by itself.
   if (!isPasting(pressed)) pressed.preventDefault();
+  closeQuestion();
 }
 
 function holdPasted(paste: ClipboardEvent): void {
@@ -167,16 +197,19 @@ function waitFor(
   window: Window,
   hasKeyboard: () => boolean,
   milliseconds: number,
-  callOff?: () => void,
+  more: Pick<Awaited, "callOff" | "isText"> = {},
 ): Awaited {
-  const next = { hasKeyboard, until: performance.now() + milliseconds, callOff };
+  const behind = awaited ? held.length : 0;
+  const next = { hasKeyboard, until: performance.now() + milliseconds, behind, ...more };
   awaited = next;
   turns = 0;
-  if (holding) return next;
-  holding = new AbortController();
+  const isGoingOn = holding !== undefined;
+  holding ??= new AbortController();
+  const { signal } = holding;
   // They were pressed before those that are held from now on.
   held.push(...keptKeys.splice(0));
-  const { signal } = holding;
+  closeQuestion();
+  if (isGoingOn) return next;
   const step = () => {
     if (signal.aborted) return;
     turns += 1;
@@ -187,6 +220,8 @@ function waitFor(
       window.setTimeout(step, FRAME_MS);
       return;
     }
+    // Whose words are in the text by now doesn't wait for a question.
+    if (isLate && held.length > 0) awaited?.callOff?.();
     awaited = undefined;
     takeFieldBack();
     const pressed = held.shift();
@@ -216,10 +251,34 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
     last = active;
     return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
-  const asked = waitFor(window, () => false, MOST_MS, callOff);
+  const asked = waitFor(window, () => false, MOST_MS, { callOff });
   return () => {
     if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
   };
+}
+
+/**
+ * Before the editor's code has come, a text can take no key: this one and those behind it wait for that, however long it
+ * takes. `enterText` then gives the text the keyboard.
+ */
+export function holdForText(
+  window: Window,
+  pressed: KeyboardEvent,
+  code: Promise<unknown>,
+  enterText: () => void,
+): void {
+  const { document } = window;
+  const hasKeyboard = () => {
+    if (isNowhere(document)) enterText();
+    return !isNowhere(document);
+  };
+  held.unshift(pressed);
+  pressed.stopImmediatePropagation();
+  if (!isPasting(pressed)) pressed.preventDefault();
+  const asked = waitFor(window, () => false, Number.POSITIVE_INFINITY, { isText: true });
+  void code.then(() => {
+    if (awaited === asked) waitFor(window, hasKeyboard, MOST_MS);
+  });
 }
 
 function fieldAt(document: Document, place: FieldPlace): HTMLElement | null | undefined {

@@ -2,22 +2,16 @@ import { event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
-import { areKeysHeld, keptKeys } from "@client/core/window/held-keys";
+import { areKeysHeld, holdForText, isWriting, keptKeys } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
 import { orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
 import { backToText, isInCardBesidePage } from "./back-to-text";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
 
-const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Process"]);
 /** They act on what was there, of which nothing is left. */
 const keysForOldText = new Set(["Enter", "Backspace", "Delete"]);
-
-function isWriting(pressed: KeyboardEvent): boolean {
-  const isChord = (pressed.ctrlKey || pressed.metaKey) && !pressed.getModifierState("AltGraph");
-  const { key } = pressed;
-  return editingKeys.has(key) || key.startsWith("Arrow") || (isChord ? key === "v" : [...key].length === 1);
-}
 
 function wayBack(state: State, { key }: KeyboardEvent) {
   const id = focusedId(state);
@@ -62,7 +56,15 @@ listenOnPage((system) => {
         system.dispatch(backToText(state));
       });
     const editor = document.activeElement;
-    if (!editor || editor === document.body) return;
+    if (!editor || editor === document.body) {
+      if (hasEditorCode()) return;
+      holdForText(window, pressed, loadEditorCode(), () => {
+        // Meanwhile the caret may have moved, or gone.
+        const next = wayBack(system[":app-state"].value, pressed) ?? event(":focus/restore");
+        flushSync(() => system.dispatch(next));
+      });
+      return;
+    }
     // The browser types into what has the keyboard now, unless the editor makes something else of the key.
     pressed.stopImmediatePropagation();
     if (!editor.dispatchEvent(new window.KeyboardEvent("keydown", pressed))) pressed.preventDefault();

@@ -204,7 +204,13 @@ handle(":focus/restore", ({ state }, payload = {}) => {
   return {
     "apply-ops": selectionOps(state, { blurred: null }),
     "dispatch-after": [
-      event(":focus/set", { ...payload, "paragraph-id": id, field: pos?.field, offset: pos?.offset }),
+      event(":focus/set", {
+        ...payload,
+        "paragraph-id": id,
+        field: pos?.field,
+        // Until an editor has told it, the place is known from the press.
+        offset: pos?.head ?? pos?.offset,
+      }),
     ],
   };
 });
