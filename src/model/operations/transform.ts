@@ -219,10 +219,8 @@ export function transformOpLists(
     }
     return current;
   });
-  return [
-    withoutExchanges(remoteRuns.all()),
-    operations.length > 0 ? [withoutOrigins(withoutExchanges(operations))] : [],
-  ];
+  const left = withoutOrigins(withoutExchanges(operations));
+  return [withoutExchanges(remoteRuns.all()), left.length > 0 ? [left] : []];
 }
 
 /**

@@ -25,12 +25,22 @@ const withOrigins = ([kind, params]: Removal, origins: readonly Origin[]): Remov
   return [kind, origins.length > 0 ? { ...rest, origins } : rest];
 };
 
-/** The operations as their writer would have made them now. An insertion may be the inverse of such a removal. */
+const isWaiting = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":no-op" && Boolean(params.waiting);
+
+/**
+ * The operations as their writer would have made them now, without what has waited in vain. An insertion may be the
+ * inverse of such a removal.
+ */
 export const withoutOrigins = (operations: readonly DocumentOperation[]): readonly DocumentOperation[] =>
-  operations.some(([, params]) => "origins" in params || "moved" in params || "erased" in params)
-    ? operations.map(([kind, params]) => {
+  operations.some(
+    (each) => isWaiting(each) || "origins" in each[1] || "moved" in each[1] || "erased" in each[1],
+  )
+    ? operations.flatMap((each) => {
+        if (isWaiting(each)) return [];
+        const [kind, params] = each;
         const { origins: _, moved: __, erased: ___, ...rest } = params as Removal[1] & Of<":split">[1];
-        return [kind, rest] as DocumentOperation; // safe: no other kind has the keys
+        return [[kind, rest] as DocumentOperation]; // safe: no other kind has the keys
       })
     : operations;
 

@@ -79,8 +79,8 @@ function asRemoved(operation: DocumentOperation, removal: DocumentOperation): re
 }
 
 /**
- * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So does
- * what would be undone in one that a co-writer has removed.
+ * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So do a
+ * move of one that a co-writer has removed, and what would be undone in it.
  */
 export function transformKeeping(
   remote: DocumentOperation,
@@ -98,5 +98,6 @@ export function transformKeeping(
     isKind(local, ":insert-paragraphs-after") ? own.flatMap((each) => asRemoved(each, remote)) : own,
   ];
   if (pair[0].length === 0) return [waitingAfter(remote, local), pair[1]];
-  return options?.["undoes?"] && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote)] : pair;
+  const mayWait = options?.["undoes?"] || isKind(local, ":paragraphs/move");
+  return mayWait && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote)] : pair;
 }

@@ -127,4 +127,8 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     mixedWorld,
   ],
   [4600040040, "a letter stays deleted in a note that another has brought back with it"],
+  [
+    1200133902,
+    "a line that was taken out of a note goes with the note when a co-writer had deleted the line and undone that",
+  ],
 ];
