@@ -112,6 +112,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
         anchorCorner="top left"
         popoverCorner="bottom left"
         offset={[-4, -10]}
+        preventOverflow
         shadowEvent={close}
       >
         <div role="menu" aria-label={label} className="menu dark-mode element-list" onMouseDown={keepCaret}>
