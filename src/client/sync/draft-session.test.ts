@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import "@features/account/kept-caret";
+import "@features/drafts/kept-caret";
 import "@features/account/logout";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { onTopic, topic as topicOf } from "@client/core/routes/topics";

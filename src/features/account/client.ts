@@ -15,6 +15,5 @@ import "./welcome/WelcomePage";
 import "./welcome/welcome";
 import "./welcome/welcome-finish";
 import "./account.css";
-import "./reading-position";
 import "./zoom";
 import "./dismiss-events";

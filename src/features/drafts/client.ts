@@ -2,6 +2,7 @@
 import "./collaborators";
 import "./loading";
 import "./queries";
+import "./reading-position";
 import "./reset";
 import "./session";
 import "./set-up";
