@@ -203,6 +203,9 @@ afterAccessChange((service, accountId, { id }, before) => {
   const title = `${store.get(":scripts", draft["script-id"])?.title || "Untitled"} (${draft.description || "branch copy"})`;
   const keptIn = scriptOf(service, accountId, { like: document, kept: words, title });
   store.put(":kept-words", key, { "draft-id": keptIn });
-  for (const window of connections.ofAccount(accountId))
-    window.send(":sharing/words-kept", { "draft-id": keptIn, "from-copy?": true });
+  // Windows that are being sent away from other drafts forget what they were told before.
+  store.afterCommit(() => {
+    for (const window of connections.ofAccount(accountId))
+      window.send(":sharing/words-kept", { "draft-id": keptIn, "from-copy?": true });
+  });
 });
