@@ -1,12 +1,13 @@
 import { event } from "@client/core/loop/events";
 import { todayPlainDate } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { displayName } from "@client/ui/displays/people";
 import { DateInput } from "@client/ui/inputs/DateInput";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Popover } from "@client/ui/overlays/Popover";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { CollaboratorSelect } from "@features/sharing/CollaboratorSelect";
 import { getIn } from "@model/data";
 import { statusList } from "@model/statuses/statuses";
@@ -131,9 +132,9 @@ export function ChangeStatusModal() {
         />
       </div>
       <DialogButtons>
-        <PrimaryButton loading={isSaving} disabled={isSaving} onClick={event(":scripts/set-status", {})}>
+        <SaveButton loading={isSaving} disabled={isSaving} onClick={event(":scripts/set-status", {})}>
           {text("status/update", "Update status")}
-        </PrimaryButton>
+        </SaveButton>
         <SecondaryButton onClick={event(":script-status/close")}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>

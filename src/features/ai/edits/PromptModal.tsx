@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { useForm } from "@client/ui/forms";
 import { Icon } from "@client/ui/icons/Icon";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { aiEditPrompts } from "@model/ai/edit-prompts";
 import { form, modalFlag } from "./edit-events";
 
@@ -61,12 +62,9 @@ function Choice() {
         })}
       </div>
       <DialogButtons>
-        <PrimaryButton
-          disabled={ids.length === 0 || lacksGuide}
-          onClick={event(":ai.edits/run-prompt", choice)}
-        >
+        <SaveButton disabled={ids.length === 0 || lacksGuide} onClick={event(":ai.edits/run-prompt", choice)}>
           {isLive ? text("ai-edits/activate", "Activate") : text("ai.drafts/start-edits", "Start AI edits")}
-        </PrimaryButton>
+        </SaveButton>
         {lacksGuide && (
           <SecondaryButton onClick={event(":ai.edits/create-style-guide")}>
             {text("ai-edits/create-style-guide", "Create style guide")}

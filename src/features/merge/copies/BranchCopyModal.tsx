@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
 import { AvatarStack } from "@client/ui/displays/AvatarStack";
@@ -11,6 +11,7 @@ import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import { Modal } from "@client/ui/overlays/Modal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
 import { BeatSelect, NotesSelect } from "@client/ui/pickers/ParagraphSelect";
 import { usePending } from "@client/ui/use-pending";
@@ -277,22 +278,22 @@ function CopyForm() {
       </div>
       <DialogButtons>
         {isLastStep ? (
-          <PrimaryButton
+          <SaveButton
             key="create"
             loading={isSending}
             onClick={event(":contacts/when-named", { then: create })}
           >
             {text("create", "Create")}
-          </PrimaryButton>
+          </SaveButton>
         ) : (
-          <PrimaryButton
+          <SaveButton
             iconRight=":arrow/right"
             loading={isSending}
             disabled={!isComplete}
             onClick={() => set("step", ":collab")}
           >
             {text("branch-copy/select-collaborators", "Select collaborators")}
-          </PrimaryButton>
+          </SaveButton>
         )}
         {isLastStep && (
           <SecondaryButton icon=":arrow/left" onClick={() => set("step", ":script")}>

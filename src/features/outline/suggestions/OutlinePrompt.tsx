@@ -1,8 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { TextInput } from "@client/ui/inputs/TextInput";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { PromptField } from "@features/context-picker/PromptField";
 import { FIRST_LENGTH, promptFlag } from "./suggestion-events";
 
@@ -39,9 +40,9 @@ export function OutlinePrompt() {
         )}
       </p>
       <DialogButtons>
-        <PrimaryButton loading={isRunning} onClick={event(":ai.outlining/start")}>
+        <SaveButton loading={isRunning} onClick={event(":ai.outlining/start")}>
           {text("ai.outlining/create", "Create outline draft")}
-        </PrimaryButton>
+        </SaveButton>
         <SecondaryButton onClick={event(":ui/toggle", { flag: promptFlag })}>
           {text("cancel", "Cancel")}
         </SecondaryButton>

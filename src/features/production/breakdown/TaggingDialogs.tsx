@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SettingSwitch } from "@client/ui/displays/SettingRow";
 import { useFocusOnce } from "@client/ui/instance";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { Select } from "@client/ui/pickers/Select";
 import { type Document, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -104,9 +105,9 @@ export function MergeTaggings({ request, onClose, isInPopover }: MergeProps) {
         onSelect={({ value }) => setChosenId(value)}
       />
       <DialogButtons>
-        <PrimaryButton disabled={!target} onClick={merge}>
+        <SaveButton disabled={!target} onClick={merge}>
           {text("merge", "Merge")}
-        </PrimaryButton>
+        </SaveButton>
         <SecondaryButton onClick={onClose}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>
@@ -158,9 +159,9 @@ function CreateTaggingModal() {
         />
       </div>
       <DialogButtons>
-        <PrimaryButton disabled={!isComplete} onClick={create}>
+        <SaveButton disabled={!isComplete} onClick={create}>
           {text("create", "Create")}
-        </PrimaryButton>
+        </SaveButton>
         <SecondaryButton onClick={event(":main-modal/close")}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>

@@ -9,6 +9,7 @@ import { useFocusOnce } from "@client/ui/instance";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { Modal } from "@client/ui/overlays/Modal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { Select } from "@client/ui/pickers/Select";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
 import type { BoardInfo } from "@model/schedule/publishing/status";
@@ -155,7 +156,7 @@ function PublishForm({ modal }: Props) {
         <BoardChoice modal={modal} />
       </div>
       <DialogButtons>
-        <PrimaryButton submit>{text("schedule/publish-version", "Publish version")}</PrimaryButton>
+        <SaveButton submit>{text("schedule/publish-version", "Publish version")}</SaveButton>
         <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </form>

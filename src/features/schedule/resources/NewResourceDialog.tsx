@@ -1,11 +1,12 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { answerNow, useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Forms, useForm } from "@client/ui/forms";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { Select } from "@client/ui/pickers/Select";
 import { contactName } from "@model/contacts/contacts";
 import { crewDepartments } from "@model/schedule/resources";
@@ -176,7 +177,7 @@ function Card({ values }: OfForm) {
         {text("schedule/link-all", "Link with all existing strips")}
       </label>
       <DialogButtons>
-        <PrimaryButton onClick={create}>{text("create", "Create")}</PrimaryButton>
+        <SaveButton onClick={create}>{text("create", "Create")}</SaveButton>
         <SecondaryButton onClick={cancel}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>

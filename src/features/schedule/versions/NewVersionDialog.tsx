@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Forms, useForm } from "@client/ui/forms";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { ChoiceMenu, entryChoices, entryLabel } from "../bars/parts";
@@ -72,7 +73,7 @@ function Card({ values }: OfForm) {
         onChange={(key, value) => dispatch(event(":forms/set-field", { form, key, value }))}
       />
       <DialogButtons>
-        <PrimaryButton onClick={event(":schedule/create-version")}>{text("create", "Create")}</PrimaryButton>
+        <SaveButton onClick={event(":schedule/create-version")}>{text("create", "Create")}</SaveButton>
         <SecondaryButton onClick={cancel}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>

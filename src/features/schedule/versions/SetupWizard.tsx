@@ -1,8 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
+import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { ShootingSettings } from "./ShootingSettings";
 
 const dismiss = event(":schedule/finish-wizard");
@@ -27,9 +28,9 @@ function WizardCard() {
         onChange={(setting, value) => dispatch(event(":schedule/set-wizard-setting", { setting, value }))}
       />
       <DialogButtons>
-        <PrimaryButton onClick={event(":schedule/finish-wizard", { "confirmed?": true })}>
+        <SaveButton onClick={event(":schedule/finish-wizard", { "confirmed?": true })}>
           {hasBoards ? text("save", "Save") : text("schedule/wizard-create", "Create schedule")}
-        </PrimaryButton>
+        </SaveButton>
         <SecondaryButton onClick={dismiss}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>
