@@ -1,5 +1,6 @@
 // Entering and leaving a review. It is no open draft: nothing is joined, stored or sent but comments.
 
+import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
@@ -26,7 +27,7 @@ declare module "@client/core/loop/events" {
     ":reviews/loaded": OfTopic;
     ":reviews/load-failed": OfTopic;
     /** It was taken back, or its script was deleted. */
-    ":reviews/closed": { readonly "review-id": string };
+    ":reviews/closed": { readonly "review-id": string; readonly reply?: HttpFailure };
   }
 }
 
@@ -84,9 +85,19 @@ function leave({ edit }: State): Effects {
   };
 }
 
-/** What was pushed while the line was gone has to be fetched. */
-const onConnect = ({ edit }: State): Effects | undefined =>
-  edit?.["review-id"] ? { dispatch: [event(":comments/reload-for-draft")] } : undefined;
+/** What was pushed while the line was gone has to be fetched, and the review may have been closed. */
+function onConnect({ edit }: State): Effects | undefined {
+  const id = edit?.["review-id"];
+  if (!id) return undefined;
+  const fetch = event(":remote/fetch", {
+    path: [":review-info", id],
+    remote: question(":review-info", id),
+    "force?": true,
+    then: event(":comments/reload-for-draft"),
+    "on-error": event(":reviews/closed", { "review-id": id }),
+  });
+  return { dispatch: [fetch] };
+}
 
 onTopic(":reviews", { transition: enter, exit: leave, "on-connect": onConnect });
 onTopic(":reviews-pre", { transition: enter, exit: leave });
@@ -104,8 +115,8 @@ handle(":reviews/load-failed", ({ state, text }, { topic }) => {
   };
 });
 
-handle(":reviews/closed", ({ state, text }, { "review-id": id }) => {
-  if (state.topic?.[0] !== ":reviews" || state.topic[1] !== id) return;
+handle(":reviews/closed", ({ state, text }, { "review-id": id, reply }) => {
+  if (state.topic?.[0] !== ":reviews" || state.topic[1] !== id || (reply && reply.status !== 404)) return;
   const notice = event(":notifications/show", {
     "notification-id": `review-closed ${id}`,
     kind: ":warn",
