@@ -98,6 +98,12 @@ test("readers and commenters are offered only what they may do", async () => {
   await sees(page, "Only who may edit the whole script can change this.");
   expect(await page.getByRole("alert").allTextContents()).toEqual([]);
 
+  // The list of drafts, where the full history stands, isn't there either.
+  await page.goto(`/drafts/${copy["copy-id"]}`);
+  await button(page, "Snapshots").click(patient);
+  await page.getByRole("menuitem", { name: "Save new Snapshot" }).waitFor(patient);
+  expect(await page.getByRole("menuitem", { name: "Full history" }).count()).toBe(0);
+
   // A copy is renamed, shown and archived by its maker and by admins.
   const eve = await Writer.signUp(product, "Eve");
   await ada.share({ "project-id": project["project-id"] }, eve, "author");

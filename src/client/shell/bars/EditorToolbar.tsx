@@ -274,7 +274,7 @@ function LearnAboutAi() {
   );
 }
 
-function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
+function SnapshotsMenu({ where: { open, isDraftOnly, isSnapshot, snapshots, viewed } }: Where) {
   const { dispatch, text } = useApp();
   const mayWrite = useMayWrite();
   if (!open) return <span className="editor-bar-room is-menu" />;
@@ -305,11 +305,13 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
         menuEntry(text("snapshots/add", "Save new Snapshot"), ":ui/plus", event(":snapshots/add")),
     named.length > 0 && { label: title, "header?": true },
     ...named.map(itemOf),
-    menuEntry(
-      text("snapshots/full-history", "Full history"),
-      ":caret/right",
-      event(":snapshots/show-history"),
-    ),
+    // It stands in the list of drafts.
+    !isDraftOnly &&
+      menuEntry(
+        text("snapshots/full-history", "Full history"),
+        ":caret/right",
+        event(":snapshots/show-history"),
+      ),
   ];
   if (!items.some(Boolean)) return null;
   return (
