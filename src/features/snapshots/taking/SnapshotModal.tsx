@@ -11,6 +11,7 @@ import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { getIn } from "@model/data";
 import { revisionColors } from "@model/document/colors";
 import { capitalised } from "@model/document/text-patterns";
+import { roleAllows } from "@model/sharing/rights";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
 import { RevisionBadge, RevisionDot } from "../RevisionBadge";
@@ -255,8 +256,14 @@ function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
 
 function SnapshotModal() {
   const config = useQuery(":snapshots/revision-config");
+  // The right may be lost while it stands open.
+  const mayWrite = roleAllows(useQuery(":drafts/my-role"), ":snapshots/update-info");
   return (
-    <Modal open={Boolean(config?.["open?"])} shadowEvent={close} aria-labelledby="snapshot-dialog-title">
+    <Modal
+      open={Boolean(config?.["open?"]) && mayWrite}
+      shadowEvent={close}
+      aria-labelledby="snapshot-dialog-title"
+    >
       {config && <SnapshotForm key={config["snapshot-id"]} config={config} />}
     </Modal>
   );
