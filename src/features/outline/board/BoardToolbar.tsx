@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
@@ -48,8 +49,9 @@ function MoreMenu() {
     "loading?": isCreating,
     "on-click": event(":scripts.new/episodes-prompt"),
   };
+  const isMember = !isGuest(useQuery(":current-account"));
   const others = [
-    {
+    isMember && {
       label: text("board/create-template", "Create template"),
       "on-click": event(":outline.templates/start"),
     },
