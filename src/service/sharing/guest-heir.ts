@@ -36,8 +36,7 @@ export function takeGuestsPlace(service: Service, guestId: string, { id: account
         addGrant(store, { "draft-id": draft.id }, accountId, role, { "auto?": true });
     }
     for (const comment of store.find(":comments", "script-id", script.id))
-      if (comment.visibility === ":private" && comment["account-id"] === guestId)
-        saveComment(store, { ...comment, "account-id": accountId });
+      if (comment["account-id"] === guestId) saveComment(store, { ...comment, "account-id": accountId });
   }
   for (const grant of store.find(":collaborators", "account-id", guestId))
     if (!grant["revoked-at"]) store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });

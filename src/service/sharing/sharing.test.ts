@@ -287,6 +287,8 @@ test("who accepts a guest's invitation takes their place, with their role, priva
   const topic = [":drafts", draft];
   guest.send(":editor/comment-new", { id, topic, content: { t: "Mine" }, visibility: ":private" });
   await guest.next(":comments/stored");
+  guest.send(":editor/comment-new", { id: randomUUID(), topic, content: { t: "For all" } });
+  await guest.next(":comments/stored");
   guest.close();
   await ada.mutate(":collaborators/set-role", { ...(await grantOf(guest, script)), role: "comment" });
 
@@ -298,8 +300,10 @@ test("who accepts a guest's invitation takes their place, with their role, priva
     (await client.ask([":comments/for-draft", { "draft-id": draft }], [":comments/for-draft", draft]))[
       "comments"
     ];
-  expect(await commentsOf(bea)).toMatchObject([{ content: { t: "Mine" } }]);
-  expect(await commentsOf(ada)).toEqual([]);
+  const { id: accountId } = await bea.ask([":current-account"]);
+  const own = { "account-id": accountId };
+  expect(await commentsOf(bea)).toMatchObject([{ ...own, content: { t: "Mine" } }, own]);
+  expect(await commentsOf(ada)).toMatchObject([{ ...own, content: { t: "For all" } }]);
   expect((await bea.mutate(":drafts/publish", { "draft-id": copy })).status).toBe(200);
   expect(recordsIn<Collaborator>((await ada.query(":scripts", script)).body, ":collaborators")).toHaveLength(
     2,
