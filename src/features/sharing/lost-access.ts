@@ -1,3 +1,4 @@
+import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -22,6 +23,8 @@ declare module "@client/core/loop/events" {
       readonly "may-read?": boolean;
       readonly "own?"?: boolean;
     };
+    /** A window that shows an earlier version of the draft hears of nothing while it has no line. */
+    ":sharing/version-unreachable": { readonly topic: Topic; readonly reply?: HttpFailure };
     /** It may write there now; the new records follow. */
     ":backend/access-given": { readonly topic: Topic };
     /**
@@ -103,6 +106,12 @@ handle(
       "dispatch-after": [event(":transition", { ...next, dispatch: told })],
     });
   },
+);
+
+handle(":sharing/version-unreachable", (_, { topic, reply }) =>
+  reply?.status === 404
+    ? { dispatch: [event(":backend/access-refused", { topic, "may-read?": false })] }
+    : undefined,
 );
 
 handle(":backend/access-given", ({ state, text }, { topic }) => {

@@ -4,8 +4,8 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
-import { editedScript } from "@client/core/records/script-records";
-import { onTopic, type Topic, topicUrlPath } from "@client/core/routes/topics";
+import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { onTopic, type Topic, topic as topicOf, topicUrlPath } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { carriedEditState } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
@@ -104,14 +104,22 @@ function leave(): Effects {
   };
 }
 
-/** Reverting needs the line, and an answer may have been lost with it. */
-function onConnect({ topic, edit }: State): Effects | undefined {
+/** Reverting needs the line, and an answer may have been lost with it. So may the news of another role. */
+function onConnect(state: State): Effects | undefined {
+  const { topic, edit } = state;
+  const [draftId, scriptId] = [topicDraftId(topic), editedScriptId(state)];
+  if (!draftId || edit?.loading !== ":done") return undefined;
+  const closed = event(":sharing/version-unreachable", { topic: topicOf(":drafts", draftId) });
   const isDue =
     topic?.[0] === ":snapshots/compare-current" &&
-    (!edit?.["revert-mode?"] || edit.snapshots?.branch?.waiting);
-  return isDue && edit?.loading === ":done" && !edit["snapshots/nav-changes"]
-    ? { dispatch: [event(":snapshots/load", { topic })] }
-    : undefined;
+    (!edit["revert-mode?"] || edit.snapshots?.branch?.waiting) &&
+    !edit["snapshots/nav-changes"];
+  return {
+    dispatch: [
+      ...(scriptId ? [fetchScript(scriptId, event(":drafts/index-collabs"), closed)] : []),
+      ...(isDue ? [event(":snapshots/load", { topic })] : []),
+    ],
+  };
 }
 
 // Safe: each is entered with a topic of its own kind.
