@@ -3,6 +3,7 @@ import type { Account } from "@service/accounts/records";
 import { saveComment } from "@service/comments/records";
 import type { Service } from "@service/start";
 import { addGrant, draftRole, scriptRole, scriptsOf } from "./access";
+import { inheritLastSeen } from "./last-seen";
 
 /**
  * The guest's own scripts hold what they couldn't send, or had written in a private copy, when they lost access. False
@@ -26,6 +27,7 @@ export function takeGuestsPlace(service: Service, guestId: string, { id: account
   shareGuestScripts(service, guestId, accountId);
   for (const script of scriptsOf(store, guestId)) {
     for (const draft of store.find(":drafts", "script-id", script.id)) {
+      inheritLastSeen(service, guestId, accountId, draft.id);
       const role = draftRole(store, guestId, draft, script);
       const known =
         draft["created-by"] === guestId

@@ -16,3 +16,10 @@ export function noteLastSeen({ store, documents }: Service, accountId: string, d
   const changeId = store.changes.last(draftId)?.["change-id"] ?? documents.head(draftId)["change-id"];
   store.put(":last-seen", `${accountId} ${draftId}`, { "draft-id": draftId, "change-id": changeId, title });
 }
+
+/** What the former account hasn't sent yet comes in the heir's name. */
+export function inheritLastSeen({ store }: Service, formerId: string, heirId: string, draftId: string): void {
+  const [former, own] = [formerId, heirId].map((id) => store.get(":last-seen", `${id} ${draftId}`));
+  if (former && former["change-id"] > (own?.["change-id"] ?? -1))
+    store.put(":last-seen", `${heirId} ${draftId}`, former);
+}

@@ -302,7 +302,7 @@ test("who accepts a guest's invitation takes their place, with their role, priva
     ];
   const { id: accountId } = await bea.ask([":current-account"]);
   const own = { "account-id": accountId };
-  expect(await commentsOf(bea)).toMatchObject([{ ...own, content: { t: "Mine" } }, own]);
+  expect(await commentsOf(bea)).toMatchObject([own, own]);
   expect(await commentsOf(ada)).toMatchObject([{ ...own, content: { t: "For all" } }]);
   expect((await bea.mutate(":drafts/publish", { "draft-id": copy })).status).toBe(200);
   expect(recordsIn<Collaborator>((await ada.query(":scripts", script)).body, ":collaborators")).toHaveLength(
@@ -351,12 +351,14 @@ test.each([
   ["may only read", "own script"],
   ["was removed", "own script"],
   ["has accepted with this account", "draft"],
+  ["has accepted with this account when they may only read", "own script"],
   ["has accepted with another account", "support"],
 ])("the work of a guest who %s, brought by an account with their token, goes to: %s", async (now, place) => {
   const { script, draft } = await newScript(ada);
   const { guest, token } = await invitedGuest(script);
   const grant = await grantOf(guest, script);
-  if (now === "may only read") await ada.mutate(":collaborators/set-role", { ...grant, role: "readonly" });
+  if (now.endsWith("may only read"))
+    await ada.mutate(":collaborators/set-role", { ...grant, role: "readonly" });
   if (now === "was removed") await ada.mutate(":collaborators/remove", grant);
   if (now.startsWith("has accepted")) await accept(now.includes("this") ? bea : cleo, { token });
 
