@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from "playwright-core";
 import type { Writer } from "../writer";
 import { doDeed } from "./deeds";
-import { installProbe, locate, locateElement } from "./probe";
+import { hasMissed, installProbe, locate, locateElement } from "./probe";
 import { type Action, ELSEWHERE, isCounted, type Point } from "./steps";
 
 /** What the players of a session have in common. */
@@ -80,9 +80,12 @@ export class Player {
       case "click":
         return this.at(action[1], (x, y) => mouse.click(x, y, { clickCount: action[2] }));
       case "shift-click":
-        await keyboard.down("Shift");
-        await this.at(action[1], (x, y) => mouse.click(x, y));
-        return keyboard.up("Shift");
+        return this.at(action[1], async (x, y) => {
+          // Only here: with Shift, the wheel would lead back to the page before.
+          await keyboard.down("Shift");
+          await mouse.click(x, y);
+          await keyboard.up("Shift");
+        });
       case "drag":
         return this.at(action[1], async (x, y) => {
           await mouse.move(x, y);
@@ -145,17 +148,21 @@ export class Player {
     await this.devtools.send("Input.dispatchKeyEvent", { type: "keyUp", key: letter });
   }
 
+  /** Nobody types on without a text in sight, or after a press that has missed it. */
   private async at(point: Point, use: (x: number, y: number) => Promise<void>): Promise<void> {
     const { page } = this;
-    let place = await page.evaluate(locate, point);
-    if (!place) {
-      // Nobody types on without a text in sight. Something may still be closing, or the page shows an empty stretch.
-      await page.waitForTimeout(300);
-      await this.act(["pick", "nav.narrow-tabs button", 0]);
-      await this.act(["scroll", -100_000]);
-      await page.waitForTimeout(300);
-      place = await page.evaluate(locate, point);
+    for (let turn = 0; turn < 10; turn++) {
+      const place = await page.evaluate(locate, point);
+      if (place) {
+        await use(...place);
+        if (!(await page.evaluate(hasMissed, place))) return;
+      } else {
+        // Something may still be closing, or the page shows an empty stretch.
+        await page.waitForTimeout(300);
+        await this.act(["pick", "nav.narrow-tabs button", 0]);
+        await this.act(["scroll", -100_000]);
+        await page.waitForTimeout(300);
+      }
     }
-    if (place) await use(...place);
   }
 }
