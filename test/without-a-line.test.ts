@@ -1,7 +1,7 @@
-import { encode } from "@model/data";
+import { type Dict, encode, entries, type Path } from "@model/data";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, lateCode, patient, press } from "./gestures";
+import { button, lateCode, patient, press, sees, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -49,4 +49,24 @@ test("what is typed about a script reaches the service though the tab closes wit
   await settings.getByLabel("Logline").pressSequentially("A lighthouse keeper waits.");
   await page.close({ runBeforeUnload: true });
   await stored().toContain("A lighthouse keeper waits.");
+});
+
+test("whoever has become a reader meanwhile is no longer offered to write", async () => {
+  const url = product.url.replace("localhost", "127.0.0.1");
+  const open: Product["open"] = (path, options) => product.open(path, { ...options, baseURL: url });
+  const [ada, bob] = [await Writer.signUp(product), await Writer.signUp({ ...product, url, open })];
+  const draft = await ada.newDraft([[":action", "A heron waits."]]);
+  await ada.share(draft, bob);
+  const page = await bob.open(`/drafts/${draft}`);
+  await writable(page);
+  await page.context().setOffline(true);
+  const { id: account } = await bob.client.ask([":current-account"]);
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  const { body } = await ada.client.query(":scripts", script);
+  const records = [...entries(body as Dict<Path, Readonly<Record<string, unknown>>>)];
+  const grant = records.find(([, record]) => record["account-id"] === account)?.[1]["id"];
+  await ada.client.mutate(":collaborators/set-role", { "collaborator-id": grant, role: "readonly" });
+  await page.context().setOffline(false);
+  await sees(page, "You can still read this, but no longer edit it.");
+  await page.locator(".page-container.is-read-only").waitFor(patient);
 });

@@ -1,5 +1,5 @@
 import type { Delayed, Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
 import type { AccountId } from "@client/core/state/account";
@@ -12,6 +12,7 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import { transformOpLists } from "@model/operations/transform";
 import { rebaseUnsent } from "@model/operations/unsent";
+import { implies, type Role } from "@model/sharing/roles";
 import { reloadEffects } from "./check-document";
 import { hasUnsentWork } from "./outbox";
 import { caretsOfGone, type SessionKey } from "./presence";
@@ -50,6 +51,7 @@ declare module "@client/core/loop/events" {
       readonly sessions: Iterable<SessionKey>;
       readonly "alt-draft-sessions"?: Dict<DraftId, Iterable<SessionKey>>;
       readonly "catch-up"?: object | null;
+      readonly role?: Role;
       readonly "tracking-base-id"?: string | null;
       readonly "pending-import?"?: boolean;
       readonly meeting?: object | null;
@@ -173,6 +175,19 @@ handle(":backend/remote-ops", (context, payload) => {
   };
 });
 
+/** The role may have changed while there was no line. Unsent edits are refused by themselves. */
+function roleNews(state: State, { topic, role }: Events[":backend/subscribed"]): readonly AppEvent[] {
+  const { "my-role": known, draft } = state.edit ?? {};
+  const [draftId, scriptId] = [draft?.id, draft?.["script-id"]];
+  if (!role || !known || role === known || !draftId || !scriptId || hasUnsentWork(state)) return [];
+  const [mayWrite, couldWrite] = [implies(role, "author"), implies(known, "author")];
+  return [
+    ...(couldWrite && !mayWrite ? [event(":backend/access-refused", { topic, "may-read?": true })] : []),
+    ...(mayWrite && !couldWrite ? [event(":backend/access-given", { topic })] : []),
+    event(":backend/draft-updated", { "draft-id": draftId, "script-id": scriptId }),
+  ];
+}
+
 handle(":backend/subscribed", ({ state }, payload) => {
   if (!equal(payload.topic, state.topic) || !state.edit?.["opened?"]) return;
   const catchUp = payload["catch-up"];
@@ -204,6 +219,10 @@ handle(":backend/subscribed", ({ state }, payload) => {
           : []),
     ],
     // Also without operations: a change may have come to nothing, and the next one builds on its id.
-    "dispatch-after": [event(":backend/remote-ops", payload), event(":selection/show-co-writers")],
+    "dispatch-after": [
+      event(":backend/remote-ops", payload),
+      event(":selection/show-co-writers"),
+      ...roleNews(state, payload),
+    ],
   };
 });

@@ -20,7 +20,7 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "@service/scripts/views";
-import { draftFor } from "@service/sharing/access";
+import { draftFor, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { checkOperationLists, isField } from "./check-operations";
 import type { LoggedChange } from "./documents";
@@ -190,6 +190,7 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     ...(isFarBehind && { "far-behind?": true }),
     account: null,
     "no-cursor?": true,
+    role: roleInDraft(service.store, connection.accountId, draftId),
     "tracking-base-id": draft["tracking-base-id"] ?? null,
     "alt-draft-sessions": alternateSessions(service, connection.accountId, draft),
     "catch-up": null,
