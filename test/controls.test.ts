@@ -73,6 +73,18 @@ describe("menus", () => {
     await eventually(() => overlays().getByRole("menu").count()).toBe(0);
   });
 
+  test("a submenu that a finger opened waits for it, wherever a mouse lies", async () => {
+    const touched = await openAlone("controls.html", { hasTouch: true });
+    await touched.mouse.click(1, 1);
+    await button("More", touched).tap();
+    const menus = touched.locator("#portal-container");
+    await menus.getByText("Revision colour").tap();
+    const choice = menus.getByText("Blue");
+    await choice.waitFor();
+    await touched.waitForTimeout(500);
+    expect(await choice.isVisible()).toBe(true);
+  });
+
   test("a right click in a dialog opens its menu above it, and Escape closes one after the other", async () => {
     await button("Modal").click();
     await dialog().getByRole("heading").click({ button: "right" });

@@ -322,11 +322,13 @@ function EntryView({ item, position, ...options }: ViewProps) {
       onClick={isHeader ? (press) => press.stopPropagation() : click}
       onKeyDown={press}
       onContextMenu={(press) => press.stopPropagation()}
-      onMouseEnter={() => {
+      onPointerEnter={({ pointerType }) => {
+        if (pointerType !== "mouse") return;
         hover();
         if (popover && canRun(item)) open();
       }}
-      onMouseLeave={() => {
+      onPointerLeave={({ pointerType }) => {
+        if (pointerType !== "mouse") return;
         hover();
         if (popover) dispatch(event(":ui/popover-off-soon", { flag, ...parent }));
       }}
