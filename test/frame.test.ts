@@ -1,8 +1,8 @@
 import { field, newScript } from "@service/test-client";
-import { devices, type Page } from "playwright-core";
+import { devices, type Locator, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient } from "./gestures";
+import { button, patient, sees } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -294,6 +294,43 @@ test("on a phone the text in which something is undone or found comes into sight
   await button(page, "Next result").tap();
   await page.locator("#page-container .found.target").waitFor();
   await saved().toBe("Rain");
+});
+
+/** Runs in the page. An iPhone tells only here what its keyboard covers, and moves the page up behind it. */
+function keyboardOverPage() {
+  const view = Object.assign(new EventTarget(), { scale: 1, width: 400, height: 1000, offsetTop: 0 });
+  Object.defineProperty(window, "visualViewport", { value: view });
+  const show = (changed: Partial<typeof view>, type: string) => {
+    Object.assign(view, changed);
+    view.dispatchEvent(new Event(type));
+  };
+  const cover = (height: number) =>
+    show({ height: innerHeight - height, offsetTop: height && 150 }, "resize");
+  Object.assign(window, { cover, scrollTo: () => setTimeout(show, 0, { offsetTop: 0 }, "scroll") });
+}
+
+test("a keyboard that lies over the page covers neither the written line nor the bar", async () => {
+  const writer = await Writer.signUp(product);
+  const lines = Array.from({ length: 40 }, (_, index) => [":action", `Line ${index}`] as const);
+  const page = await writer.open("/", devices["Pixel 7"]);
+  await page.addInitScript(keyboardOverPage);
+  await page.goto(`/drafts/${await writer.newDraft(lines)}`);
+  await sees(page, "Line 9");
+  const { height } = page.viewportSize()!;
+  await page.touchscreen.tap(80, height - 100);
+  const written = page.locator("[contenteditable=true]:focus");
+  await written.waitFor(patient);
+
+  const bar = page.getByRole("toolbar", { name: "Editing toolbar" });
+  const bottomOf = async (shown: Locator) => {
+    const box = await shown.boundingBox();
+    return Math.round(box!.y + box!.height);
+  };
+  await page.evaluate("cover(300)");
+  await expect.poll(() => bottomOf(bar)).toBe(height - 300);
+  await expect.poll(() => bottomOf(written)).toBeLessThanOrEqual((await bar.boundingBox())!.y);
+  await page.evaluate("cover(0)");
+  await expect.poll(() => bottomOf(bar)).toBe(height);
 });
 
 test("the keys of a screen keyboard, which names none, do what they do on others", async () => {

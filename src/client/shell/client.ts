@@ -5,6 +5,7 @@ import "./frame-events";
 import "./frame-queries";
 import "./layout/layout-metrics";
 import "./layout/layout-queries";
+import "./layout/screen-keyboard";
 import "./links";
 import "./mount";
 import "./reports-toggle";

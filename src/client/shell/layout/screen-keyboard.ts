@@ -1,0 +1,46 @@
+import { command } from "@client/core/loop/commands";
+import { event, handle } from "@client/core/loop/events";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Less of the text is in sight than before. */
+    ":page/reveal-caret": null;
+  }
+}
+
+handle(":page/reveal-caret", ({ state }) => {
+  const id = state.edit?.selection?.["focus-id"];
+  const reveal = command(":quill/scroll-to-cursor");
+  return { "paragraph-command": id ? { "paragraph-id": id, command: reveal } : null };
+});
+
+/** Browsers' own bars cover less, and the row of keys that an iPad shows beside a real keyboard. */
+const LEAST_KEYBOARD = 120;
+/** With less above the keyboard, as on a phone on its side, the bars would leave no room for the written line. */
+const LEAST_ROOM = 256;
+/** By then the page has moved back, and the text ends above the keyboard. */
+const SETTLED_MS = 100;
+
+// The keyboard of an iPhone lies over the page, where others make the page shorter. The layout leaves out that part.
+listenOnPage(({ dispatch, platform: { window } }) => {
+  const { document, visualViewport: view } = window;
+  if (!view) return;
+  const { style } = document.documentElement;
+  const follow = () => {
+    const keyboard = window.innerHeight - view.height;
+    const isCovered = view.scale === 1 && keyboard >= LEAST_KEYBOARD && view.height >= LEAST_ROOM;
+    if (isCovered) style.setProperty("--keyboard", `${Math.max(0, keyboard - view.offsetTop)}px`);
+    else style.removeProperty("--keyboard");
+    return isCovered;
+  };
+  window.addEventListener("resize", follow);
+  view.addEventListener("scroll", follow);
+  view.addEventListener("resize", () => {
+    if (!follow() || !document.activeElement?.closest(`#${PAGE_CONTAINER_ID}`)) return;
+    // To show the line, the browser has moved the whole page up, and the bar at its top out of sight.
+    window.scrollTo(0, 0);
+    window.setTimeout(() => dispatch(event(":page/reveal-caret")), SETTLED_MS);
+  });
+});
