@@ -14,7 +14,7 @@ import {
   type TextOperation,
   textAndText,
 } from "./pair-basics";
-import { containerOf, removedParagraphs, sparing } from "./removal-pairs";
+import { containerOf, removedParagraphs, sparing, withChanges } from "./removal-pairs";
 
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
 
@@ -46,18 +46,22 @@ function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair 
   ];
 }
 
-/** A text that is replaced as a whole counts as retyped, so that what is typed there meanwhile stays. */
-export function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
-  const { "paragraph-id": id, field } = text[1];
+/** A text that is set as a whole counts as typed, beside the other fields. Nothing where it doesn't set this one. */
+function typingOf(fields: FieldsOperation, field: TextOperation[1]["field"]): TextOperation | undefined {
   const key = fieldOf(fieldPath(field));
   const [old, wanted] = [lookup(fields[1].from, key), lookup(fields[1].to, key) ?? emptyRichText];
-  if (fields[1]["paragraph-id"] !== id || !isRichText(old) || !isRichText(wanted)) return undefined;
-  const retyping: TextOperation = [
-    text[0],
-    { "paragraph-id": id, field, change: replacementOf(old, wanted) },
-  ];
+  const id = fields[1]["paragraph-id"];
+  if (!id || !isRichText(old) || !isRichText(wanted)) return undefined;
+  return [":change-content", { "paragraph-id": id, field, change: replacementOf(old, wanted) }];
+}
+
+/** What is typed meanwhile into a text that is set as a whole stays. */
+export function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
+  const { "paragraph-id": id, field } = text[1];
+  const retyping = fields[1]["paragraph-id"] === id ? typingOf(fields, field) : undefined;
+  if (!retyping) return undefined;
   const [typed, retyped] = textAndText(text, retyping, undefined);
-  return [typed, [...withoutField(fields, key), ...retyped]];
+  return [typed, [...withoutField(fields, fieldOf(fieldPath(field))), ...retyped]];
 }
 
 /** Where undoing would take away what a co-writer has written since. Nothing when the usual rules hold. */
@@ -75,6 +79,16 @@ export function writingAndUndoing(
     if (isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
     if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove"))
       return textAndRemoval(writing, undoing);
+  }
+  if (isKind(writing, ":set-fields") && isKind(undoing, ":remove-paragraphs-after")) {
+    const typing = typingOf(writing, ":content");
+    if (!typing?.[1].change.some(isInsert)) return undefined;
+    const id = typing[1]["paragraph-id"];
+    const others = withoutField(writing, ":content");
+    return textAndRemoval(
+      typing,
+      others.reduce((removal, each) => withChanges(removal, id, each), undoing),
+    );
   }
   if (!isKind(writing, ":insert-paragraphs-after") || !isKind(undoing, ":remove-paragraphs-after"))
     return undefined;
