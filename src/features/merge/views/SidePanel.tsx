@@ -6,6 +6,7 @@ import { WindowedList } from "@client/ui/lists/WindowedList";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { pageOf } from "@model/document/analysis/analysis-readers";
+import { paragraphFormat } from "@model/document/document-format";
 import { emptyRichText } from "@model/document/rich-text";
 import type { Subdoc, SubdocId } from "@model/merge/comparison";
 import type { Decisions } from "@model/merge/decisions";
@@ -40,6 +41,9 @@ const HunkRow = memo(function HunkRow({
   const { dispatch, text } = useApp();
   const id = hunk["first-paragraph-id"];
   const paragraph = useComparedParagraph(id);
+  const format = useQuery(":document/format");
+  const title = paragraph?.title?.t ? paragraph.title : undefined;
+  const isUpperCase = !title && paragraph && paragraphFormat(format, paragraph)["upper-case?"];
   const analysis = useQuery(":analysis");
   const mayDecide = useQuery(":write-access?");
   const page = analysis?.sections ? pageOf(analysis, id) : undefined;
@@ -78,10 +82,8 @@ const HunkRow = memo(function HunkRow({
           {page !== undefined && `${text("merge/page", "P.")} ${page + 1} `}
           <span>{label}</span>
         </b>
-        <q className={classes(hunk.kind === ":remove" && "strike")}>
-          <RichTextLine
-            value={(paragraph?.title?.t ? paragraph.title : paragraph?.content) ?? emptyRichText}
-          />
+        <q className={classes(hunk.kind === ":remove" && "strike", isUpperCase && "ttu")}>
+          <RichTextLine value={title ?? paragraph?.content ?? emptyRichText} />
         </q>
       </button>
     </div>
