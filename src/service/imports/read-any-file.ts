@@ -106,6 +106,6 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
   const isForeign = text.includes("\0") || /^\s*(?:\{\\rtf|<!doctype html|<html)/i.test(head);
   if (isForeign || binaryExtensions.includes(extension))
     throw new UnreadableFile("this kind of file can't be read");
-  if (!isDocument || extension === "fountain") return readFountain(text);
+  if (!isDocument || extension === "fountain") return readFountain(text, { isMarkdown: extension === "md" });
   return extension === "txt" ? readPlainText(text) : readMarkdown(text);
 }

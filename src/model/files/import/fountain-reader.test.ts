@@ -61,6 +61,18 @@ CUT TO:
   expect(file.unprinted?.join(" ")).toMatch(/too slow.*Gone.*louder.*Act one She arrives/s);
 });
 
+test("headings of a Markdown file stay in the script", () => {
+  const text =
+    "# The tide\n\n## INT. HALL - DAY\nShe waits.\n\n### ACT TWO ###\nHe runs.\n\n---\n\n## Notes\n\nOld.\n";
+  expect(shown(readFountain(text, { isMarkdown: true }).paragraphs)).toEqual([
+    "action: The tide",
+    "scene: INT. HALL - DAY",
+    "action: She waits.",
+    "shot: ACT TWO",
+    "action: He runs.",
+  ]);
+});
+
 test("what is written reads back as the same kinds and texts", () => {
   const actions = [
     "He points to:",

@@ -141,7 +141,12 @@ function joinDual(paragraphs: Paragraph[]): void {
     paragraphs.splice(start, replaced.length, { ...dual, ...(format && { format }) });
 }
 
-function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
+type Options = {
+  /** In a Markdown file a line after "#" is a heading of the text, and no note for its writer. */
+  readonly isMarkdown?: boolean;
+};
+
+function readBody(lines: readonly string[], unprinted: string[], { isMarkdown }: Options): Paragraph[] {
   const paragraphs: Paragraph[] = [];
   let [isFirst, startsPage] = [true, false];
   let speech: "single" | "dual" | undefined;
@@ -163,7 +168,11 @@ function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
       if (speech === "dual") joinDual(paragraphs);
       [isFirst, speech] = [true, undefined];
     } else if (speech) add(spokenParagraph(line));
-    else if (/^[#=]/.test(line)) unprinted.push(line.replace(/^[#=]+\s*/, ""));
+    else if (isMarkdown && /^#+\s/.test(line)) {
+      const heading = line.replace(/^#+\s+|\s+#+$/g, "");
+      add(lineParagraph(heading, { isFirst: true, isLast: true, isBeforeGap: false, startsPage }));
+      isFirst = true;
+    } else if (/^[#=]/.test(line)) unprinted.push(line.replace(/^[#=]+\s*/, ""));
     else {
       const isBeforeGap = lines[index + 1] === GAP;
       const next = lines[index + (isBeforeGap ? 2 : 1)] ?? "";
@@ -184,13 +193,13 @@ function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
 const APPENDIX =
   /\n---\n+(?:## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes)\n[\s\S]*)?$/;
 
-export function readFountain(text: string): ReadFile {
+export function readFountain(text: string, options: Options = {}): ReadFile {
   const unprinted: string[] = [];
   const typed = text.replaceAll(CUT, "").replace(/\r\n?/g, "\n");
   const end = APPENDIX.exec(typed)?.index ?? typed.length;
   const lines = withoutAsides(typed.slice(0, end), unprinted);
   const front = takeTitlePage(lines, unprinted);
-  const paragraphs = readBody(lines, unprinted);
+  const paragraphs = readBody(lines, unprinted, options);
   const appendix = typed.slice(end).replace(/^(?:---|#+ +)/gm, "");
   return { ...front, paragraphs, unprinted: [...unprinted, appendix] };
 }
