@@ -177,6 +177,50 @@ describe("notes beside a document", () => {
     await sees(page, "A remark");
   });
 
+  test("who has written in a note goes on in the text where they were, however they leave the note", async () => {
+    const writer = await Writer.signUp(product);
+    const draft = await writer.newDraft([
+      [":general", "One"],
+      [":general", "Two"],
+    ]);
+    await writer.edit(draft, ...newNoteOps({ title: { t: "Tasks" } }, []).ops);
+    const page = await withNotesList(writer, draft);
+    const closeNote = () => button(page, "Close note").click();
+    const text = () => writer.texts(draft).then((all) => all.map(([, words]) => words));
+    await typeAtEndOf(page, "One", "", "#page-container");
+    await press(page, "ArrowLeft");
+
+    await row(page, "Tasks").click();
+    await page.locator(".note-title :focus").waitFor();
+    await page.keyboard.type("!");
+    // A co-writer's words move the place.
+    const { "paragraph-order": order } = await writer.document(draft);
+    await writer.edit(draft, [
+      ":change-content",
+      { "paragraph-id": order[0]!, change: [{ p: 0, i: "No. " }] },
+    ]);
+    await page.locator("#page-container").getByText("No. One").waitFor(patient);
+    await closeNote();
+    await page.keyboard.type("a");
+    await expect.poll(text, patient).toEqual(["No. Onae", "Two"]);
+
+    await row(page, "Tasks!").click();
+    await page.locator(".note-title :focus").waitFor();
+    await press(page, "Escape");
+    await closeNote();
+    await page.keyboard.type("b");
+    await expect.poll(text, patient).toEqual(["No. Onabe", "Two"]);
+
+    await row(page, "Tasks!").click();
+    await button(page.locator(".note-panel"), "Start developing").click();
+    await page.locator(".is-research .note-title").click();
+    await page.keyboard.type("!");
+    await page.getByText("Write", { exact: true }).click();
+    await page.locator("#page-container").getByText("Two").waitFor();
+    await page.keyboard.type("c");
+    await expect.poll(text, patient).toEqual(["No. Onabce", "Two"]);
+  });
+
   test("notes are found, linked, asked about, deleted and brought back", async () => {
     const writer = await Writer.signUp(product);
     await writer.client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });

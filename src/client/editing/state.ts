@@ -68,6 +68,15 @@ export type CaretGap = {
   readonly joined?: { readonly paragraph: Paragraph; readonly offset: number } | undefined;
 };
 
+/** Where the caret was when it left its text. */
+export type CaretLeft = {
+  readonly "paragraph-id": ParagraphId;
+  readonly pos?: FocusPosition;
+  /** The writer hasn't left the text: the next key comes back to it. */
+  readonly "scrolled?"?: boolean;
+  readonly gap?: CaretGap | undefined;
+};
+
 export interface Selection {
   readonly "focus-id"?: ParagraphId | null;
   readonly "order-path"?: OrderPath | null;
@@ -84,14 +93,10 @@ export interface Selection {
   /** The column to which the caret returns while it travels up and down. */
   readonly "x-anchor"?: number | null;
   readonly "last-offset"?: number;
-  /** Where the caret was when the page lost the keyboard. */
-  readonly blurred?: {
-    readonly "paragraph-id": ParagraphId;
-    readonly pos?: FocusPosition;
-    /** The writer hasn't left the text: the next key comes back to it. */
-    readonly "scrolled?"?: boolean;
-    readonly gap?: CaretGap | undefined;
-  } | null;
+  /** Set while the page has no keyboard. */
+  readonly blurred?: CaretLeft | null;
+  /** Its place on the page while the caret is in a text beside it, such as a note. */
+  readonly "on-page"?: CaretLeft | null;
   readonly "ended?"?: boolean;
   /** The pointer is dragging. */
   readonly "selecting?"?: boolean;

@@ -5,10 +5,10 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
+  backToPage,
   currentOrder,
   fieldFor,
   focusOps,
-  selectionOps,
   takesCaret,
   textFormatOps,
 } from "@client/editing/focus/focus-ops";
@@ -128,10 +128,9 @@ handle(":stash/delete", ({ state }, { id }) => {
 
 /** Keys and tools must not go on working on text that is out of sight. */
 const leaving = (state: State): Effects =>
-  mergeEffects(clearing(state), {
+  mergeEffects(clearing(state), backToPage(state), {
     "apply-ops": [
       ...focusOps(state, null, null),
-      ...selectionOps(state, { "order-path": mainOrder, blurred: null }),
       ...textFormatOps(state, {
         "paragraph-id": null,
         "order-path": mainOrder,

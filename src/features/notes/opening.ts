@@ -12,6 +12,7 @@ import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
+  backToPage,
   caretEffects,
   currentOrder,
   selectionOps,
@@ -87,23 +88,24 @@ export function leaveNoteEffects(state: State, isLeft: (id: unknown) => boolean 
   const kind = containerKind(state, path);
   const isInNote =
     kind === ":note" || kind === ":source-content" || (path[1] === ":paragraphs" && !isElsewhere);
-  if (!isInNote || !isLeft(path[2] ?? state.edit?.selection?.["focus-id"])) return {};
-  return {
-    "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
-    "apply-ops": [
-      ...selectionOps(state, {
-        "order-path": mainOrder,
-        // Who was writing in a note that a co-writer has deleted gets it back with the next letter.
-        blurred: state.edit?.selection?.blurred?.gap?.note ? undefined : null,
-      }),
-      ...textFormatOps(state, {
+  const { "focus-id": focused, blurred } = state.edit?.selection ?? {};
+  // The title isn't in the note's own order.
+  if (!isInNote || !isLeft(path[2] ?? focused ?? blurred?.["paragraph-id"])) return {};
+  // Who was writing in a note that a co-writer has deleted gets it back with the next letter.
+  return mergeEffects(
+    blurred?.gap?.note
+      ? { "apply-ops": selectionOps(state, { "order-path": mainOrder }) }
+      : backToPage(state),
+    {
+      "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
+      "apply-ops": textFormatOps(state, {
         focus: ":document",
         "container-id": null,
         note: false,
         "research-note": false,
       }),
-    ],
-  };
+    },
+  );
 }
 
 function closeSidePanel(state: State): Effects {

@@ -1,11 +1,13 @@
 import { event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
 import { areKeysHeld, holdForText, isWriting, keptKeys } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
-import { orderIds } from "@model/document/paragraph";
+import { equal } from "@model/data";
+import { mainOrder, orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
 import { backToText, isInCardBesidePage } from "./back-to-text";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
@@ -18,8 +20,9 @@ function wayBack(state: State, { key }: KeyboardEvent) {
   if (hasSelectedParagraphs(state)) return undefined;
   if (!id) {
     const left = state.edit?.selection?.blurred;
-    // Behind the board nobody sees what they write.
-    if (!left?.["scrolled?"] || isUiToggled(state, ":outline/board?")) return undefined;
+    // Behind another view nobody sees what they write.
+    const isBehind = editorView(state) === ":research" && equal(currentOrder(state), mainOrder);
+    if (!left?.["scrolled?"] || isBehind || isUiToggled(state, ":outline/board?")) return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
     const { path, after } = left.gap;
     const index = after ? Math.max(0, orderIds(state, path).indexOf(after)) : 0;

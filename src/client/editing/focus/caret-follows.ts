@@ -21,7 +21,7 @@ import { applyDocumentOperation, opOrderPath } from "@model/operations/document-
 import { placeInCopy } from "@model/operations/dual-ops";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
-import type { CaretGap, TextPlace } from "../state";
+import type { CaretGap, CaretLeft, TextPlace } from "../state";
 import { holdsCards } from "./back-to-text";
 import {
   caretEffects,
@@ -273,19 +273,21 @@ export function caretAfter(
 
 function caretOf(state: State): Caret | undefined {
   const id = focusedId(state);
-  const left = id ? undefined : state.edit?.selection?.blurred;
-  const position = id ? focusPosition(state, id) : left?.pos;
-  const of = id ?? left?.["paragraph-id"];
-  if (!of || !position) return undefined;
-  const { field, offset, length = 0, anchor, head } = position;
+  const caret = id ? { "paragraph-id": id, pos: focusPosition(state, id) } : state.edit?.selection?.blurred;
+  return caret ? caretAt(state, caret, currentOrder(state)) : undefined;
+}
+
+function caretAt(state: State, { "paragraph-id": of, pos, gap }: CaretLeft, path: OrderPath) {
+  if (!pos) return undefined;
+  const { field, offset, length = 0, anchor, head } = pos;
   const from = anchor !== undefined && head !== undefined ? Math.min(anchor, head) : offset;
   const start = typeof from === "number" ? from : fieldTextLength(paragraphById(state, of), field);
   const end = start + (anchor !== undefined && head !== undefined ? Math.abs(head - anchor) : length);
   return {
     start: { "paragraph-id": of, field, offset: start },
     end,
-    path: left?.gap?.path ?? currentOrder(state),
-    gap: left?.gap,
+    path: gap?.path ?? path,
+    gap,
   };
 }
 
@@ -293,12 +295,16 @@ function caretOf(state: State): Caret | undefined {
 export const placesCaret = ({ "apply-ops": ops }: Effects): boolean =>
   Boolean(ops?.some(({ p }) => p[2] === ":focused" && p[1] === ":selection"));
 
+function leftAt({ start, end, gap }: Caret) {
+  const { "paragraph-id": id, ...place } = start;
+  return { "paragraph-id": id, pos: { ...place, length: end - start.offset }, gap };
+}
+
 /** Puts the caret where it has come to; a caret that the writer has left goes on waiting there. */
 export function followingEffects(state: State, followed: Caret | undefined): Effects {
   if (!followed) return { "apply-ops": focusOps(state, null, null) };
-  const { start, end, path, gap } = followed;
-  const { "paragraph-id": id, ...place } = start;
-  const position = { ...place, length: end - start.offset };
+  const { path, gap } = followed;
+  const { "paragraph-id": id, pos: position } = leftAt(followed);
   const focused = focusedId(state);
   const left = focused ? undefined : state.edit?.selection?.blurred;
   if (left || gap) {
@@ -349,17 +355,31 @@ followEdits(({ event: [cause] }, operations, effects) => {
   return commands.length > 0 ? { "send-commands": commands } : undefined;
 });
 
-followEdits(({ state }, operations, effects) => {
-  const caret = placesCaret(effects) ? undefined : caretOf(state);
-  if (!caret) return undefined;
+function caretThrough(state: State, caret: Caret, operations: readonly DocumentOperation[]) {
   const before = statesBefore(state, operations);
   let followed: Caret | undefined = caret;
   for (const [index, operation] of operations.entries())
     followed &&= caretAfter(() => before(index), followed, operation);
+  return followed;
+}
+
+followEdits(({ state }, operations, effects) => {
+  const caret = placesCaret(effects) ? undefined : caretOf(state);
+  if (!caret) return undefined;
+  const followed = caretThrough(state, caret, operations);
   if (followed === caret) return undefined;
   // A card has no place beside it, and the rest of a word must not run shortcuts.
   const isTaken = !followed && operations.some(([, params]) => params["remote?"]);
   return { ...followingEffects(state, followed), ...(isTaken && { "drop-typing": true }) };
+});
+
+// Whoever writes in a note comes back to the same word on the page.
+followEdits(({ state }, operations, effects) => {
+  const left = state.edit?.selection?.["on-page"];
+  const caret = left && !placesCaret(effects) ? caretAt(state, left, mainOrder) : undefined;
+  const followed = caret && caretThrough(state, caret, operations);
+  if (followed === caret) return undefined;
+  return { "apply-ops": selectionOps(state, { "on-page": followed ? leftAt(followed) : null }) };
 });
 
 /** For edits that may leave the caret no place until all of them are through, such as undoing the whole text. */

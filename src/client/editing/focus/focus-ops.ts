@@ -1,6 +1,8 @@
 import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
+import { event } from "@client/core/loop/events";
 import { recordCueHistory } from "@client/core/state/accessors";
+import { editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -117,6 +119,28 @@ function containerOf(state: State, path: OrderPath): TextFormatState {
   };
 }
 
+/** What a caret that goes to this order leaves on the page. */
+function leftOnPage(state: State, order: OrderPath): Selection["on-page"] {
+  const { "on-page": left, blurred } = state.edit?.selection ?? {};
+  if (equal(order, mainOrder)) return null;
+  if (!equal(blurred?.gap?.path ?? currentOrder(state), mainOrder)) return left;
+  const id = focusedId(state);
+  return id ? { "paragraph-id": id, pos: focusPosition(state, id) } : (blurred ?? null);
+}
+
+/** For a text beside the page that closes: the caret goes back to where it was on the page. */
+export function backToPage(state: State): Effects {
+  const left = state.edit?.selection?.["on-page"];
+  return {
+    "apply-ops": selectionOps(state, {
+      "order-path": mainOrder,
+      blurred: left ? { ...left, "scrolled?": true } : null,
+    }),
+    // By then it may have gone elsewhere. In a narrow window, or behind another view, nobody would see it.
+    dispatch: left && editorView(state) === ":script" ? [event(":focus/restore")] : [],
+  };
+}
+
 /** Records where the caret is; without a paragraph it is nowhere. The field's editor isn't told. */
 export function focusOps(
   state: State,
@@ -153,7 +177,12 @@ export function focusOps(
           length,
         };
   return [
-    ...selectionOps(state, { "focus-id": id, "order-path": order, blurred: null }),
+    ...selectionOps(state, {
+      "focus-id": id,
+      "order-path": order,
+      blurred: null,
+      "on-page": leftOnPage(state, order),
+    }),
     // Always: with this, whoever returns the operations says that the caret is placed, also at the old offset.
     setAt([":edit", ":selection", ":focused"], dict([[id, position]])),
     ...record(state, { "order-path": order, field, "focus-pos": position }),

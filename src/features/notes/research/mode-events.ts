@@ -77,7 +77,8 @@ handle(":research-mode/exit", ({ state }) => {
   return mergeEffects(leaveNoteEffects(state), {
     "apply-ops": [setAt([":edit", ":research-mode"], null)],
     "dispatch-after": [event(":layout/recalculate-format")],
-    dispatch: isOnBoard ? [] : [event(":settings/back-to-caret")],
+    // The first is for who came from a note beside the page, the second for who came from the page itself.
+    dispatch: isOnBoard ? [] : [event(":focus/restore"), event(":settings/back-to-caret")],
     "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });
 });
