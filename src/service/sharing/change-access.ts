@@ -59,7 +59,7 @@ function settle(service: Service, { accountId, draft, role: before }: Before, by
   if (couldWrite && !mayWrite && isLeft) noteLastSeen(service, accountId, draft.id);
   // One that has no draft open may show an earlier version of this one. One that has no login any more is told so.
   const isConcerned = (window: Connection) =>
-    presence.watchers(draft.id).has(window) || presence.draftsOf(window).length === 0;
+    presence.watchers(draft.id).has(window) || (before && presence.draftsOf(window).length === 0);
   const windows = connections
     .ofAccount(accountId)
     .filter((each) => isConcerned(each) && connections.accountOf(each));
