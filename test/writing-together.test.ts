@@ -66,6 +66,23 @@ test("whoever writes in a line that somebody deletes goes on in one of their own
   await saved(draft).toEqual(["Sea", "And on.", "Shore"]);
 });
 
+test("whoever types into a search goes on there when somebody divides the line that has their caret", async () => {
+  const line = newParagraph(":general", { content: { t: "Waves roll" } });
+  const draft = await ada.newDraft([line]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await page.getByRole("tab", { name: "Notes" }).click(patient);
+  await typeAtEndOf(page, "Waves", "", "#page-container");
+  const search = page.locator("#notes-list-search");
+  await search.click();
+  await page.keyboard.type("Ti");
+  const paragraph = newParagraph(":general", { content: { t: "roll" } });
+  await ada.edit(draft, [":split", { "paragraph-id": line.id, paragraph, deletion: [{ p: 6, d: "roll" }] }]);
+  await page.locator("#page-container [contenteditable=true]", { hasText: "roll" }).waitFor(patient);
+  await page.keyboard.type("des");
+  expect(await search.inputValue()).toBe("Tides");
+  await saved(draft).toEqual(["Waves ", "roll"]);
+});
+
 test("words that were unsent when the login ended are there after the next one", async () => {
   const cleo = await Writer.signUp(product, "Cleo");
   const draft = await cleo.newDraft([[":general", "Start"]]);

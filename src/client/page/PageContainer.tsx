@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isInInput } from "@client/core/window/covered";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { classes } from "@client/ui/styles/colors";
@@ -130,7 +131,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
       style={surfaceStyle(surface)}
       onMouseDownCapture={({ target }) => {
         pressed.current = target;
-        hasLeftField.current = document.activeElement?.matches("input, textarea") ?? false;
+        hasLeftField.current = isInInput();
       }}
       onClick={clickBeside}
       onScroll={followScroll}

@@ -1,4 +1,5 @@
 import { useApp } from "@client/core/views/view";
+import { isInInput } from "@client/core/window/covered";
 import { equal, print } from "@model/data";
 import { Suspense, useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
@@ -15,8 +16,8 @@ function takeInitialFocus(editor: FieldEditor): void {
   const { focusPos, field = ":content" } = editor.props;
   if (!focusPos || !equal(focusPos.field ?? ":content", field)) return;
   if ((focusPos.offset ?? focusPos.anchor ?? undefined) === undefined) return;
-  // Scrolling brought the paragraph back while the writer types somewhere else.
-  if (document.activeElement?.matches("input, textarea")) return;
+  // Scrolling may have brought the paragraph back.
+  if (isInInput()) return;
   editor.focus(focusPos, false);
 }
 

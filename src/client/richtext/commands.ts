@@ -18,11 +18,11 @@ type FormatKey = MarkKey | `:${MarkKey}`;
 
 declare module "@client/core/loop/commands" {
   interface Commands {
-    /** Takes the keyboard and selects; without an offset the selection stays. */
+    /** Takes the keyboard, with `yields?` from no input, and selects; without an offset the selection stays. */
     ":quill/focus": (
       offset?: number | ":end" | null,
       length?: number | ":end" | null,
-      options?: { readonly "no-scroll?"?: boolean },
+      options?: { readonly "yields?"?: boolean },
     ) => void;
     ":richtext/focus": (selection: { readonly anchor: number; readonly head: number }) => void;
     ":quill/enable-and-focus": () => void;

@@ -5,6 +5,9 @@
 export const isCovered = ({ document }: Pick<Window, "document">): boolean =>
   document.querySelector("dialog:modal") !== null;
 
+/** Whoever types into one, such as a search, keeps the keyboard, whatever becomes of the text meanwhile. */
+export const isInInput = (): boolean => Boolean(document.activeElement?.matches("input, textarea"));
+
 let waiting: HTMLElement | undefined;
 
 /** Gives a field the keyboard; under a dialog it waits until that has closed, where the browser would go back instead. */
@@ -14,11 +17,10 @@ export function giveKeyboard(field: HTMLElement, focus: () => void): void {
   waiting = !isThere && isCovered(window) ? field : undefined;
 }
 
-/** To be called when a dialog has closed. An input that has the keyboard by then keeps it. */
+/** To be called when a dialog has closed. */
 export function giveWaitingKeyboard(): void {
   if (isCovered(window)) return;
   const field = waiting;
   waiting = undefined;
-  if (field?.isConnected && !document.activeElement?.matches("input, textarea"))
-    field.focus({ preventScroll: true });
+  if (field?.isConnected && !isInInput()) field.focus({ preventScroll: true });
 }

@@ -314,7 +314,12 @@ export function followingEffects(state: State, followed: Caret | undefined): Eff
   }
   if (id === focused && equal(path, currentOrder(state)))
     return { "apply-ops": focusOps(state, path, id, position) };
-  return caretEffects(state, path, id, position);
+  const { field, offset, length } = position;
+  const focus = command(":quill/focus", offset, length, { "yields?": true });
+  return {
+    ...caretEffects(state, path, id, position),
+    "send-commands": [{ "paragraph-id": id, field, command: focus }],
+  };
 }
 
 /** What the editors of the changed texts have to hear. */

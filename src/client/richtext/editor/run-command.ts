@@ -1,4 +1,5 @@
 import type { Command, Commands } from "@client/core/loop/commands";
+import { isInInput } from "@client/core/window/covered";
 import { themeColor } from "@client/ui/styles/colors";
 import { InvariantError } from "@model/data";
 import { applyTextChange } from "@model/operations/text/text-change";
@@ -35,11 +36,10 @@ function commandsOf(editor: FieldEditor): Commands {
   };
 
   return {
-    ":quill/focus": (offset, length, options) =>
-      editor.focus(
-        offset === undefined || offset === null ? undefined : { offset, length },
-        !options?.["no-scroll?"],
-      ),
+    ":quill/focus": (offset, length, options) => {
+      if (options?.["yields?"] && isInInput()) return;
+      editor.focus(offset === undefined || offset === null ? undefined : { offset, length }, true);
+    },
     ":richtext/focus": (selection) => editor.focus(selection, false),
     ":quill/enable-and-focus": () => editor.focus(undefined, false),
     ":quill/blur": (options) => {
