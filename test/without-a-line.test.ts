@@ -1,6 +1,7 @@
 import { type Dict, encode, entries, type Path } from "@model/data";
+import { share } from "@service/test-client";
 import { beforeAll, expect, test } from "vitest";
-import { type Product, startProduct } from "./browser";
+import { expectFailure, type Product, startProduct } from "./browser";
 import { button, lateCode, patient, press, sees, writable } from "./gestures";
 import { Writer } from "./writer";
 
@@ -51,17 +52,21 @@ test("what is typed about a script reaches the service though the tab closes wit
   await stored().toContain("A lighthouse keeper waits.");
 });
 
-test("whoever has become a reader meanwhile is no longer offered to write", async () => {
+test("whoever has become a reader meanwhile is no longer offered to write, and gets back what they typed", async () => {
+  expectFailure("no rights");
   const url = product.url.replace("localhost", "127.0.0.1");
   const open: Product["open"] = (path, options) => product.open(path, { ...options, baseURL: url });
   const [ada, bob] = [await Writer.signUp(product), await Writer.signUp({ ...product, url, open })];
   const draft = await ada.newDraft([[":action", "A heron waits."]]);
-  await ada.share(draft, bob);
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  await share(ada.client, bob.client, { "script-id": script }, "author");
   const page = await bob.open(`/drafts/${draft}`);
   await writable(page);
   await page.context().setOffline(true);
+  await button(page, "Open title page").click();
+  await page.getByPlaceholder("Subtitle").fill("A tale of patience");
+  await page.getByPlaceholder("Author").fill("Bob");
   const { id: account } = await bob.client.ask([":current-account"]);
-  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
   const { body } = await ada.client.query(":scripts", script);
   const records = [...entries(body as Dict<Path, Readonly<Record<string, unknown>>>)];
   const grant = records.find(([, record]) => record["account-id"] === account)?.[1]["id"];
@@ -69,4 +74,5 @@ test("whoever has become a reader meanwhile is no longer offered to write", asyn
   await page.context().setOffline(false);
   await sees(page, "You can still read this, but no longer edit it.");
   await page.locator(".page-container.is-read-only").waitFor(patient);
+  for (const typed of ["“A tale of patience”", "“Bob”"]) await sees(page, typed);
 });

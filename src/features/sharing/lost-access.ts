@@ -94,11 +94,13 @@ handle(
     if (mayRead && !hasWork) {
       const scriptId = editedScriptId(state);
       const refetch = scriptId ? [fetchScript(scriptId, event(":share-modal/reload"))] : [];
-      return { "apply-ops": [stopped], dispatch: [...told, ...refetch] };
+      return { "apply-ops": [stopped], "leave-field": true, dispatch: [...told, ...refetch] };
     }
     // A reader gets the draft anew, without the edits that didn't reach it.
     const next = mayRead ? { topic, "force?": true, "no-cache?": true } : { topic: topicOf(":desk") };
     return mergeEffects(hasWork ? handOverEffects(context, topic) : undefined, {
+      // What was being typed beside the text, as on the title page, is handed back.
+      "leave-field": true,
       "drop-typing": true,
       "dispatch-first": mayRead ? [] : [event(":comments/hand-back-unfinished")],
       "apply-ops": [stopped, setAt([":edit", ":exit", ":no-cache?"], true), { p: topic as Path, set: null }],

@@ -4,6 +4,7 @@ import {
   entriesOf,
   getIn,
   has,
+  isKeyword,
   isMap,
   type Keyword,
   lookup,
@@ -189,6 +190,13 @@ handle(":mutate/done", ({ state }, sent) => {
   });
 });
 
+/** The words among the values of an action. A refused one is the last place that holds them. */
+function typedIn(value: unknown, key?: unknown): readonly string[] {
+  if (isMap(value)) return Array.from(entriesOf(value)).flatMap(([name, each]) => typedIn(each, name));
+  const isTyped = typeof value === "string" && !isKeyword(value) && !String(key).endsWith("-id");
+  return isTyped && value.trim() ? [value.trim()] : [];
+}
+
 handle(":mutate/error", ({ state, text }, sent) => {
   const { reply, "on-error": onError, "error-notice": notice, "keep-as": place } = sent;
   if (place !== undefined && isUnanswered(reply))
@@ -207,7 +215,20 @@ handle(":mutate/error", ({ state, text }, sent) => {
     if (!notice) return [];
     const { "default-message": fallback, ...own } = notice;
     const message = error ?? fallback;
-    return [event(":notifications/show", { kind: ":error", ...(message ? { message } : {}), ...own })];
+    const told = { kind: ":error", ...(message ? { message } : {}), ...own } as const;
+    const typed = place === undefined ? [] : typedIn(sent.action[1]);
+    if (typed.length === 0) return [event(":notifications/show", told)];
+    const words = typed.join("\n");
+    const handedBack = {
+      "notification-id": words,
+      ...(fallback && { title: fallback }),
+      message: `${error ?? ""} “${typed.join("”, “").slice(0, 300)}”`,
+      button: {
+        label: text("comments/copy-text", "Copy text"),
+        event: event(":clipboard/copy", { text: words }),
+      },
+    };
+    return [event(":notifications/show", { ...told, ...handedBack })];
   };
   return mergeEffects(nextInQueue(state, sent), {
     ...(place !== undefined && { "unsent-actions/drop": sent }),

@@ -50,7 +50,7 @@ function page(store = memoryStore()) {
       system.dispatch(event(":mutate/send-at-once", { unsent }));
     },
     sent: () => getIn((system.effect("http") as Request | undefined)?.params, [":mutation", 1]),
-    notices: () => system.events().filter(([id]) => id === ":notifications/show").length,
+    notices: () => system.events().flatMap(([id, notice]) => (id === ":notifications/show" ? [notice] : [])),
   };
 }
 
@@ -61,7 +61,7 @@ test("what was written about a script without a line is sent by the next page, e
   first.save("Call me");
   first.answer("on-error", { status: 0 });
   first.title("Newer"); // the page closes before the answer
-  expect(first.notices()).toBe(0);
+  expect(first.notices()).toEqual([]);
 
   const second = page(first.store);
   second.connect();
@@ -76,11 +76,11 @@ test("what was written about a script without a line is sent by the next page, e
   expect(third.sent()).toBeUndefined();
 });
 
-test("a change that the service refuses is told and not tried again", () => {
+test("a change that the service refuses is handed back and not tried again", () => {
   const first = page();
   first.title("New");
   first.answer("on-error", { status: 422 });
-  expect(first.notices()).toBe(1);
+  expect(first.notices()).toEqual([expect.objectContaining({ message: expect.stringContaining("“New”") })]);
   const second = page(first.store);
   second.connect();
   expect(second.sent()).toBeUndefined();
