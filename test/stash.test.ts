@@ -1,4 +1,5 @@
 import { type Keyword, lookup } from "@model/data";
+import { childOrder } from "@model/document/paragraph";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -43,7 +44,7 @@ describe.each([
     };
     const saved = (...expected: readonly string[]) => expect.poll(stored, patient).toEqual(expected);
     await saved("One|Four", ": Two|Three");
-    return { page, saved, card: page.locator(".stash-card"), editor: page.locator(".stash-editor") };
+    return { draft, page, saved, card: page.locator(".stash-card"), editor: page.locator(".stash-editor") };
   }
 
   test("an item is opened, written in, given a title and returned to its place", async () => {
@@ -98,6 +99,33 @@ describe.each([
       await page.keyboard.type(`${step}`);
     }
     await saved("One|Four", ": Two|Three012");
+  });
+
+  test("whoever wrote in an item and searches now goes on there when a co-writer deletes it", async () => {
+    const { draft, page, saved, card, editor } = await stashed();
+    await page.setViewportSize({ width: 2200, height: 1000 });
+    await page.locator("#sidebar-right-btn").click();
+    await showStash(page);
+    await card.getByText("Two").click();
+    await editor.locator(".paragraph-text:focus").waitFor();
+    await page.getByRole("tab", { name: "Notes" }).click();
+    const search = page.locator("#notes-list-search");
+    await search.click();
+    const { paragraphs, stash = [] } = await writer.document(draft);
+    const item = lookup(paragraphs, stash[0]!)!;
+    const lines = item["paragraph-order"]!.map((id) => lookup(paragraphs, id)!);
+    await writer.edit(
+      draft,
+      [":remove-paragraphs-after", { path: childOrder(item.id), paragraphs: lines }],
+      [
+        ":remove-paragraphs-after",
+        { path: [":document", ":stash"], paragraphs: [{ ...item, "paragraph-order": [] }] },
+      ],
+    );
+    await editor.waitFor({ state: "detached" });
+    await page.keyboard.type("Tides");
+    expect(await search.inputValue()).toBe("Tides");
+    await saved("One|Four");
   });
 
   test("a narrow window shows the open item in place of the list", async () => {

@@ -130,14 +130,15 @@ function leftOnPage(state: State, order: OrderPath): Selection["on-page"] {
 
 /** For a text beside the page that closes: the caret goes back to where it was on the page. */
 export function backToPage(state: State): Effects {
-  const left = state.edit?.selection?.["on-page"];
+  const { "on-page": left, blurred } = state.edit?.selection ?? {};
   return {
     "apply-ops": selectionOps(state, {
       "order-path": mainOrder,
       blurred: left ? { ...left, "scrolled?": true } : null,
     }),
-    // By then it may have gone elsewhere. In a narrow window, or behind another view, nobody would see it.
-    dispatch: left && editorView(state) === ":script" ? [event(":focus/restore")] : [],
+    // Whoever had left the text, or lost it to a co-writer, may type elsewhere, and comes back with the next key. In a
+    // narrow window, or behind another view, nobody would see the caret.
+    dispatch: left && !blurred && editorView(state) === ":script" ? [event(":focus/restore")] : [],
   };
 }
 
