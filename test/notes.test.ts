@@ -219,6 +219,15 @@ describe("notes beside a document", () => {
     await page.locator("#page-container").getByText("Two").waitFor();
     await page.keyboard.type("c");
     await expect.poll(text, patient).toEqual(["No. Onabce", "Two"]);
+
+    await row(page, "Tasks!!").click();
+    await page.locator(".note-title :focus").waitFor();
+    await page.locator("#notes--note-more-btn").click();
+    await choose(page, "Delete");
+    await button(page, "OK").click();
+    await page.locator("#page-container [contenteditable=true]:focus").waitFor(patient);
+    await page.keyboard.type("d");
+    await expect.poll(text, patient).toEqual(["No. Onabcde", "Two"]);
   });
 
   test("notes are found, linked, asked about, deleted and brought back", async () => {

@@ -348,31 +348,39 @@ describe("a co-writer's edit", () => {
     },
   );
 
-  test("that deletes a note in which somebody writes leaves them the note for what they type on", () => {
-    const at = editor("action:a");
-    const notes = [":document", ":notes"] as const;
-    const line: Paragraph = { id: id(5), kind: ":general", content: { t: "old" } };
-    const note: Paragraph = {
-      id: id(6),
-      kind: ":document/note",
-      title: { t: "Ideas" },
-      "paragraph-order": [],
-    };
-    const within = childOrder(id(6));
-    const operations: readonly DocumentOperation[] = [
-      [":insert-paragraphs-after", { path: notes, paragraphs: [note] }],
-      [":insert-paragraphs-after", { path: within, paragraphs: [line] }],
-    ];
-    at.run(
-      ...remoteOpEvents(operations),
-      event(":focus/set", { "paragraph-id": id(5), "order-path": within }),
-    );
-    at.run(...remoteOpEvents(inverseOf(operations)));
-    expect(orderParagraphs(at.system.state, notes)).toEqual([]);
-    at.run(event(":focus/write-on"));
-    expect(orderParagraphs(at.system.state, notes)).toMatchObject([{ title: { t: "Ideas" } }]);
-    expect(orderParagraphs(at.system.state, within)).toMatchObject([{ kind: ":general" }]);
-  });
+  test.each([
+    ["title", []],
+    ["lines", [{ kind: ":general" }]],
+  ])(
+    "that deletes a note in whose %s somebody writes leaves them the note for what they type on",
+    (part, lines) => {
+      const at = editor("action:a");
+      const notes = [":document", ":notes"] as const;
+      const line: Paragraph = { id: id(5), kind: ":general", content: { t: "old" } };
+      const note: Paragraph = {
+        id: id(6),
+        kind: ":document/note",
+        title: { t: "Ideas" },
+        "paragraph-order": [],
+      };
+      const within = childOrder(id(6));
+      const operations: readonly DocumentOperation[] = [
+        [":insert-paragraphs-after", { path: notes, paragraphs: [note] }],
+        [":insert-paragraphs-after", { path: within, paragraphs: [line] }],
+      ];
+      at.run(
+        ...remoteOpEvents(operations),
+        part === "title"
+          ? event(":focus/set", { "paragraph-id": id(6), "order-path": notes, field: ":title" })
+          : event(":focus/set", { "paragraph-id": id(5), "order-path": within }),
+      );
+      at.run(...remoteOpEvents(inverseOf(operations)));
+      expect(orderParagraphs(at.system.state, notes)).toEqual([]);
+      at.run(event(":focus/write-on"));
+      expect(orderParagraphs(at.system.state, notes)).toMatchObject([{ title: { t: "Ideas" } }]);
+      expect(orderParagraphs(at.system.state, within)).toMatchObject(lines);
+    },
+  );
 
   test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");

@@ -111,7 +111,8 @@ export function leaveNoteEffects(state: State, isLeft: (id: unknown) => boolean 
 function closeSidePanel(state: State): Effects {
   const id = selectedId(state);
   return mergeEffects(
-    id ? leaveNoteEffects(state, (left) => id === ":footnote" || left === id) : {},
+    // Of a title that has gone with its note no caret is left.
+    id ? leaveNoteEffects(state, (left = id) => id === ":footnote" || left === id) : {},
     inAddress(null),
     {
       "dispatch-after": [setSelected(null), event(":aux-view/set-mode", { mode: ":notes", "close?": true })],

@@ -17,6 +17,7 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { notesPath } from "@model/notes/note-ops";
 import { applyDocumentOperation, opOrderPath } from "@model/operations/document-operations";
 import { placeInCopy } from "@model/operations/dual-ops";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
@@ -134,8 +135,8 @@ function placeBeside(
   gone: ReadonlySet<ParagraphId>,
   field?: Field,
 ): Place | undefined {
-  // The next card may be closed, and is about something else.
-  if (holdsCards(path)) return undefined;
+  // The next card or note may be closed, and is about something else.
+  if (holdsCards(path) || equal(path, notesPath)) return undefined;
   const ids = orderIds(state, path);
   const first = ids.find((id) => gone.has(id));
   const last = ids.findLast((id) => gone.has(id));
@@ -226,11 +227,11 @@ function joinedGap(
   return { path, kind: line.kind, after: base.id, joined: offset > 0 ? joined : undefined };
 }
 
-/** The note in which the caret is goes with its lines. */
-function goneNote({ path }: Caret, [kind, params]: DocumentOperation): Paragraph | undefined {
-  if (kind !== ":remove-paragraphs-after" || !params["remote?"] || path[1] !== ":paragraphs")
-    return undefined;
-  return params.paragraphs.find((gone) => gone.id === path[2] && gone.kind === ":document/note");
+/** The note in whose title or lines the caret is. */
+function goneNote({ start, path }: Caret, [kind, params]: DocumentOperation): Paragraph | undefined {
+  if (kind !== ":remove-paragraphs-after" || !params["remote?"]) return undefined;
+  const id = path[1] === ":paragraphs" ? path[2] : start["paragraph-id"];
+  return params.paragraphs.find((gone) => gone.id === id && gone.kind === ":document/note");
 }
 
 /** Nothing when there is no place to write any more. */
@@ -244,8 +245,8 @@ export function caretAfter(
   const note = goneNote(caret, operation);
   if (note) return { ...caret, gap: { path, kind: gap?.kind ?? ":general", after: null, note } };
   if (gap) {
-    if (gap.note && bringsBack(gap.note.id, operation)) return { ...caret, gap: { ...gap, note: undefined } };
     if (bringsBack(id, operation)) return { ...caret, gap: undefined };
+    if (gap.note && bringsBack(gap.note.id, operation)) return { ...caret, gap: { ...gap, note: undefined } };
     const moved = gapAfter(before, gap, operation);
     return moved === gap ? caret : { ...caret, gap: moved };
   }

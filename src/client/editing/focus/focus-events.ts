@@ -220,12 +220,13 @@ handle(":focus/write-on", ({ state }) => {
   if (!gap) return;
   const { path, kind, note } = gap;
   if (note) {
-    const line = newParagraph(kind);
+    const isInTitle = equal(path, notesPath);
+    const lines = isInTitle ? [] : [insertOp(path, null, [newParagraph(kind)])];
     return {
-      "document-ops": [insertOp(notesPath, null, [note]), insertOp(path, null, [line])],
+      "document-ops": [insertOp(notesPath, null, [note]), ...lines],
       "dispatch-after": [
         event(":document/update-doc-infos"),
-        event(":notes/select", { id: note.id, focus: ":content" }),
+        event(":notes/select", { id: note.id, focus: isInTitle ? ":title-end" : ":content" }),
       ],
     };
   }
