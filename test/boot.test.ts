@@ -160,4 +160,28 @@ describe("code that comes after the first screen", () => {
     for (let count = 5; count > 0; count--) await press(page, "Control+z");
     await writes();
   });
+
+  test("isn't needed to keep what is typed in two places before a reload", async () => {
+    const writer = await Writer.signUp(await startProduct());
+    const draft = await writer.newDraft([
+      [":general", "Low water"],
+      [":general", "High tide"],
+    ]);
+    const page = await writer.open("/img/logo.svg");
+    await page.route("**/field-editor-*", (route) => route.abort());
+    await page.goto(`/drafts/${draft}`);
+    await sees(page, "has not loaded yet");
+    const writeBefore = async (text: string, typed: string) => {
+      const line = page.locator("#page-container").getByText(text);
+      await line.click({ position: { x: 1, y: 8 } });
+      await page.keyboard.type(typed);
+      await press(page, "Delete");
+    };
+    await writeBefore("Low water", "Very l");
+    await writeBefore("High tide", "Soon\nA h");
+    await page.unrouteAll();
+    await page.reload();
+    const texts = async () => (await writer.texts(draft)).map(([, text]) => text);
+    await expect.poll(texts, patient).toEqual(["Very low water", "Soon", "A high tide"]);
+  });
 });

@@ -62,7 +62,11 @@ type Awaited = {
   readonly callOff?: (() => void) | undefined;
   /** For a text without an editor. That may take long, so shortcuts and other fields work meanwhile. */
   readonly isText?: boolean;
+  readonly write?: WriteKey;
 };
+
+/** What a key writes into a text that has no editor; `brought` is from the clipboard or an input method. */
+type WriteKey = (pressed: KeyboardEvent, brought: string | undefined) => void;
 
 /** Where an input method writes meanwhile: its words come without keys that could be held. */
 type Lent = {
@@ -129,9 +133,13 @@ function letGo(): readonly KeyboardEvent[] {
 
 /** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
 export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
-  if (awaited && (awaited.isText || !evenWaiting)) return [];
-  awaited?.callOff?.();
-  return letGo();
+  if (awaited && !evenWaiting) return [];
+  const { callOff, isText, write } = awaited ?? {};
+  callOff?.();
+  const keys = letGo();
+  if (!write || !(isText || isNowhere(document))) return keys;
+  for (const pressed of keys) write(pressed, texts.get(pressed)?.());
+  return [];
 }
 
 /** The Escape may have been held already when a held key before it asked the question. */
@@ -197,7 +205,7 @@ function waitFor(
   window: Window,
   hasKeyboard: () => boolean,
   milliseconds: number,
-  more: Pick<Awaited, "callOff" | "isText"> = {},
+  more: Pick<Awaited, "callOff" | "isText" | "write"> = {},
 ): Awaited {
   const behind = awaited ? held.length : 0;
   const next = { hasKeyboard, until: performance.now() + milliseconds, behind, ...more };
@@ -259,13 +267,15 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
 
 /**
  * Before the editor's code has come, a text can take no key: this one and those behind it wait for that, however long it
- * takes. `enterText` then gives the text the keyboard.
+ * takes. `enterText` then gives the text the keyboard. Those of somebody who presses elsewhere or leaves are written at
+ * once, with `write`.
  */
 export function holdForText(
   window: Window,
   pressed: KeyboardEvent,
   code: Promise<unknown>,
   enterText: () => void,
+  write: WriteKey,
 ): void {
   const { document } = window;
   const hasKeyboard = () => {
@@ -275,9 +285,9 @@ export function holdForText(
   held.unshift(pressed);
   pressed.stopImmediatePropagation();
   if (!isPasting(pressed)) pressed.preventDefault();
-  const asked = waitFor(window, () => false, Number.POSITIVE_INFINITY, { isText: true });
+  const asked = waitFor(window, () => false, Number.POSITIVE_INFINITY, { isText: true, write });
   void code.then(() => {
-    if (awaited === asked) waitFor(window, hasKeyboard, MOST_MS);
+    if (awaited === asked) waitFor(window, hasKeyboard, MOST_MS, { write });
   });
 }
 

@@ -11,6 +11,7 @@ import { mainOrder, orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
 import { backToText, isInCardBesidePage } from "./back-to-text";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
+import { writeWithoutEditor } from "./without-editor";
 
 /** They act on what was there, of which nothing is left. */
 const keysForOldText = new Set(["Enter", "Backspace", "Delete"]);
@@ -61,11 +62,14 @@ listenOnPage((system) => {
     const editor = document.activeElement;
     if (!editor || editor === document.body) {
       if (hasEditorCode()) return;
-      holdForText(window, pressed, loadEditorCode(), () => {
+      const enterText = () => {
         // Meanwhile the caret may have moved, or gone.
         const next = wayBack(system[":app-state"].value, pressed) ?? event(":focus/restore");
         flushSync(() => system.dispatch(next));
-      });
+      };
+      holdForText(window, pressed, loadEditorCode(), enterText, (...key) =>
+        writeWithoutEditor(system, ...key),
+      );
       return;
     }
     // The browser types into what has the keyboard now, unless the editor makes something else of the key.
