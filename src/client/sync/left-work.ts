@@ -157,6 +157,7 @@ handle(":db.wip/lock-lost", (context, { topic, "edits-missing?": isMissing }) =>
   const copy: RescuedWork | undefined =
     isMissing && edit.wip["persisted?"] ? { ...rescueOf(context, false), "copy?": true } : undefined;
   return {
+    "leave-field": true,
     "rescued-work/add": copy && { works: [copy], "hand-over?": true },
     // The other window sends the stored edits; from here they would come a second time.
     "apply-ops": [

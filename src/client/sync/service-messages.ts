@@ -150,7 +150,10 @@ handle(":drafts/leave-archived", ({ state, text }, archived) => {
   if (script && !hasDraft(script, mainId))
     return { "apply-ops": [setAt([":edit", ":draft", ":archived?"], true)], dispatch: told };
   const next = mainId ? topic(":drafts", mainId) : topic(":desk");
-  return { "dispatch-after": [event(":transition", { topic: next, dispatch: told })] };
+  return {
+    "leave-field": true,
+    "dispatch-after": [event(":transition", { topic: next, dispatch: told })],
+  };
 });
 
 handle(":backend/bible-generated", ({ now }, { entries = [] }) => {

@@ -221,6 +221,7 @@ function onDisconnect(state: State, { newId }: TopicContext): Effects {
   return {
     "apply-ops": [setAt([":edit", ":disconnect", ":id"], id), setAt([":edit", ":open-id"], null)],
     "broadcast/message": isLeader && { message: [":force-desk", { topic }] },
+    ...(!isLeader && { "leave-field": true }),
     dispatch: [
       { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 600_000 },
       ...(state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
