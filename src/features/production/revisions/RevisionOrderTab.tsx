@@ -12,7 +12,7 @@ import { placeSettingsTab } from "@features/settings/registry";
 import { lookup } from "@model/data";
 import { revisionColors } from "@model/document/colors";
 import type { Revision } from "@model/production/revisions";
-import { useEffect, useState } from "react";
+import { type PointerEvent, useEffect, useState } from "react";
 import { MoveHandle } from "../parts/MoveHandle";
 import { SavedInput } from "../parts/SavedInput";
 
@@ -20,9 +20,11 @@ import { SavedInput } from "../parts/SavedInput";
 function RemoveButton({ id }: { readonly id: string }) {
   const { text } = useApp();
   const [isAsking, setIsAsking] = useState(false);
+  // A finger is lifted before its click comes.
+  const leave = ({ pointerType }: PointerEvent) => pointerType !== "touch" && setIsAsking(false);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that its button is left
-    <span onBlur={() => setIsAsking(false)} onPointerLeave={() => setIsAsking(false)}>
+    <span onBlur={() => setIsAsking(false)} onPointerLeave={leave}>
       <IconButton
         icon=":phosphor/trash"
         size={16}
