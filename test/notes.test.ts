@@ -222,12 +222,21 @@ describe("notes beside a document", () => {
 
     await row(page, "Tasks!!").click();
     await page.locator(".note-title :focus").waitFor();
+    await page.getByText("Outline", { exact: true }).click();
+    await closeNote();
+    await page.getByText("Write", { exact: true }).click();
+    await page.locator("#page-container [contenteditable=true]:focus").waitFor();
+    await page.keyboard.type("d");
+    await expect.poll(text, patient).toEqual(["No. Onabcde", "Two"]);
+
+    await row(page, "Tasks!!").click();
+    await page.locator(".note-title :focus").waitFor();
     await page.locator("#notes--note-more-btn").click();
     await choose(page, "Delete");
     await button(page, "OK").click();
     await page.locator("#page-container [contenteditable=true]:focus").waitFor(patient);
-    await page.keyboard.type("d");
-    await expect.poll(text, patient).toEqual(["No. Onabcde", "Two"]);
+    await page.keyboard.type("f");
+    await expect.poll(text, patient).toEqual(["No. Onabcdfe", "Two"]);
   });
 
   test("notes are found, linked, asked about, deleted and brought back", async () => {

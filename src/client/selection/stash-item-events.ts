@@ -4,14 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import {
-  backToPage,
-  currentOrder,
-  fieldFor,
-  focusOps,
-  takesCaret,
-  textFormatOps,
-} from "@client/editing/focus/focus-ops";
+import { backToPage, currentOrder, fieldFor, takesCaret } from "@client/editing/focus/focus-ops";
 import { equal, InvariantError } from "@model/data";
 import {
   childOrder,
@@ -24,7 +17,6 @@ import {
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { unstashOps } from "@model/operations/stash";
-import { clearing } from "./span";
 import { analysing } from "./stash-events";
 
 declare module "@client/core/loop/events" {
@@ -126,22 +118,6 @@ handle(":stash/delete", ({ state }, { id }) => {
   };
 });
 
-/** Keys and tools must not go on working on text that is out of sight. */
-const leaving = (state: State): Effects =>
-  mergeEffects(clearing(state), backToPage(state), {
-    "apply-ops": [
-      ...focusOps(state, null, null),
-      ...textFormatOps(state, {
-        "paragraph-id": null,
-        "order-path": mainOrder,
-        "container-id": null,
-        focus: ":document",
-        document: true,
-        stash: false,
-      }),
-    ],
-  });
-
 handle(":stash/edit", ({ state }, payload = {}) => {
   const before = state.edit?.stash?.["edited-id"];
   const opens = payload.id !== before && (payload["open?"] ?? !payload["close?"]);
@@ -154,26 +130,29 @@ handle(":stash/edit", ({ state }, payload = {}) => {
     "edited-id": item?.id ?? null,
     "returnable?": isReturnable(state, item),
   };
-  return mergeEffects(before && equal(currentOrder(state), childOrder(before)) ? leaving(state) : undefined, {
-    "apply-ops": [
-      setAt([":edit", ":stash"], shown),
-      ...(before ? [flag(before, false)] : []),
-      ...(item ? [flag(item.id, true)] : []),
-    ],
-    dispatch: last
-      ? [
-          event(":focus/set", {
-            "paragraph-id": last.id,
-            "order-path": path,
-            field: fieldFor(last, undefined, ":up"),
-          }),
-        ]
-      : [],
-    "dispatch-after": [
-      ...(item ? [analysing(item.id)] : []),
-      event(":aux-view/set-mode", { mode: ":stash", "close?": !item }),
-    ],
-  });
+  return mergeEffects(
+    before && equal(currentOrder(state), childOrder(before)) ? backToPage(state) : undefined,
+    {
+      "apply-ops": [
+        setAt([":edit", ":stash"], shown),
+        ...(before ? [flag(before, false)] : []),
+        ...(item ? [flag(item.id, true)] : []),
+      ],
+      dispatch: last
+        ? [
+            event(":focus/set", {
+              "paragraph-id": last.id,
+              "order-path": path,
+              field: fieldFor(last, undefined, ":up"),
+            }),
+          ]
+        : [],
+      "dispatch-after": [
+        ...(item ? [analysing(item.id)] : []),
+        event(":aux-view/set-mode", { mode: ":stash", "close?": !item }),
+      ],
+    },
+  );
 });
 
 handle(":stash/close-missing", ({ state }) => {

@@ -2,6 +2,7 @@
 
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isPhoneLayout } from "@client/core/start/environment";
 import {
   isNarrowWindow,
@@ -13,7 +14,7 @@ import {
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
-import { currentOrder } from "@client/editing/focus/focus-ops";
+import { backToPage, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -148,7 +149,10 @@ const backTo = (state: State, caret: TypingPlace): Effects => {
 
 handle(":settings/back-to-caret", ({ state }) => {
   const caret = caretOnPage(state) ?? caretInShownNote(state);
-  return caret && backTo(state, caret);
+  if (caret) return backTo(state, caret);
+  // The note in which they were typing has closed meanwhile.
+  const isLeft = !focusedId(state) && state.edit?.selection?.["on-page"];
+  return isLeft ? mergeEffects(backToPage(state), { dispatch: [event(":focus/restore")] }) : undefined;
 });
 
 handle(":settings/notes-shown", ({ state }) => {

@@ -11,18 +11,11 @@ import { viewInAddress } from "@client/core/state/editor-view";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import {
-  backToPage,
-  caretEffects,
-  currentOrder,
-  selectionOps,
-  takesCaret,
-  textFormatOps,
-} from "@client/editing/focus/focus-ops";
+import { backToPage, caretEffects, currentOrder, takesCaret } from "@client/editing/focus/focus-ops";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
 import { containerKind } from "@model/document/containers";
-import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { childOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
 import { bodyOf, emptyLine, noteById, notesPath, noteTitled, readmeId } from "@model/notes/note-ops";
@@ -91,21 +84,7 @@ export function leaveNoteEffects(state: State, isLeft: (id: unknown) => boolean 
   const { "focus-id": focused, blurred } = state.edit?.selection ?? {};
   // The title isn't in the note's own order.
   if (!isInNote || !isLeft(path[2] ?? focused ?? blurred?.["paragraph-id"])) return {};
-  // Who was writing in a note that a co-writer has deleted gets it back with the next letter.
-  return mergeEffects(
-    blurred?.gap?.note
-      ? { "apply-ops": selectionOps(state, { "order-path": mainOrder }) }
-      : backToPage(state),
-    {
-      "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
-      "apply-ops": textFormatOps(state, {
-        focus: ":document",
-        "container-id": null,
-        note: false,
-        "research-note": false,
-      }),
-    },
-  );
+  return backToPage(state);
 }
 
 function closeSidePanel(state: State): Effects {

@@ -1,4 +1,4 @@
-// A card beside the page can close or go while its writer types in it. Writing then goes on in the text.
+// A card or an alternate beside the page can close or go while its writer types in it. Writing then goes on in the text.
 
 import { type AppEvent, event } from "@client/core/loop/events";
 import { editorView } from "@client/core/state/editor-view";
@@ -10,9 +10,15 @@ import { currentOrder, focusedId } from "./focus-ops";
 
 export const holdsCards = (path: OrderPath | undefined): boolean => path?.[1] === ":outline";
 
-/** On the board the cards themselves are what one writes in. */
-export const isInCardBesidePage = (state: State): boolean =>
-  focusedId(state) !== undefined && holdsCards(currentOrder(state)) && editorView(state) === ":script";
+export const holdsAlternates = (path: OrderPath): boolean =>
+  path[3] === ":alts" || path[3] === ":session-alts";
+
+/** Or in an alternate there. On the board the cards themselves are what one writes in. */
+export function isInCardBesidePage(state: State): boolean {
+  const path = currentOrder(state);
+  const isInCard = focusedId(state) !== undefined && (holdsCards(path) || holdsAlternates(path));
+  return isInCard && editorView(state) === ":script";
+}
 
 /** The paragraph that the beat begins at; for other cards, the first one in view. */
 export const textBeside = (state: State, cardId: ParagraphId | undefined): ParagraphId | undefined =>

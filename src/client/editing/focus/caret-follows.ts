@@ -23,8 +23,9 @@ import { placeInCopy } from "@model/operations/dual-ops";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import type { CaretGap, CaretLeft, TextPlace } from "../state";
-import { holdsCards } from "./back-to-text";
+import { holdsCards, isInCardBesidePage } from "./back-to-text";
 import {
+  backToPage,
   caretEffects,
   changeTextCommand,
   currentOrder,
@@ -303,6 +304,8 @@ function leftAt({ start, end, gap }: Caret) {
 
 /** Puts the caret where it has come to; a caret that the writer has left goes on waiting there. */
 export function followingEffects(state: State, followed: Caret | undefined): Effects {
+  // The next key goes on in the text.
+  if (!followed && isInCardBesidePage(state)) return { "apply-ops": backToPage(state)["apply-ops"] };
   if (!followed) return { "apply-ops": focusOps(state, null, null) };
   const { path, gap } = followed;
   const { "paragraph-id": id, pos: position } = leftAt(followed);

@@ -35,6 +35,7 @@ import {
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
+  placeOfLeft,
   selectionOps,
   takesCaret,
   textFormatOps,
@@ -198,20 +199,12 @@ handle(":focus/restore", ({ state }, payload = {}) => {
   const blurred = state.edit?.selection?.blurred;
   // Whoever looks at another tab of a narrow window stays there.
   if (!blurred || showTextOfCaret(state)) return;
-  const { "paragraph-id": id, pos, gap } = blurred;
   // A caret beside it would take the next words into another paragraph.
-  if (gap) return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };
+  if (blurred.gap)
+    return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };
   return {
     "apply-ops": selectionOps(state, { blurred: null }),
-    "dispatch-after": [
-      event(":focus/set", {
-        ...payload,
-        "paragraph-id": id,
-        field: pos?.field,
-        // Until an editor has told it, the place is known from the press.
-        offset: pos?.head ?? pos?.offset,
-      }),
-    ],
+    "dispatch-after": [event(":focus/set", { ...payload, ...placeOfLeft(blurred) })],
   };
 });
 
@@ -257,6 +250,11 @@ handle(":focus/regain", ({ state }, { "order-path": path, index }) => {
   const hasCaret = id && orderIds(state, currentOrder(state)).includes(id);
   const near = paragraphById(state, ids[Math.min(index, ids.length - 1)]);
   if (hasCaret || hasSelectedParagraphs(state) || !near) return;
+  const left = equal(path, mainOrder) ? state.edit?.selection?.["on-page"] : undefined;
+  if (left && !left.gap) {
+    const { "paragraph-id": leftId, ...place } = placeOfLeft(left);
+    return caretEffects(state, path, leftId, place);
+  }
   const target = takesCaret(near)
     ? near
     : (writableBeside(state, path, near.id, ":up") ?? writableBeside(state, path, near.id, ":down"));

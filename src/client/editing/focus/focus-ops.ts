@@ -21,7 +21,7 @@ import type { Field, ParagraphId } from "@model/document/rich-text";
 import { setChangedOps } from "@model/operations/path-operations";
 import type { PathOperation, TextChange } from "@model/operations/types";
 import { reachableIds } from "../scrolling/page-window-lines";
-import type { CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "../state";
+import type { CaretLeft, CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "../state";
 
 const changedAt =
   <Record extends object>(path: Path) =>
@@ -125,17 +125,40 @@ function leftOnPage(state: State, order: OrderPath): Selection["on-page"] {
   if (equal(order, mainOrder)) return null;
   if (!equal(blurred?.gap?.path ?? currentOrder(state), mainOrder)) return left;
   const id = focusedId(state);
-  return id ? { "paragraph-id": id, pos: focusPosition(state, id) } : (blurred ?? null);
+  // Behind another view the page has no caret.
+  return id ? { "paragraph-id": id, pos: focusPosition(state, id) } : (blurred ?? left ?? null);
 }
 
-/** For a text beside the page that closes: the caret goes back to where it was on the page. */
-export function backToPage(state: State): Effects {
+/** Where it comes back to; a selection doesn't come back, since the next letter would take its place. */
+export const placeOfLeft = ({ "paragraph-id": id, pos }: CaretLeft) => ({
+  "paragraph-id": id,
+  field: pos?.field,
+  // Until an editor has told it, the place is known from the press.
+  offset: pos?.head ?? pos?.offset ?? (":end" as const),
+});
+
+/**
+ * For a text beside the page that closes with the caret in it: no key may go on there, the page gets its tools back,
+ * and the caret the place that it had on the page. Where it had none, an arrow key leads to `beside`.
+ */
+export function backToPage(state: State, beside?: ParagraphId): Effects {
   const { "on-page": left, blurred } = state.edit?.selection ?? {};
+  const place = left ? { ...left, "scrolled?": true } : beside ? { "paragraph-id": beside } : null;
   return {
-    "apply-ops": selectionOps(state, {
-      "order-path": mainOrder,
-      blurred: left ? { ...left, "scrolled?": true } : null,
-    }),
+    "apply-ops": [
+      ...focusOps(state, null, null),
+      ...selectionOps(state, {
+        "order-path": mainOrder,
+        // Who was writing in a note that a co-writer has deleted gets it back with the next letter.
+        blurred: blurred?.gap?.note ? undefined : place,
+      }),
+      ...textFormatOps(state, {
+        "paragraph-id": null,
+        "open?": false,
+        ...containerOf(state, mainOrder),
+      }),
+    ],
+    "dispatch-after": hasSelectedParagraphs(state) ? [event(":selection/clear")] : [],
     // Whoever had left the text, or lost it to a co-writer, may type elsewhere, and comes back with the next key. In a
     // narrow window, or behind another view, nobody would see the caret.
     dispatch: left && !blurred && editorView(state) === ":script" ? [event(":focus/restore")] : [],

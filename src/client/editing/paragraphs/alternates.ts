@@ -4,6 +4,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { focusPosition, placeOfLeft } from "../focus/focus-ops";
 
 declare module "@model/document/paragraph" {
   interface Paragraph {
@@ -29,9 +30,13 @@ handle(":alts/create", ({ state, text }, payload) => {
     ...(pattern !== undefined && { pattern, "pattern-data": data }),
   });
   const path = childOrder(id, ":alts");
+  // The caret stays where it is in the paragraph, or comes back there from one of its alternates.
+  const left = state.edit?.selection?.["on-page"];
   const focus = payload["focus-alt?"]
     ? { "paragraph-id": alternate.id, "order-path": path }
-    : { "paragraph-id": id };
+    : left?.["paragraph-id"] === id
+      ? placeOfLeft(left)
+      : { "paragraph-id": id, ...focusPosition(state, id) };
   return {
     "dispatch-first": [
       event(":insert-paragraphs-after", {

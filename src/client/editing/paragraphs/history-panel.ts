@@ -1,12 +1,17 @@
 // Loaded by the panel's view: menus offer the history as soon as these events have handlers.
 
+import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
+import type { State } from "@client/core/state/state";
 import type { Dict } from "@model/data";
 import { childOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { closeParagraphPanelOps } from "@model/operations/path-operations";
+import { holdsAlternates } from "../focus/back-to-text";
+import { backToPage, currentOrder } from "../focus/focus-ops";
 
 declare module "@client/core/state/state" {
   interface EditState {
@@ -20,20 +25,22 @@ declare module "@client/core/state/state" {
 
 const panel = [":edit", ":history/paragraph"] as const;
 
+const closing = (state: State): Effects =>
+  mergeEffects(holdsAlternates(currentOrder(state)) ? backToPage(state) : {}, {
+    "apply-ops": closeParagraphPanelOps(panel, state),
+  });
+
 handle(":history/open", ({ state }, payload = {}) => {
   const { "paragraph-id": id = state.edit?.selection?.["focus-id"], tab = ":history" } = payload;
   const shown = state.edit?.["history/paragraph"];
   const isShown = shown?.["paragraph-id"] === id && (shown?.tab ?? ":history") === tab;
-  const closing = closeParagraphPanelOps(panel, state);
   if (!id || payload["close?"] || (isShown && !payload["open?"]))
-    return {
-      "apply-ops": closing,
+    return mergeEffects(closing(state), {
       "dispatch-after": [event(":aux-view/set-mode", { mode: ":history", "close?": true })],
-    };
+    });
   const alternates = { "order-path": childOrder(id, ":alts"), "editor-info": {} };
-  return {
+  return mergeEffects(isShown ? {} : closing(state), {
     "apply-ops": [
-      ...closing,
       setAt([...panel, ":paragraph-id"], id),
       setAt([...panel, ":open?", id], true),
       setAt([...panel, ":tab"], tab),
@@ -42,10 +49,11 @@ handle(":history/open", ({ state }, payload = {}) => {
     // There the panel lies over the lower part of the page.
     ...(isNarrowWindow(state) && { "scroll-into-view": { "paragraph-id": id, block: "start" } }),
     "dispatch-after": [event(":aux-view/set-mode", { mode: ":history" })],
-  };
+  });
 });
 
-handle(":history/close", ({ state }) => ({
-  "apply-ops": closeParagraphPanelOps(panel, state),
-  dispatch: [event(":aux-view/set-mode", { mode: ":history", "close?": true })],
-}));
+handle(":history/close", ({ state }) =>
+  mergeEffects(closing(state), {
+    dispatch: [event(":aux-view/set-mode", { mode: ":history", "close?": true })],
+  }),
+);

@@ -7,12 +7,13 @@ import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { textBeside } from "@client/editing/focus/back-to-text";
-import { caretEffects, focusedId, focusOps, selectionOps } from "@client/editing/focus/focus-ops";
+import { backToPage, caretEffects, focusedId } from "@client/editing/focus/focus-ops";
 import { isFloating } from "@client/shell/layout/layout-state";
 import { lookup } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { paragraphTitleText } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
 import { beatsPath, isBeat } from "@model/outline/cards";
 import { contentsItems, dropContentsItemOps, itemAt, landingItem } from "@model/outline/contents-drops";
 import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
@@ -57,22 +58,25 @@ export const rowElementId = (id: ParagraphId): string => `nav-outline-${id}`;
 
 const navOps = (changes: NavOutline) => setKeysAt(navPath, changes);
 
+const isOpenHere = (state: State, id: ParagraphId): boolean =>
+  editInfo(state, id)?.["editing-in"] === ":left-sidebar";
+
+function closeOps(state: State): readonly PathOperation[] {
+  const id = state.edit?.["nav-outline"]?.["edit-id"];
+  if (!id) return [];
+  return [
+    ...navOps({ "edit-id": null }),
+    ...(isOpenHere(state, id) ? editInfoOps(id, { "editing-in": null }) : []),
+  ];
+}
+
 function stopEditing(state: State): Effects {
   const id = state.edit?.["nav-outline"]?.["edit-id"];
-  if (!id) return {};
-  const isThere = editInfo(state, id)?.["editing-in"] === ":left-sidebar";
-  const isLeft = state.edit?.selection?.blurred?.["paragraph-id"] === id;
+  const caretId = focusedId(state) ?? state.edit?.selection?.blurred?.["paragraph-id"];
+  const closing = { "apply-ops": closeOps(state) };
+  if (!id || id !== caretId || !isOpenHere(state, id)) return closing;
   // In a narrow window the contents take the place of the text.
-  const text = isNarrowWindow(state) ? undefined : textBeside(state, id);
-  return {
-    "apply-ops": [
-      ...navOps({ "edit-id": null }),
-      ...(isThere ? editInfoOps(id, { "editing-in": null }) : []),
-      ...(isThere && focusedId(state) === id ? focusOps(state, null, null) : []),
-      // The next arrow key leads back to where the writer was, and this title has no field any more.
-      ...(isThere && isLeft ? selectionOps(state, { blurred: text ? { "paragraph-id": text } : null }) : []),
-    ],
-  };
+  return mergeEffects(backToPage(state, isNarrowWindow(state) ? undefined : textBeside(state, id)), closing);
 }
 
 handle(":nav-outline/stop-editing-beat", ({ state }) => stopEditing(state));
@@ -110,9 +114,9 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
     (state.edit?.sidebar?.tab ?? ":nav") === ":nav" &&
     !isNarrowWindow(state);
   return mergeEffects(
-    id === state.edit?.["nav-outline"]?.["edit-id"] ? {} : stopEditing(state),
     {
       "apply-ops": [
+        ...closeOps(state),
         ...navOps({ "edit-id": id, "highlighted-ids": [] }),
         ...editInfoOps(id, { "editing-in": ":left-sidebar" }),
       ],

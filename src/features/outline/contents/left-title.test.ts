@@ -1,25 +1,43 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { lookup } from "@model/data";
 import { outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import "../../../features";
 import "../late";
+import "@client/editing/paragraphs/history-panel";
 
 const inbox = event(":outline.beats/append-inbox");
-const connected = event(":outline.beats/add-connected");
-const back = event(":focus/restore");
+const connected = event(":outline.beats/add-connected", { "paragraph-id": "C2" });
+const alternate = event(":alts/create", { "paragraph-id": "C2", "focus-alt?": true });
+const undo = event(":undo");
 
-test.each([
-  ["its making is undone", [connected, event(":undo")], "C2"],
-  ["that of one without text is undone", [inbox, event(":undo")], "A2"],
-  ["that of the one after it is undone", [inbox, inbox, event(":undo")], "A2"],
-  ["Escape has closed it and an arrow leads back", [connected, event(":ui/escape"), back], "C2"],
-])("whoever wrote the title of a beat in the contents goes on in the text when %s", (_, events, expected) => {
+function caretAfter(...events: readonly AppEvent[]) {
   const edit = { "page/window": { "top-paragraph-id": "A2" } };
   const start = { ...outline("One: A | Two: C", "plumetta"), topic: [":drafts", "d"], edit };
   const window = testSystem({ state: start as unknown as State });
-  window.dispatch(event(":focus/set", { "paragraph-id": start.document!["paragraph-order"]!.at(-1)! }));
   for (const each of events) window.dispatch(each);
-  expect(window.state.edit?.selection?.["focus-id"]).toBe(expected);
+  const { "focus-id": id, focused } = window.state.edit?.selection ?? {};
+  return id ? [id, lookup(focused, id)?.offset] : undefined;
+}
+
+test.each([
+  ["the making of a beat is undone", [connected, undo]],
+  ["that of a beat without text is undone", [inbox, undo]],
+  ["that of the beat after it is undone", [inbox, inbox, undo]],
+  [
+    "Escape has closed a beat and a key leads back",
+    [connected, event(":ui/escape"), event(":focus/restore")],
+  ],
+  ["the alternates close", [alternate, event(":history/close")]],
+  ["the alternates make way for an earlier wording", [alternate, event(":history/open", {})]],
+])("whoever wrote beside the page goes on in the text where they were when %s", (_, events) => {
+  expect(caretAfter(event(":focus/set", { "paragraph-id": "C2", offset: 1 }), ...events)).toEqual(["C2", 1]);
+});
+
+test("who came from nowhere goes on where the beat begins, or else at the top of the view", () => {
+  expect(caretAfter(connected, undo)?.[0]).toBe("C2");
+  expect(caretAfter(connected, event(":ui/escape"), event(":focus/restore"))?.[0]).toBe("C2");
+  expect(caretAfter(inbox, undo)?.[0]).toBe("A2");
 });
