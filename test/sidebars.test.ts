@@ -1,3 +1,4 @@
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { reloadWith, startProduct } from "./browser";
@@ -88,7 +89,7 @@ test("a note beside the page takes the room of the left sidebar in a small windo
   await expect.poll(async () => (await page.locator(".aux-view").boundingBox())?.width).toBeGreaterThan(300);
 });
 
-test("on a tablet, a sidebar that is unpinned leaves the text free", async () => {
+test("on a tablet, a sidebar that is unpinned leaves the text free, and stays under a finger", async () => {
   const writer = await Writer.signUp(product);
   const draft = await writer.newDraft([[":general", "Rain"]]);
   const page = await writer.open(`/drafts/${draft}`, {
@@ -98,6 +99,20 @@ test("on a tablet, a sidebar that is unpinned leaves the text free", async () =>
   await tab(page, "Notes").tap(patient);
   await panel(page, "Notes").waitFor(patient);
   await page.getByRole("button", { name: "Unpin sidebar" }).tap();
+  await panel(page, "Notes").waitFor({ state: "detached" });
+
+  // The text moves away from under a mouse that nobody holds.
+  await page.locator("#page-container").getByText("Rain").click();
+  await page.keyboard.press("Control+Alt+1");
+  await tab(page, "Notes").tap();
+  await writer.edit(draft, [
+    ":insert-paragraphs-after",
+    { "after-paragraph-id": null, paragraphs: [newParagraph(":general", { content: { t: "Wind" } })] },
+  ]);
+  await page.locator("#page-container").getByText("Wind").waitFor(patient);
+  await page.waitForTimeout(500);
+  expect(await panel(page, "Notes").isVisible()).toBe(true);
+  await page.locator("#page-container").getByText("Wind").tap();
   await panel(page, "Notes").waitFor({ state: "detached" });
   await page.locator("#sidebar-btn").tap();
   await panel(page, "Notes").waitFor();
