@@ -1,31 +1,27 @@
 // The title page of a screenplay in its text form.
+import type { Marks } from "@model/document/rich-text";
 import type { PrintFacts } from "@model/print/templates";
-import { escapedInScreenplay } from "./markdown-inline";
+import { richTextToMarkdown } from "./markdown-inline";
 
 type Entry = readonly [key: string, ...values: readonly string[]];
 
-const plain = (text: string | null | undefined): string => escapedInScreenplay(text?.trim() ?? "");
-
-function styled(text: string | null | undefined, isBold: unknown, isUnderlined: unknown): string {
-  const words = plain(text);
-  const bold = isBold && words ? `**${words}**` : words;
-  return isUnderlined && words ? `_${bold}_` : bold;
-}
+const written = (text: string | null | undefined, marks: Marks = {}): string =>
+  richTextToMarkdown({ t: text?.trim() ?? "" }, marks, String, { isScreenplay: true });
 
 /** Ends with the empty line that parts it from the text. Nothing for a script without any of it. */
 export function fountainTitlePage({ title, subtitle, "written-by": authors, info }: PrintFacts["script"]) {
   const page = info?.["title-page"];
+  const looksOf = (line: "title" | "subtitle"): Marks => ({
+    b: page?.[`${line}/bold?`] || null,
+    u: page?.[`${line}/underline?`] || null,
+  });
   const entries: readonly Entry[] = [
-    [
-      "Title",
-      styled(title, page?.["title/bold?"], page?.["title/underline?"]),
-      styled(subtitle, page?.["subtitle/bold?"], page?.["subtitle/underline?"]),
-    ],
-    ["Credit", plain(authors) && plain(info?.["written-by"] ?? "Written by")],
-    ["Author", plain(authors)],
-    ["Source", plain(page?.source?.t)],
-    ["Notes", plain(page?.["contact-left"]?.t)],
-    ["Contact", plain(page?.contact?.t)],
+    ["Title", written(title, looksOf("title")), written(subtitle, looksOf("subtitle"))],
+    ["Credit", written(authors) && written(info?.["written-by"] ?? "Written by")],
+    ["Author", written(authors)],
+    ["Source", written(page?.source?.t)],
+    ["Notes", written(page?.["contact-left"]?.t)],
+    ["Contact", written(page?.contact?.t)],
   ];
   const lines = entries.flatMap(([key, ...values]) => {
     const given = values.flatMap((value) => value.split("\n").flatMap((line) => line.trim() || []));

@@ -11,11 +11,25 @@ import {
 export const markedText = (t: string, marks: Marks): RichText =>
   normaliseRichText(t, [{ start: 0, end: t.length, marks }]);
 
-/** Only before a sign: the backslashes of "C:\scripts" are text. */
-const unescaped = (text: string): string =>
-  text.replace(/\\([*_@<>#[\]()`!.+=~^&-]|\\(?=\\*[*_@<>#[\]()`!.+=~^&-]))/g, "$1");
+/** What a backslash before it makes text. The backslashes of "C:\scripts" are text themselves. */
+const SIGNS_OF_MARKUP = "*_@<>#[]()`!.+=~^&-\\";
+const ESCAPED = /\\([*_@<>#[\]()`!.+=~^&-]|\\(?=\\*[*_@<>#[\]()`!.+=~^&-]))/g;
 
-const between = (marker: string) => String.raw`(?<!\\)${marker}(?![\s*])(.+?)(?<!\\)${marker}`;
+/** The first of 32 characters that no text holds: they stand for escaped signs while markup is looked for. */
+const FIRST_STAND_IN = 0xfdd0;
+
+const withStandIns = (line: string): string =>
+  line.replace(ESCAPED, (_, sign: string) =>
+    String.fromCharCode(FIRST_STAND_IN + SIGNS_OF_MARKUP.indexOf(sign)),
+  );
+
+const withSigns = (text: string): string =>
+  text.replace(
+    /[\ufdd0-\ufdef]/g,
+    (standIn) => SIGNS_OF_MARKUP[standIn.charCodeAt(0) - FIRST_STAND_IN] ?? standIn,
+  );
+
+const between = (marker: string) => String.raw`${marker}(?![\s*])(.+?)${marker}`;
 
 const spanMarks: Readonly<Record<string, Marks>> = { underline: { u: true }, mark: { highlight: "yellow" } };
 
@@ -24,27 +38,27 @@ type Rule = readonly [pattern: RegExp, marks: (found: RegExpExecArray) => Marks]
 /** Of two that begin at one place the first holds. The first group is the text inside. */
 const inlineRules: readonly Rule[] = [
   // An address may hold brackets in pairs.
-  [/(?<!\\)\[([^[\]]+)\]\(((?:[^\s()]|\([^\s()]*\))+|[^\s)]+)\)/, (found) => ({ link: found[2] })],
   [
-    /(?<!\\)\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
+    /\[([^[\]]+)\]\(((?:[^\s()]|\([^\s()]*\))+|[^\s)]+)\)/,
+    ([, , address = ""]) => ({ link: withSigns(address) }),
+  ],
+  [
+    /\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
     ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),
   ],
   [new RegExp(between(String.raw`\*\*\*`)), () => ({ b: true, i: true })],
   [new RegExp(`${between(String.raw`\*\*`)}(?!\\*)`), () => ({ b: true })],
   // Not between digits: "2*3*4" is a product.
-  [/(?<![\\*])(?!(?<=\d)\*\d)\*(?![\s*])((?:\*\*|\\\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
+  [/(?<!\*)(?!(?<=\d)\*\d)\*(?![\s*])((?:\*\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
   // Not inside a word: "file_name_here" is no markup.
-  [/(?<![\p{L}\p{N}\\_])_(?![\s_])(.+?)(?<!\\)_(?![\p{L}\p{N}_])/u, () => ({ u: true })],
-  [/(?<!\\)==(?![\s=])(.+?)(?<!\\)==/, () => ({ highlight: "yellow" })],
+  [/(?<![\p{L}\p{N}_])_(?![\s_])(.+?)_(?![\p{L}\p{N}_])/u, () => ({ u: true })],
+  [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],
 ];
 
 const markdownRules: readonly Rule[] = [...inlineRules, [new RegExp(between("~~")), () => ({ s: true })]];
 
 /** A screenplay's file may underline a part of a word. */
-const screenplayRules: readonly Rule[] = [
-  ...inlineRules,
-  [/(?<![\\_])_(?![\s_])(.+?)(?<!\\)_/, () => ({ u: true })],
-];
+const screenplayRules: readonly Rule[] = [...inlineRules, [/(?<!_)_(?![\s_])(.+?)_/, () => ({ u: true })]];
 
 function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichText {
   let result: RichText = { t: "" };
@@ -55,7 +69,7 @@ function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichTex
       return found ? [{ found, marksOf }] : [];
     });
     const [next] = matches.sort((a, b) => a.found.index - b.found.index);
-    result = joinRichTexts(result, markedText(unescaped(rest.slice(0, next?.found.index)), marks));
+    result = joinRichTexts(result, markedText(withSigns(rest.slice(0, next?.found.index)), marks));
     if (!next) return result;
     const { found, marksOf } = next;
     result = joinRichTexts(result, readInline(found[1]!, { ...marks, ...marksOf(found) }, rules));
@@ -66,10 +80,12 @@ function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichTex
 /** Beyond this a line is no writing with markup, and looking for that would take long. */
 const LONGEST_MARKED_LINE = 20_000;
 
-const readLine = (line: string, rules: readonly Rule[]): RichText =>
-  line.length <= LONGEST_MARKED_LINE && /[_*]|~~|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(line)
-    ? readInline(line, {}, rules)
-    : { t: unescaped(line) };
+function readLine(line: string, rules: readonly Rule[]): RichText {
+  const text = withStandIns(line);
+  const isMarked =
+    line.length <= LONGEST_MARKED_LINE && /[_*]|~~|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(text);
+  return isMarked ? readInline(text, {}, rules) : { t: withSigns(text) };
+}
 
 /** Links come as they are written; whoever shows or stores them checks them. */
 export const markdownToRichText = (line: string): RichText => readLine(line, markdownRules);
@@ -88,24 +104,41 @@ const markers = [
 /** Underscores at the edge of a word, and whatever else begins a markup. */
 const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[|[^[\]]*\][({])|=(?==)|~(?=~)/gu;
 
-const escaped = (text: string): string =>
+/** Footnotes, comments and characters that are written by name begin with these. */
+const SIGNS_IN_DOCUMENT = new RegExp(
+  String.raw`${SIGNS.source}|\[(?=\^)|^~|(?<!\\)<(?=!--)|&(?=#?\w+;)`,
+  "gu",
+);
+
+const escaped = (text: string, backslashes: RegExp, signs: RegExp): string =>
   text
-    .replace(/\\(?=\\*[*_@<>#[\]()`!.+=~^&-])/g, "\\\\")
+    .replace(backslashes, "\\\\")
     .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>")
-    .replace(SIGNS, "\\$&");
+    .replace(signs, "\\$&");
 
-export const escapedInScreenplay = (text: string): string =>
-  escaped(text).replace(/(?<=[\p{L}\p{N}])_/gu, "\\_");
+const escapedInScreenplay = (text: string): string =>
+  escaped(text, /\\(?=\\*[*_@<>#[\]()`!.+=~^&-])/g, SIGNS).replace(/(?<=[\p{L}\p{N}])_/gu, "\\_");
 
-const escapedInDocument = (text: string): string => escaped(text).replace(/&(?=#?\w+;)/g, "\\&");
+/** In Markdown a backslash escapes whatever sign follows, another one too. */
+const escapedInDocument = (text: string): string => escaped(text, /\\(?=[!-/:-@[-`{-~])/g, SIGNS_IN_DOCUMENT);
 
 /** An address may hold what would end it here. */
 const linkAddress = (link: string): string =>
   link.replace(/[()\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, "0")}`);
 
+const SIGN = String.raw`(?:\\[!-/:-@[-\x60{-~]|\\(?![!-/:-@[-\x60{-~])|(?!\\)[\p{P}\p{S}\s])`;
 /** A reader takes markers for text where they part a letter from a sign: the sign goes to the other side. */
-const SIGNS_AFTER_WORD = /(?<=[\p{L}\p{N}])(?:(?![\\*_~])[\p{P}\p{S}])+$/u;
-const SIGNS_BEFORE_WORD = /^(?:(?![\\*_~[])[\p{P}\p{S}])+\s*/u;
+const SIGNS_AFTER_WORD = new RegExp(String.raw`(?<=[\p{L}\p{N}])${SIGN}+$`, "u");
+const SIGNS_BEFORE_WORD = new RegExp(`^${SIGN}+`, "u");
+
+/** These would make something else of a marker, and the last one a picture of a link. */
+const beforeMarker = (text: string, isLink: boolean): string =>
+  text.replace(isLink ? /\\$|(?<!\\)[[~!]$/ : /\\$|(?<!\\)[[~]$/, "\\$&");
+
+const escapedInLink = (text: string): string =>
+  beforeMarker(text, false).replace(/\\[!-/:-@[-`{-~]|^\^|[[\]]/g, (sign) =>
+    sign.startsWith("\\") ? sign : `\\${sign}`,
+  );
 
 type Writing = {
   readonly footnoteText?: (id: ParagraphId) => string;
@@ -120,19 +153,32 @@ export function richTextToMarkdown(
   { footnoteText = () => FOOTNOTE_MARKER, isScreenplay }: Writing = {},
 ): string {
   let written = "";
+  /** Of that the last text without markers. */
+  let plain = "";
   let open: readonly string[] = [];
+  /** Adds markers in front of the last signs that are written. */
+  const mark = (added: string, last = "") => {
+    const text = written.slice(0, written.length - last.length);
+    // Together with a star they would begin a cut passage.
+    const slashes = (isScreenplay && added.startsWith("*") && /\/+$/.exec(text)?.[0]) || "";
+    written =
+      beforeMarker(text.slice(0, text.length - slashes.length), added === "") + added + slashes + last;
+  };
   /** Markers hug their words and nest, or no reader takes them for markup. */
   const closeFrom = (kept: number, next = "") => {
-    const isInWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(next) && written === written.trimEnd();
-    const text = isInWord ? written.replace(SIGNS_AFTER_WORD, "") : written.trimEnd();
-    written = text + open.slice(kept).reverse().join("") + written.slice(text.length);
+    if (kept === open.length) return;
+    const isInWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(next) && /\S$/.test(written);
+    const last = (isInWord ? SIGNS_AFTER_WORD : /\s+$/).exec(plain)?.[0];
+    mark(open.slice(kept).reverse().join(""), last);
     open = open.slice(0, kept);
   };
-  markSegments((text, marks) => {
+  const segments = markSegments((text, marks) => ({ text, marks }), value);
+  for (const [index, { text, marks }] of segments.entries()) {
     const words = text.trimStart();
     if (words === "") {
       written += text;
-      return;
+      plain += text;
+      continue;
     }
     const wanted: readonly string[] = markers.flatMap(([key, marker]) =>
       (implied[key] || marks[key]) && !(isScreenplay && key === "s") ? [marker] : [],
@@ -143,20 +189,27 @@ export function richTextToMarkdown(
       marks["upper-case"] ? words.toUpperCase() : words,
     );
     const isInWord = !isScreenplay && text === words && /[\p{L}\p{N}]$/u.test(written);
-    const signs = (isInWord && SIGNS_BEFORE_WORD.exec(shown)?.[0]) || "";
-    const added = signs === shown ? [] : wanted.filter((marker) => !open.includes(marker));
+    const signs = SIGNS_BEFORE_WORD.exec(shown)?.[0] ?? "";
+    const isBeforeWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(segments[index + 1]?.text ?? "");
+    // Beside a letter signs alone can't be marked.
+    const isSign = isScreenplay ? /^\/+\s*$/.test(words) : signs === shown && (isInWord || isBeforeWord);
+    const added = isSign ? [] : wanted.filter((marker) => !open.includes(marker));
     open = [...open, ...added];
-    const title = marks["paragraph-link"] && titleOf(marks["paragraph-link"]);
+    // In a screenplay's file double brackets would make a note of the words.
+    const title = !isScreenplay && marks["paragraph-link"] && titleOf(marks["paragraph-link"]);
     const body = marks.footnote
       ? footnoteText(marks.footnote)
       : title
         ? `[[${title === words ? words : `${title}|${words}`}]]`
         : marks.link
-          ? `[${shown.replace(/(?<!\\)[[\]]/g, "\\$&")}](${linkAddress(marks.link)})`
+          ? `[${escapedInLink(shown)}](${linkAddress(marks.link)})`
           : shown;
-    const start = body === shown && added.length > 0 ? signs : "";
-    written += text.slice(0, text.length - words.length) + start + added.join("") + body.slice(start.length);
-  }, value);
+    const start = isInWord && body === shown && added.length > 0 ? signs : "";
+    written += text.slice(0, text.length - words.length) + start;
+    if (added.length > 0 || (body !== shown && !marks.footnote)) mark(added.join(""));
+    written += body.slice(start.length);
+    plain = body === shown ? body.slice(start.length) : "";
+  }
   closeFrom(0);
   return written;
 }

@@ -31,6 +31,10 @@ export const hasScenePrefix = (line: string): boolean =>
       .split(/[ .]/)[0]!,
   );
 
+/** An escaped sign at the end of a line is text. */
+export const CENTRED = /^>(.*)(?<!\\)<$/;
+const SECOND_CUE = / *(?<!\\)\^$/;
+
 const CHECKBOX = /^[-*] +\[([ x]?)\](?: +|$)/;
 
 const kindsByPrefix = new Map<string, Keyword>([
@@ -60,9 +64,10 @@ function screenplayKind(
 ): Keyword | undefined {
   const lower = line.toLowerCase();
   const isSpoken = previous === ":parens" || previous === ":character";
+  if (line.startsWith("!!") && !isSpoken) return ":shot";
   if (lower === "fade in:" || (line.startsWith("!") && !isSpoken)) return ":action";
   if (line.startsWith("@")) return ":character";
-  const isForcedTransition = line.startsWith(">") && !line.endsWith("<");
+  const isForcedTransition = line.startsWith(">") && !CENTRED.test(line);
   if (
     lower === "fade to black." ||
     lower === "fade out." ||
@@ -90,15 +95,15 @@ function documentParagraph(line: string, level: number): Paragraph {
 }
 
 function screenplayParagraph(kind: Keyword, line: string): Paragraph {
-  const numbered = kind === ":scene" ? /\s*#([^#\s]+)#$/.exec(line) : null;
+  const numbered = kind === ":scene" ? /\s*#([^#\s]*[^#\s\\])#$/.exec(line) : null;
   const number = numbered && parseNumberText(numbered[1]!);
   const rest = line.slice(0, numbered?.index);
-  const isCentred = rest.startsWith(">") && rest.endsWith("<");
-  const text = rest.replace(/^([!>@]|\.(?=[^.])) */, "");
+  const isCentred = CENTRED.test(rest);
+  const text = rest.replace(/^(!!?|[>@]|\.(?=[^.])) */, "");
   const bare = isCentred
     ? text.slice(0, -1).trim()
     : kind === ":character"
-      ? text.replace(/ *\^$/, "")
+      ? text.replace(SECOND_CUE, "")
       : text;
   return newParagraph(kind, {
     content: markdownToRichText(bare),
@@ -155,7 +160,7 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
     const neighbours = { isLastBlank: !lines[index - 1], isNextBlank: !next };
     const paragraph = screenplayParagraph(screenplayKind(previous, line, neighbours) ?? defaultKind, line);
     const [cue, speech] = paragraphs.slice(-2);
-    const isSecondCue = paragraph.kind === ":character" && line.endsWith("^") && !lines[index + 2];
+    const isSecondCue = paragraph.kind === ":character" && SECOND_CUE.test(line) && !lines[index + 2];
     if (!isSecondCue || cue?.kind !== ":character" || speech?.kind !== ":dialogue") {
       add(paragraph);
       continue;

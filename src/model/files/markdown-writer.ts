@@ -35,7 +35,7 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
 import { FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
-import { isParenthetical, isPlainAction, isPlainCapitals, isTransitionLine } from "./screenplay-lines";
+import { isParenthetical, isPlainAction, isPlainCapitals, isPlainTransition } from "./screenplay-lines";
 
 export type MarkdownOptions = HoldsDocument & {
   /** Where the script's pictures are, without the last slash. */
@@ -80,11 +80,12 @@ function inlineForm(
 /** So that a text which only looks like a heading, a list, a rule or the definition of a link doesn't become one. */
 const withoutPrefix = (inline: string): string =>
   inline
-    .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=[^\]]*\]:|[ xX]?\] ))/, "$1\\$2")
+    .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=[^\]]*\]:|[ xX]?\](?: |$)))/, "$1\\$2")
     .replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
 
 function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previous, number }: Neighbours) {
-  const inline = inlineForm(options, paragraph, paragraph.content);
+  // Readers take a line that is set in for code.
+  const inline = inlineForm(options, paragraph, paragraph.content).trimStart();
   const text = withoutPrefix(inline);
   const gap =
     (previous && listKinds.has(previous.kind) ? "" : "\n") + "    ".repeat(paragraph["indent-level"] ?? 0);
@@ -133,14 +134,18 @@ export function asQuote(state: HoldsDocument, paragraph: Paragraph): Paragraph {
 }
 
 /** Two spaces keep an empty line inside its speech. */
-const spokenLine = (line: string): string =>
-  line.trim() === "" ? "  " : isParenthetical(line) || /^[>~]/.test(line) ? `\\${line}` : line;
+const spokenLine = (line: string, isAside = false): string =>
+  line.trim() === ""
+    ? "  "
+    : (isParenthetical(line) && !isAside) || /^(?:[>~!]|\.(?!\.))/.test(line)
+      ? `\\${line}`
+      : line;
 
 const cueLine = (cue: string, isFollowed: boolean): string =>
   (isFollowed && isPlainCapitals(cue) ? "" : "@") + cue.replace(/\^$/, "\\^");
 
-const inCapitals = (value: RichText = emptyRichText): RichText =>
-  layMarks(value, [0, value.t.length], { "upper-case": true });
+const inCapitals = (value: RichText = emptyRichText, more?: Marks): RichText =>
+  layMarks(value, [0, value.t.length], { "upper-case": true, ...more });
 
 function dualPiece(options: MarkdownOptions, dual: Paragraph): string {
   const side = (cue: RichText | undefined, speech: RichText | undefined, sign: string) => {
@@ -151,9 +156,12 @@ function dualPiece(options: MarkdownOptions, dual: Paragraph): string {
   return `${side(dual.character, dual.content, "")}\n\n${side(dual["right-character"], dual["right-content"], " ^")}`;
 }
 
+/** A backslash at its end would take the sign behind it for text. */
+const enclosed = (text: string): string => text.replace(/\\$/, "\\ ");
+
 function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previous, next }: Neighbours) {
   const isCentred = paragraph.format?.align === ":center";
-  const centred = (text: string) => (isCentred ? `>${text}<` : text);
+  const centred = (text: string) => (isCentred ? `>${enclosed(text)}<` : text.replace(/<$/, "\\<"));
   const inline = inlineForm(options, paragraph, paragraph.content);
   const capitals = centred(inlineForm(options, paragraph, inCapitals(paragraph.content)));
   const newPage = paragraph.format?.["page-break?"] ? "===\n\n" : "";
@@ -168,26 +176,28 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
     case ":scene": {
       const number = paragraph["scene-number"];
       const heading = capitals.replace(/^\.|#$/g, "\\$&") + (number ? ` #${formatSceneNumber(number)}#` : "");
-      return `\n${newPage}${hasScenePrefix(capitals) ? "" : "."}${heading}`;
+      // Numbers typed before an unforced heading are those of its scene.
+      return `\n${newPage}${hasScenePrefix(capitals) && !/^\d/.test(capitals) ? "" : "."}${heading}`;
     }
     case ":character":
       return `\n${newPage}${cueLine(capitals, !next || isDialoguePart(next))}`;
     case ":shot":
       return `\n${newPage}${isPlainCapitals(capitals) ? "" : "!!"}${capitals}`;
     case ":parens":
-      return spoken(centred(inline));
+      return spoken(centred(spokenLine(inline, true)));
     case ":dialogue":
       return spoken(centred(spokenLine(inline)));
     case ":dual":
       return `\n${newPage}${dualPiece(options, paragraph)}`;
-    case ":transition": {
-      const isPlain = capitals.endsWith("TO:") && isTransitionLine(capitals) && !hasScenePrefix(capitals);
-      return `\n${newPage}${isPlain || isCentred ? "" : "> "}${capitals}`;
-    }
+    case ":transition":
+      return `\n${newPage}${isPlainTransition(capitals) || isCentred ? "" : "> "}${capitals}`;
     case ":start-act":
-      return `\n===\n\n>_${capitals}_<`;
-    case ":end-act":
-      return `\n>_${capitals}_<`;
+    case ":end-act": {
+      // The signs around it underline it already.
+      const plain = { ...paragraph, format: { ...paragraph.format, "underline?": false } };
+      const act = enclosed(centred(inlineForm(options, plain, inCapitals(paragraph.content, { u: null }))));
+      return `${kind === ":start-act" ? "\n===\n" : ""}\n>_${act}_<`;
+    }
     default: {
       kind satisfies ":action" | ":advert";
       const right = inlineForm(options, paragraph, paragraph["right-content"]);
@@ -245,8 +255,10 @@ export function documentToMarkdown(
   const numbered = { ...options, footnotes: annotations.map(({ id }) => id) };
   const notes = annotations.map((each, k) => `[^${k + 1}]: ${inlineForm(numbered, each, each.content)}`);
   const references = options["skip-references?"] ? "" : referencesText(options, citations);
+  // A bare "@" keeps the rest of a speech from being read as anything else.
+  const start = paragraphs[0] && isDialoguePart(paragraphs[0]) ? "@\n" : "";
   const parts = [
-    paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
+    start + paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
     notes.join("\n"),
     references && `# References\n\n${references.replaceAll("\n", "\n\n")}`,
   ];

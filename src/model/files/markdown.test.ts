@@ -1,3 +1,4 @@
+import { newId } from "@model/data";
 import { markSegments } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { markdownToRichText, richTextToMarkdown } from "./markdown-inline";
@@ -43,6 +44,12 @@ test.each([
 test("a link's text and address may hold brackets", () => {
   const value = { t: "see [1]", ms: [{ start: 4, end: 7, marks: { link: "https://a.b/c_(d)" } }] };
   expect(richTextToMarkdown(value, {}, String)).toBe("see [\\[1\\]](https://a.b/c_%28d%29)");
+});
+
+test("words that lead to a card stay in the text of a screenplay, where double brackets would hide them", () => {
+  const value = { t: "In the barn.", ms: [{ start: 7, end: 11, marks: { "paragraph-link": newId() } }] };
+  expect(richTextToMarkdown(value, {}, () => "Barn")).toBe("In the [[Barn|barn]].");
+  expect(richTextToMarkdown(value, {}, () => "Barn", { isScreenplay: true })).toBe("In the barn.");
 });
 
 test.each([

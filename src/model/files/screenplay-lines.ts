@@ -15,17 +15,19 @@ export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
 export const TITLE_KEY =
   /^(title|subtitle|credit|authors?|source|notes|draft ?date|date|contact|copyright|revisions?):/i;
 
+/** Whatever its letters, such a line reads as something of its own. */
+const isMarked = (line: string): boolean =>
+  /^[.>@!#=~]/.test(line) || hasScenePrefix(line) || TITLE_KEY.test(line);
+
 /** A cue or a shot, by what follows. */
 export const isPlainCapitals = (line: string): boolean =>
-  isInCapitals(line) &&
-  !/^[.>@!#=~]|^FADE IN:$/.test(line) &&
-  !hasScenePrefix(line) &&
-  !isTransitionLine(line) &&
-  !TITLE_KEY.test(line);
+  isInCapitals(line) && line !== "FADE IN:" && !isTransitionLine(line) && !isMarked(line);
+
+export const isPlainTransition = (line: string): boolean =>
+  line.endsWith("TO:") && isTransitionLine(line) && !isMarked(line);
 
 export const isPlainAction = (line: string): boolean =>
   line !== line.toUpperCase() &&
   !isInCapitals(line) &&
-  !/^[.>@!#=~\s]| to:$|^fade (?:out|to black)\.$/i.test(line) &&
-  !hasScenePrefix(line) &&
-  !TITLE_KEY.test(line);
+  !/^\s| to:$|^fade (?:out|to black)\.$/i.test(line) &&
+  !isMarked(line);

@@ -53,6 +53,14 @@ parser.inline.ruler.before("link", "footnote", (state, isSilent) => {
   return true;
 });
 
+parser.inline.ruler.before("link", "line break", (state, isSilent) => {
+  const [whole] = /^<br ?\/?>/i.exec(state.src.slice(state.pos, state.pos + 6)) ?? [];
+  if (!whole) return false;
+  if (!isSilent) state.push("hardbreak", "br", 0);
+  state.pos += whole.length;
+  return true;
+});
+
 const marksByTag = new Map<string, keyof Marks>([
   ["strong", "b"],
   ["em", "i"],
@@ -91,13 +99,14 @@ function inlineParts(tokens: readonly Token[], footnotes: Footnotes): (RichText 
       const picture = newParagraph(":image", { content: { t: token.content } });
       parts.push(taken(), { ...picture, "__image-src": String(token.attrGet("src")) });
     } else if (token.type.endsWith("break")) add(token.type === "hardbreak" ? "\n" : " ");
-    else add(token.content.replace(/<br ?\/?>/gi, "\n"));
+    else add(token.content);
   }
   return [...parts, taken()];
 }
 
-function textParagraph(kind: Keyword, content: RichText, level: number): Paragraph {
-  const box = kind === ":list" ? BOX.exec(content.t) : null;
+/** An escaped box in the `source` is text. */
+function textParagraph(kind: Keyword, content: RichText, level: number, source: string): Paragraph {
+  const box = kind === ":list" && BOX.test(source) ? BOX.exec(content.t) : null;
   return newParagraph(box ? ":list-check" : kind, {
     content: box ? sliceRichText(content, box[0].length, content.t.length) : content,
     ...(listKinds.has(kind) && { "indent-level": level }),
@@ -117,6 +126,9 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
       if (token.nesting < 0) lists.pop();
       else lists.push({ kind: token.tag === "ul" ? ":list" : ":list-numbered", count: 0 });
     }
+    // An empty item has no text that counts.
+    if (token.type === "list_item_open" && tokens[index + 1]?.type === "list_item_close")
+      lists.at(-1)!.count++;
     if (token.tag === "blockquote") quotes += token.nesting;
     // Between scenes of a novel it is a part of the text.
     if (token.type === "hr")
@@ -149,7 +161,7 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
     return inlineParts(token.children ?? [], footnotes).flatMap((part) => {
       if (!("t" in part)) return [part];
       const text = [...number.splice(0), trimRichText(part)].reduce(joinRichTexts);
-      return text.t ? paragraphPerLine(textParagraph(kind, text, lists.length - 1)) : [];
+      return text.t ? paragraphPerLine(textParagraph(kind, text, lists.length - 1, token.content)) : [];
     });
   });
 }
@@ -157,7 +169,7 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
 export function readMarkdown(given: string): ReadFile {
   const comments: string[] = [];
   // A rule with nothing after it is what the desk's export ends with.
-  const source = given.replace(/\n\n---\s*$/, "\n").replace(/<!--(.*?)-->/gs, (_, comment: string) => {
+  const source = given.replace(/\n\n---\s*$/, "\n").replace(/(?<!\\)<!--(.*?)-->/gs, (_, comment: string) => {
     comments.push(comment);
     return "";
   });

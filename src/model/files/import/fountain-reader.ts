@@ -6,7 +6,7 @@ import { layMarks } from "@model/document/rich-text";
 import { isDialoguePart, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fountainToRichText } from "../markdown-inline";
-import { hasScenePrefix, imageParagraph } from "../markdown-reader";
+import { CENTRED, hasScenePrefix, imageParagraph } from "../markdown-reader";
 import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
 import type { ReadFile } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
@@ -72,7 +72,7 @@ function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fi
 }
 
 function paragraphOf(kind: Keyword, text: string, given: ElementFormat = {}): Paragraph {
-  const centred = /^>(.*)<$/.exec(text)?.[1]?.trim();
+  const centred = CENTRED.exec(text)?.[1]?.trim();
   const format = { ...given, ...(centred !== undefined && { align: ":center" as const }) };
   const content = fountainToRichText(centred ?? text);
   return newParagraph(kind, { content, ...(Object.keys(format).length > 0 && { format }) });
@@ -84,12 +84,12 @@ function lyricOf(kind: Keyword, line: string, format?: ElementFormat): Paragraph
   return { ...paragraph, content: layMarks(content, [0, content.t.length], { i: true }) };
 }
 
-function sceneOf(heading: string): Paragraph {
+/** A number before a forced heading is a part of it: ".2001", ".10 DOWNING STREET". */
+function sceneOf(heading: string, isForced: boolean): Paragraph {
   const numbered = /\s*#([^#]*[^#\\])#$/.exec(heading);
   const scene = paragraphOf(":scene", heading.slice(0, numbered?.index));
-  return numbered
-    ? { ...scene, "scene-number": parseNumberText(numbered[1]!) }
-    : { ...scene, ...withoutNumber(scene.content!) };
+  if (numbered) return { ...scene, "scene-number": parseNumberText(numbered[1]!) };
+  return isForced ? scene : { ...scene, ...withoutNumber(scene.content!) };
 }
 
 function spokenParagraph(line: string): Paragraph {
@@ -112,16 +112,16 @@ function lineParagraph(raw: string, { isFirst, isLast, isBeforeGap, startsPage }
   const close = isFirst ? {} : { top: 0 };
   const [, description = "", source] = /^!\[([^\]]*)\]\(([^\s)]+)\)$/.exec(line) ?? [];
   if (source) return imageParagraph(description, source);
-  const act = /^>_([^_\p{Ll}]*)_<$/u.exec(line)?.[1];
+  const act = /^>_((?:\\_|[^_\p{Ll}])*)_<$/u.exec(line)?.[1]?.trim();
   if (line.startsWith("!!")) return paragraphOf(":shot", line.slice(2));
   if (line.startsWith("!")) return paragraphOf(":action", line.slice(1), close);
   if (line.startsWith("@")) return paragraphOf(":character", line.slice(1).trim());
   if (line.startsWith("~")) return lyricOf(":action", line, close);
-  if (/^\.(?!\.)/.test(line) && isFirst) return sceneOf(line.slice(1).trim());
+  if (/^\.(?!\.)/.test(line) && isFirst) return sceneOf(line.slice(1).trim(), true);
   if (act !== undefined && isFirst && isLast) return paragraphOf(startsPage ? ":start-act" : ":end-act", act);
-  if (/^>.*<$/.test(line)) return paragraphOf(":action", line, close);
+  if (CENTRED.test(line)) return paragraphOf(":action", line, close);
   if (line.startsWith(">")) return paragraphOf(":transition", line.slice(1).trim());
-  if (isFirst && hasScenePrefix(line.replace(/^[*_]+/, ""))) return sceneOf(line);
+  if (isFirst && hasScenePrefix(line.replace(/^[*_]+/, ""))) return sceneOf(line, false);
   if (isFirst && (isLast || isBeforeGap) && isTransitionLine(line)) return paragraphOf(":transition", line);
   if (isFirst && isPlainCapitals(line)) return paragraphOf(isLast ? ":shot" : ":character", line);
   return paragraphOf(":action", line, close);
@@ -191,7 +191,7 @@ function readBody(lines: readonly string[], unprinted: string[], { isMarkdown }:
 
 /** What our own exports add behind the script: its notes, its outline and the like, or nothing but the rule. */
 const APPENDIX =
-  /\n---\n+(?:## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes)\n[\s\S]*)?$/;
+  /\n\n---\n+(?:## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes)\n[\s\S]*)?$/;
 
 export function readFountain(text: string, options: Options = {}): ReadFile {
   const unprinted: string[] = [];

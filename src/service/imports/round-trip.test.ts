@@ -1,0 +1,120 @@
+import type { Keyword } from "@model/data";
+import { marked } from "@model/document/fixtures/marked";
+import { SeededRandom } from "@model/document/fixtures/random";
+import type { Paragraph } from "@model/document/paragraph";
+import type { Marks } from "@model/document/rich-text";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentToMarkdown } from "@model/files/markdown-writer";
+import { documentOf, line, shown } from "@model/files/test-script";
+import { expect, test } from "vitest";
+import { readAnyFile } from "./read-any-file";
+
+/** Lines that some format would take for more than their letters. */
+const typed = `
+**two** *one* ***three*** * alone* 2*3*4 * * *
+_under_ file_name _open close_ ___
+~~gone~~ ==marked== ~5 km \`code\` ^ ANN ^
+# heading #tag #1# x ##
+- item
++ item
+1. one
+12) twelve
+1986. A year.
+12 INT. HALL
+[ ] open
+[x] done
+[]
+> quote
+>centred<
+<
+.45 in hand
+... and then
+@home a@b.c
+!loud
+!!LOUD
+~lyric
+= synopsis
+===
+---
+(aside)
+(aside) then more
+INT. HALL - DAY
+BANG
+CUT TO:
+he points to:
+FADE OUT.
+FADE IN:
+Title: none
+Notes: BACK TO:
+[[note]] /* cut */ his/her
+<!-- from here
+to here -->
+[a](b) ![a](https://b.c/d) [^1] [^1]: x
+[a]: https://b.c
+[word]{.mark}
+<b>x</b> a<br>b R&D &amp; &nbsp;
+C:\\dir\\* \\\\server\\share \\# \\"so\\" end\\
+\`\`\`
+| a | b |
+two  spaces\tand a tab
+`
+  .trim()
+  .split("\n");
+
+const proseKinds: readonly Keyword[] = [
+  ":general",
+  ":heading-2",
+  ":list",
+  ":list-numbered",
+  ":list-check",
+  ":quote",
+];
+const scriptKinds: readonly Keyword[] = [
+  ":action",
+  ":scene",
+  ":character",
+  ":parens",
+  ":dialogue",
+  ":shot",
+  ":transition",
+  ":start-act",
+  ":end-act",
+];
+const keepsCase = (kind: Keyword) => [...proseKinds, ":action", ":parens", ":dialogue"].includes(kind);
+
+const asText = (all: readonly Paragraph[]) => documentToMarkdown({ document: documentOf(all) }, all);
+
+test.each([
+  ["a.md", proseKinds, asText],
+  ["a.fountain", scriptKinds, asText],
+  ["a.fdx", scriptKinds, (all: readonly Paragraph[]) => fdxXml(documentOf(all), {})],
+])("each line comes back from %s as it was typed, and as what it was", async (name, kinds, textOf) => {
+  const paragraphs = typed.flatMap((text) =>
+    kinds.map((kind) => {
+      const spoken = kind === ":parens" ? `(${text})` : text;
+      return line(kind, keepsCase(kind) ? spoken : text.toUpperCase());
+    }),
+  );
+  const file = await readAnyFile(name, Buffer.from(textOf(paragraphs)), kinds === proseKinds);
+  expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
+});
+
+const words =
+  "she ran to * ** / his/her #1 (so there) “No.” a*b \\ C:\\d ! ~ <b> R&D 5* [x] [ ] rock'n'roll".split(" ");
+const looks: readonly Marks[] = [{ b: true }, { i: true }, { b: true, i: true }, { link: "https://b.c/d" }];
+
+test.each([
+  ["a.md", ":general", { s: true }],
+  // Markdown can't underline a part of a word.
+  ["a.fountain", ":action", { u: true }],
+] as const)("no sign in or beside marked words gets lost in %s", async (name, kind, look) => {
+  const paragraphs = Array.from({ length: 1500 }, (_, seed) => {
+    const random = new SeededRandom(seed);
+    const text = `So ${Array.from({ length: 6 }, () => random.pick(words) + random.pick([" ", " ", ""])).join("")}.`;
+    const [start, end] = [0, 0].map(() => random.between(0, text.length - 1)).sort((a, b) => a - b);
+    return line(kind, marked(text, [start!, end! + 1, random.pick([...looks, look])]));
+  });
+  const file = await readAnyFile(name, Buffer.from(asText(paragraphs)), kind === ":general");
+  const texts = (all: readonly Paragraph[]) => all.map(({ content }) => content?.t);
+  expect(texts(file.paragraphs)).toEqual(texts(paragraphs));
+});
