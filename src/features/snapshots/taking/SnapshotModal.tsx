@@ -1,13 +1,12 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
-import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { Switch } from "@client/ui/inputs/Switch";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Modal } from "@client/ui/overlays/Modal";
-import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { getIn } from "@model/data";
 import { revisionColors } from "@model/document/colors";
 import { capitalised } from "@model/document/text-patterns";
@@ -245,9 +244,9 @@ function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
       <ColorBox config={config} snapshot={snapshot} />
       {config.intent === ":create" && <TrackingBox config={config} />}
       <DialogButtons>
-        <SaveButton loading={isSaving} onClick={save}>
+        <PrimaryButton loading={isSaving} onClick={save}>
           {text("save", "Save")}
-        </SaveButton>
+        </PrimaryButton>
         <SecondaryButton onClick={close}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>
