@@ -10,13 +10,15 @@ declare global {
       /** How long each message and each answer is on its way, in milliseconds. */
       lag: number;
       readonly sockets: WebSocket[];
+      /** Letters whose keys are held for a field, or that have gone nowhere. */
+      untyped: number;
     };
   }
 }
 
 /** Runs before the client. Its warnings, which no writer sees, become errors in the console. */
 export function installProbe(): void {
-  const probe: Window["probe"] = { lag: 0, sockets: [] };
+  const probe: Window["probe"] = { lag: 0, sockets: [], untyped: 0 };
   window.probe = probe;
 
   const onItsWay = () => probe.lag > 0 && new Promise((resolve) => setTimeout(resolve, probe.lag));
@@ -101,12 +103,14 @@ export function installProbe(): void {
       const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
       // Keys may be held for a field for some seconds, and the letter may soon be gone again.
       const end = performance.now() + 5000;
+      probe.untyped += 1;
       const look = () => {
         // A co-writer may have removed the paragraph while the key was down.
         const events = probe.system?.[":editor.system/!breadcrumbs"].events();
-        if (isTyped(key) || events?.some((each) => JSON.stringify(each).includes(key))) return;
-        if (performance.now() < end) setTimeout(look, 100);
-        else console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
+        const isThere = isTyped(key) || events?.some((each) => JSON.stringify(each).includes(key));
+        if (!isThere && performance.now() < end) return void setTimeout(look, 100);
+        probe.untyped -= 1;
+        if (!isThere) console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
       };
       look();
     },
@@ -171,6 +175,7 @@ export function look() {
     alarm: all(".crash-screen, .interruption")[0]?.textContent,
     // A phone's writing bar covers the mark, and only warns.
     isSaved: all("#connection-status.is-ok, .is-formats:not(:has(.sync-warning))").length > 0,
+    untyped: window.probe.untyped,
     isBlank: all("#page-container .page-space").some(isInView),
     order: state?.document?.["paragraph-order"] ?? [],
     drawn: all("#page-container .paragraph").map(({ dataset }) => [dataset["paragraphId"], dataset["kind"]]),

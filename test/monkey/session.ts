@@ -48,6 +48,7 @@ const PATIENCE = 40_000;
 function difference(seen: ReturnType<typeof look>, document: Document): string | undefined {
   const order = document["paragraph-order"];
   if (!seen.isSaved) return "Never saved";
+  if (seen.untyped > 0) return "Keys never let go";
   if (!equal(seen.order, order)) return "Another order than the service's";
   if (order.length === 0) return "No line to write in";
   if (seen.isBlank) return "Blank space in place of text";

@@ -6,6 +6,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import "./undo";
@@ -22,6 +23,24 @@ test.each([
   });
   window.dispatch(event(":undo/focus", { "paragraph-id": text.id }));
   expect(window.state.edit?.selection?.["focus-id"] === text.id).toBe(takesCaret);
+});
+
+test.each([
+  [":alts", true],
+  [":history", false],
+  [undefined, false],
+])("with the panel %s, the undo of an alternate gives it the caret: %s", (tab, takesCaret) => {
+  const text = newParagraph(":action");
+  const alternate = newParagraph(":action", { "alt?": true, "parent-id": text.id });
+  const place = { "paragraph-id": alternate.id, "order-path": childOrder(text.id, ":alts") };
+  const document = {
+    paragraphs: dictById([{ ...text, alts: [alternate.id] }, alternate]),
+    "paragraph-order": [text.id],
+  };
+  const edit = { "history/paragraph": tab && { "paragraph-id": text.id, tab } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  window.dispatch(event(":undo/focus", place));
+  expect(window.state.edit?.selection?.["focus-id"] === alternate.id).toBe(takesCaret);
 });
 
 test.each([

@@ -9,7 +9,7 @@ import { type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal } from "@model/data";
-import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
+import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { cursor } from "@model/operations/cursor";
@@ -72,6 +72,10 @@ handle(":undo/focus", ({ state }, place) => {
   // Beside the page that card may be closed.
   if (holdsCards(place["order-path"]) && editorView(state) === ":script") return;
   const id = place["paragraph-id"];
+  // An alternate whose panel is closed leaves the caret where it is.
+  const parent = paragraphById(state, id)?.["parent-id"];
+  const panel = state.edit?.["history/paragraph"];
+  if (parent && !(panel?.["paragraph-id"] === parent && panel.tab === ":alts")) return;
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
   if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;

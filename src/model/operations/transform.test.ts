@@ -14,6 +14,7 @@ import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./document-operations";
 import { exchangeDualOps } from "./dual-ops";
+import { doneEverywhere } from "./everywhere";
 import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
@@ -470,9 +471,7 @@ test("a paragraph goes that is merely shortened, changed with many others, or kn
   const start = scriptOf("a b:one");
   const [gone, removal] = edited(start, "remove b");
   expect(textsOf(crossed(start, edited(start, "erase b 0 o")[1], removal))).toBe("a");
-  const everywhere = edited(start, "type b 0 X")[1].map(
-    ([kind, params]) => [kind, { ...params, "everywhere?": true }] as DocumentOperation,
-  );
+  const everywhere = doneEverywhere(edited(start, "type b 0 X")[1]);
   expect(textsOf(crossed(start, everywhere, removal))).toBe("a");
   const [, erasing] = edited(start, "erase b 0 o");
   expect(undoStep(gone, erasing, removal).operations).toEqual([]);
@@ -702,6 +701,18 @@ test.each<[string, DocumentOperation, DocumentOperation]>([
   const undoing = undoStep(state, change, remote);
   expect(equal(applyDocumentOperations(state, undoing.operations), state)).toBe(true);
   expect(equal(applyDocumentOperations(start, undoing.remote), state)).toBe(true);
+});
+
+test("a new line can be undone when all lines have got something since", () => {
+  const start = scriptOf("a:one");
+  const [mine, change] = edited(start, "add b a");
+  const locking = exactOperations(
+    mine,
+    ["a", "b"].map((id) => setting(id, ":locked-page", { base: 1 })),
+  );
+  const state = applyDocumentOperations(mine, locking);
+  const { operations } = undoStep(state, change, doneEverywhere(locking));
+  expect(textsOf(applyDocumentOperations(state, operations))).toBe("one");
 });
 
 test("typing stays in a note that two bring back with different lines", () => {

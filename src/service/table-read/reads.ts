@@ -1,6 +1,7 @@
 import { dict, getIn, isKeyword, isRecord, isUuid, values } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { doneEverywhere } from "@model/operations/everywhere";
 import { setFieldOps } from "@model/outline/cards";
 import { assistantAccountId } from "@model/product/assistant";
 import {
@@ -76,7 +77,7 @@ function assignVoices(service: Service, connection: Connection, fields: Fields):
       used.push(voiceId);
       return setFieldOps(card, [":tts", `:${key}`], voiceId);
     });
-  if (ops.length > 0) publish(service, draft.id, { ...byAssistant, ops });
+  if (ops.length > 0) publish(service, draft.id, { ...byAssistant, ops: doneEverywhere(ops) });
 }
 
 serveMessage(":table-read/assign-voices", (service, connection, payload) => {
@@ -134,7 +135,7 @@ async function generate(service: Service, connection: Connection, fields: Fields
   if (service.store.isClosed()) return { "paragraph-id": id };
   service.store.transaction(() => {
     const ops = recordOps(paragraphById(openReading(service, connection, fields).reading, id), record);
-    if (ops.length > 0) publish(service, draft.id, { ...byAssistant, ops });
+    if (ops.length > 0) publish(service, draft.id, { ...byAssistant, ops: doneEverywhere(ops) });
   });
   return { "paragraph-id": id, "audio-id": record["audio-id"], "refused?": isRefused };
 }

@@ -8,6 +8,7 @@ import type { Notice } from "@client/ui/overlays/notice-events";
 import { dict } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { type Document, mainOrder } from "@model/document/paragraph";
+import { doneEverywhere } from "@model/operations/everywhere";
 import { lockPages, unlockPagesOps } from "@model/production/page-locks";
 import { printAnalysis } from "@model/production/print-analysis";
 import { isMainDraft, warning } from "../modes/refusals";
@@ -90,7 +91,7 @@ function lock(context: HandlerContext): Effects {
   });
   return mergeEffects(
     {
-      "document-ops": locking.operations,
+      "document-ops": doneEverywhere(locking.operations),
       dispatch: [done],
       "error-tracker": stale.length > 0 && {
         "error-msg": "page-lock--stale-locked-pages",
@@ -109,7 +110,7 @@ handle(
   ":production/unlock-pages",
   (context) =>
     branchRefusal(context) ?? {
-      "document-ops": unlockPagesOps(context.state),
+      "document-ops": doneEverywhere(unlockPagesOps(context.state)),
       ...warning(
         context.text(
           "production/unlocked",

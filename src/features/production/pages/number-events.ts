@@ -6,6 +6,7 @@ import { caretEffects, focusedId, hasSelectedParagraphs } from "@client/editing/
 import { keys } from "@model/data";
 import { mainOrder, type OrderPath, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { doneEverywhere } from "@model/operations/everywhere";
 import type { DocumentOperation } from "@model/operations/types";
 import {
   assignDialogueNumbersOps,
@@ -48,10 +49,13 @@ function numbering(
   return operations.length > 0 ? { "document-ops": operations } : undefined;
 }
 
-handle(":scenes/assign-numbers", (context) => numbering(context, assignSceneNumbersOps));
-handle(":scenes/clear-numbers", (context) => numbering(context, clearSceneNumbersOps));
-handle(":scenes/add-dialog-numbers", (context) => numbering(context, assignDialogueNumbersOps));
-handle(":scenes/clear-dialog-numbers", (context) => numbering(context, clearDialogueNumbersOps));
+const numberingAll: typeof numbering = (context, build) =>
+  numbering(context, (state) => doneEverywhere(build(state)));
+
+handle(":scenes/assign-numbers", (context) => numberingAll(context, assignSceneNumbersOps));
+handle(":scenes/clear-numbers", (context) => numberingAll(context, clearSceneNumbersOps));
+handle(":scenes/add-dialog-numbers", (context) => numberingAll(context, assignDialogueNumbersOps));
+handle(":scenes/clear-dialog-numbers", (context) => numberingAll(context, clearDialogueNumbersOps));
 
 handle(":scenes/change-dialog-number", (context, { "paragraph-id": id, value }) =>
   numbering(context, (state) =>

@@ -1,0 +1,5 @@
+import type { DocumentOperation } from "./types";
+
+/** For what is done wherever it applies, and is no reason for anybody's paragraph to stay when it is taken away. */
+export const doneEverywhere = (operations: readonly DocumentOperation[]): readonly DocumentOperation[] =>
+  operations.map(([kind, params]) => [kind, { ...params, "everywhere?": true }] as DocumentOperation);
