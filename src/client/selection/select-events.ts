@@ -3,7 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
-import { rangeIn } from "@client/editing/focus/caret-follows";
+import { followingEffects, rangeIn } from "@client/editing/focus/caret-follows";
 import {
   currentOrder,
   fieldFor,
@@ -81,11 +81,16 @@ handle(":selection/follow", ({ state }, { anchor, head }) => {
   const { selected } = state.edit?.selection ?? {};
   const [from, to] = [anchor, head].map((end) => paragraphById(state, end["paragraph-id"]));
   if (!from || !to) return clearing(state);
+  // What is left of it lies in one text.
+  if (from === to && isJoinable(from)) {
+    const [start, end] = anchor.offset <= head.offset ? [anchor, head] : [head, anchor];
+    const caret = { start, end: end.offset, path: currentOrder(state) };
+    return mergeEffects({ "dispatch-first": [event(":selection/clear")] }, followingEffects(state, caret));
+  }
   // A picture that was selected by itself stays so.
-  const isWhole = from === to && !isJoinable(from) && Boolean(lookup(selected, from.id));
+  const isWhole = from === to && Boolean(lookup(selected, from.id));
   const options = { "whole?": isWhole, "keeps-column?": true, "reordered?": true };
-  const inField = from === to && !isWhole && !isJoinable(from);
-  return inField
+  return from === to && !isWhole
     ? caretTo(state, currentOrder(state), from.id, false)
     : selecting(state, currentOrder(state), anchor, head, options);
 });
