@@ -141,9 +141,10 @@ export function locate([index, x, y]: Point): readonly [x: number, y: number] | 
   return places[Math.floor((index * places.length) / 100)];
 }
 
-/** A co-writer's edit has moved the text away before the press. */
+/** A co-writer's edit has moved the text away before the press, or in the middle of it. */
 export const hasMissed = ([x, y]: readonly [x: number, y: number]): boolean =>
-  document.activeElement === document.body && !document.elementFromPoint(x, y)?.closest("[data-text-of]");
+  document.activeElement?.tagName === "BUTTON" ||
+  (document.activeElement === document.body && !document.elementFromPoint(x, y)?.closest("[data-text-of]"));
 
 /** The middle of one of the elements that nothing covers. */
 export function locateElement([selector, index]: readonly [string, number]) {
