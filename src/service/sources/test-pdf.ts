@@ -1,4 +1,4 @@
-/** The least PDF that a reader takes. Each page is a list of lines; an empty one parts two paragraphs. */
+/** The least PDF that a reader takes. Each page is a list of lines that fill it; an empty one parts two paragraphs. */
 export function pdfOf(pages: readonly (readonly string[])[], info = ""): Buffer {
   const kids = pages.map((_, index) => `${4 + 2 * index} 0 R`).join(" ");
   const font = "<< /Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >>";
@@ -9,7 +9,7 @@ export function pdfOf(pages: readonly (readonly string[])[], info = ""): Buffer 
     ...pages.flatMap((lines, index) => {
       const text = `BT /F1 12 Tf 14 TL 72 720 Td ${lines.map((line) => `(${line}) Tj T*`).join(" ")} ET`;
       return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Resources ${font} /Contents ${5 + 2 * index} 0 R >>`,
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 420 792] /Resources ${font} /Contents ${5 + 2 * index} 0 R >>`,
         `<< /Length ${text.length} >>\nstream\n${text}\nendstream`,
       ];
     }),

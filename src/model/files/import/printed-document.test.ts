@@ -1,5 +1,7 @@
+import { SeededRandom } from "@model/document/fixtures/random";
 import { expect, test } from "vitest";
 import { readPrintedDocument } from "./printed-document";
+import { joinedLines, type PrintedPage, type TextPiece } from "./printed-rows";
 
 test.each([
   ["a broken word is whole again", ["It was aban-", "doned at last."], "It was abandoned at last."],
@@ -47,6 +49,84 @@ test("a paper in columns is read column by column, under what spans them", () =>
     "lower 0 lower 1 lower 2 lower 3 lower end.",
     "last 0 last 1 last 2 last 3 last end.",
   ]);
+});
+
+type Look = {
+  /** Between the paragraphs. */
+  readonly gap?: number;
+  readonly indent?: number;
+  readonly leading?: number;
+  readonly isJustified?: boolean;
+  readonly isCentred?: boolean;
+  readonly isReversed?: boolean;
+  readonly right?: number;
+};
+
+/** Sets paragraphs on paper as any program would. A quotation begins with ">" and is set in from both sides. */
+function printed(paragraphs: readonly string[], look: Look): PrintedPage[] {
+  const { gap = 0, indent = 0, leading = 14, right = 72 } = look;
+  const [size, width, height] = [12, 612, 792];
+  const pages: TextPiece[][] = [[]];
+  let y = 72;
+  const widthOf = (text: string) => Array.from(text, (sign) => (/[ .,il]/.test(sign) ? 3 : 6)).reduce(sum, 0);
+  for (const paragraph of paragraphs) {
+    const inset = paragraph.startsWith(">") ? 36 : 0;
+    let [left, line] = [72 + inset + (inset ? 0 : indent), ""];
+    const place = (isLast: boolean) => {
+      if (y > height - 72) [y] = [72, pages.push([])];
+      const most = width - right - inset - left;
+      const taken = look.isJustified && !isLast ? most : widthOf(line);
+      const x = look.isCentred ? left + (most - taken) / 2 : look.isReversed ? width - left - taken : left;
+      pages.at(-1)!.push({ text: line, x, y, width: taken, size, isReversed: look.isReversed ?? false });
+      [y, left, line] = [y + leading, 72 + inset, ""];
+    };
+    for (const word of paragraph.replace(">", "").split(" ")) {
+      if (line && left + widthOf(`${line} ${word}`) > width - right - inset) place(false);
+      line += line ? ` ${word}` : word;
+    }
+    place(true);
+    y += gap;
+  }
+  return pages.map((pieces) => ({ pieces, width, height }));
+}
+
+const sum = (a: number, b: number) => a + b;
+const random = new SeededRandom(3);
+const vocabulary =
+  "the a of and sea gull harbour clock under keeper lamp tide stone quiet remember considerable in light".split(
+    " ",
+  );
+const some = (least: number, most: number) =>
+  Array.from({ length: random.between(least, most) }, () => random.pick(vocabulary)).join(" ");
+const many = (count: number, text: () => string) => Array.from({ length: count }, text);
+const prose = () => `${some(20, 90)}.`;
+const verse = () => some(3, 7);
+
+test.each<readonly [string, readonly string[]]>([
+  ["prose", many(25, prose)],
+  ["a poem", many(60, verse)],
+  ["a short poem", many(5, verse)],
+  ["names", many(50, () => some(2, 3))],
+  ["a talk", many(50, () => (random.chance(0.6) ? `${some(2, 8)}.` : prose()))],
+  ["verses in prose", [...many(5, prose), ...many(20, verse), ...many(5, prose)]],
+  ["prose with quotations", many(30, () => (random.chance(0.3) ? `>${prose()}` : prose()))],
+])("%s keeps its paragraphs, whatever program has set it", (_, paragraphs) => {
+  const looks: readonly Look[] = [
+    { gap: 6 },
+    { gap: 6, isJustified: true },
+    { indent: 24 },
+    { indent: 24, leading: 28 },
+    { gap: 8, right: 130 },
+    { gap: 8, isReversed: true },
+  ];
+  const texts = looks.map((look) =>
+    readPrintedDocument(printed(paragraphs, look)).paragraphs.map(({ content }) => content?.t),
+  );
+  expect(texts).toEqual(looks.map(() => paragraphs.map((text) => text.replace(">", ""))));
+});
+
+test("Chinese lines are joined without a space", () => {
+  expect(joinedLines("海上的夜很", "长。")).toBe("海上的夜很长。");
 });
 
 test("words that stand far outside of the paper don't hold up the reading", () => {

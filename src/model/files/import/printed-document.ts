@@ -2,13 +2,13 @@ import type { Keyword } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { regionsOf } from "./printed-columns";
+import { linesWithRoomAbove } from "./printed-edges";
 import {
   commonest,
   endsSentence,
   isPageNumber,
   joinedLines,
   type PrintedPage,
-  type PrintedRow,
   rowsOf,
   rowText,
   type TextPiece,
@@ -22,11 +22,6 @@ function kindOf(text: string, sizeFactor: number): Keyword {
   if (sizeFactor > 1.1)
     return sizeFactor > 1.5 ? ":heading-1" : sizeFactor > 1.25 ? ":heading-2" : ":heading-3";
   return BULLET.test(text) ? ":list" : NUMBER.test(text) ? ":list-numbered" : ":general";
-}
-
-function widthOfFirstWord({ cells: [first] }: PrintedRow): number {
-  const { text = "", x = 0, right = 0 } = first ?? {};
-  return ((right - x) * text.split(" ", 1)[0]!.length) / text.length;
 }
 
 /** A page's number stands in its first or last line. */
@@ -81,34 +76,33 @@ export function readPrintedDocument(
     .map(withoutNumber)
     .flatMap(regionsOf)
     .flatMap((region) =>
-      rowsOf(region).map((row, index, all) => ({
-        ...row,
-        x: row.cells[0]!.x,
-        step: index > 0 ? row.y - all[index - 1]!.y : 0,
-        isColumn: region.isColumn,
-      })),
+      rowsOf(region).map((row, index, all) => {
+        const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
+        return {
+          ...row,
+          start: row.isReversed ? region.width - right : left,
+          end: row.isReversed ? region.width - left : right,
+          step: index > 0 ? row.y - all[index - 1]!.y : 0,
+          isColumn: region.isColumn,
+        };
+      }),
     );
   const size = commonest(rows.map((row) => row.size)) || 12;
-  /** Where lines are broken, but for a few things that are wider. */
-  const edgeOf = (ofColumns: boolean): number => {
-    const edges = rows.flatMap((row) =>
-      row.isColumn === ofColumns && Math.abs(row.size - size) < 1 ? [row.cells.at(-1)!.right] : [],
-    );
-    return edges.sort((a, b) => a - b)[Math.floor(0.9 * edges.length)] ?? 0;
-  };
-  const [edge, columnEdge] = [edgeOf(false), edgeOf(true)];
-  const step = Math.min(2.4 * size, commonest(rows.map((row) => row.step).filter(Boolean)) ?? size);
+  const hadRoom = linesWithRoomAbove(rows, { size, width: pages[0]?.width ?? 0 });
+  // Below a full line the text goes on at its own leading, whatever space parts its paragraphs.
+  const steps = rows.map((row) => row.step);
+  const stepsInside = steps.filter((step, index) => step > 0 && !hadRoom[index]);
+  const step = Math.min(2.4 * size, commonest(stepsInside) ?? commonest(steps.filter(Boolean)) ?? size);
   const drafts: { kind: Keyword; t: string }[] = [];
   for (const [index, row] of rows.entries()) {
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
     const kind = kindOf(text, row.size / size);
     const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
-    const isIndented = last?.kind === ":general" && row.x > (above?.x ?? 0) + size && endsSentence(last.t);
-    const { right = 0 } = above?.cells.at(-1) ?? {};
-    const hadRoom =
-      row.step > 0 && right + widthOfFirstWord(row) + 0.6 * size < (row.isColumn ? columnEdge : edge);
+    const isIndented =
+      last?.kind === ":general" && row.start > (above?.start ?? 0) + size && endsSentence(last.t);
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
-    if (last && isClose && isAlike && !isIndented && !hadRoom) last.t = withNextLine(last.t, text, words);
+    if (last && isClose && isAlike && !isIndented && !hadRoom[index])
+      last.t = withNextLine(last.t, text, words);
     else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
   }
   return { paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })) };

@@ -21,6 +21,8 @@ export type PrintedRow = {
   readonly cells: readonly Cell[];
   readonly y: number;
   readonly size: number;
+  /** Read from right to left. */
+  readonly isReversed: boolean;
 };
 
 type Word = Pick<TextPiece, "text" | "isReversed"> & { readonly hasSpace: boolean };
@@ -73,6 +75,7 @@ export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
     cells: cellsOf(group),
     y: group[0]!.y,
     size: group.reduce((most, { size }) => Math.max(most, size), 0),
+    isReversed: group.filter((piece) => piece.isReversed).length * 2 > group.length,
   }));
 }
 
@@ -82,9 +85,20 @@ export const rowText = ({ cells }: Pick<PrintedRow, "cells">): string =>
 export const isPageNumber = (text: string): boolean =>
   /^(?:page )?[A-Z]{0,2}\d{1,4}(?:-\d+)?[A-Z]{0,2}\.?$/i.test(text);
 
+/** Chinese and Japanese have no spaces, and their lines are broken anywhere. */
+const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\uff01-\uff65]`;
+const FIRST_WORD = new RegExp(String.raw`^(?:${UNSPACED}|\S+)`, "u");
+const INSIDE_UNSPACED = new RegExp(`${UNSPACED}\n${UNSPACED}`, "u");
+
+export const firstWord = (text: string): string => FIRST_WORD.exec(text)?.[0] ?? "";
+
 /** A line that ends in a hyphen was broken there. */
 export const joinedLines = (before: string, after: string): string =>
-  before === "" || /[^\s-]-$/.test(before.slice(-2)) ? before + after : `${before} ${after}`;
+  before === "" ||
+  /[^\s-]-$/.test(before.slice(-2)) ||
+  INSIDE_UNSPACED.test(`${before.slice(-2)}\n${after.slice(0, 2)}`)
+    ? before + after
+    : `${before} ${after}`;
 
 /** Asked after each line of a paragraph, which may be long. */
 export const endsSentence = (text: string): boolean => /[.?!:…。][)"”’']*$|--$/.test(text.slice(-9));
