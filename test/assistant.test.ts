@@ -1,3 +1,4 @@
+import { newParagraph } from "@model/document/new-paragraph";
 import { testModel } from "@service/ai/test-model";
 import { expect, onTestFinished, test } from "vitest";
 import { startProduct } from "./browser";
@@ -28,7 +29,18 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   await press(page, "Control+l");
   const input = page.locator(".ai-tasks [contenteditable=true]");
   await input.and(page.locator(":focus")).waitFor(patient);
-  await page.keyboard.type("Sum up /");
+  await page.keyboard.type("Sum ");
+  // A co-writer's edits move the caret that was left in the text, and not the keyboard.
+  const [, id = ""] = (await ada.document(draft))["paragraph-order"];
+  const end = newParagraph(":general", { content: { t: "barks." } });
+  await ada.edit(draft, [
+    ":split",
+    { "paragraph-id": id, paragraph: end, deletion: [{ p: 3, d: "barks." }] },
+  ]);
+  await page.locator("#page-container").getByText("barks.", { exact: true }).waitFor(patient);
+  await ada.edit(draft, [":merge", { "base-id": id, paragraph: end, insertion: [{ p: 3, i: "barks." }] }]);
+  await sees(page, "It barks.");
+  await page.keyboard.type("up /");
   await page.getByText("Whole document").click(patient);
   await input.and(page.locator(":focus")).waitFor(patient);
   await press(page, "Control+Enter");

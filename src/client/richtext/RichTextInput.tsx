@@ -48,6 +48,8 @@ export function RichTextInput({
         content={content}
         docKind={docKind}
         isMultiline
+        // The next key comes back to the text, and no co-writer's edit takes the keyboard there.
+        onFocus={() => dispatch(event(":focus/blur", { "scrolled?": true }))}
         onTextChange={onTextChange && changed}
       />
     </div>

@@ -35,11 +35,7 @@ export function QuestionInput({ note }: { readonly note: Paragraph }) {
     return !bound;
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only tells that the text has lost the keyboard
-    <div
-      className={classes("research-question", isRunning && "is-running")}
-      onFocus={() => dispatch(event(":focus/blur"))}
-    >
+    <div className={classes("research-question", isRunning && "is-running")}>
       <RichTextInput
         id={QUESTION_FIELD}
         orderPath={orderPath}
