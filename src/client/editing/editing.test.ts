@@ -379,6 +379,9 @@ describe("a co-writer's edit", () => {
       at.run(event(":focus/write-on"));
       expect(orderParagraphs(at.system.state, notes)).toMatchObject([{ title: { t: "Ideas" } }]);
       expect(orderParagraphs(at.system.state, within)).toMatchObject(lines);
+      // Now it is there, as after a co-writer's undo.
+      at.run(event(":focus/write-on"));
+      expect(orderParagraphs(at.system.state, notes)).toHaveLength(1);
     },
   );
 

@@ -25,11 +25,10 @@ function wayBack(state: State, { key }: KeyboardEvent) {
     const isBehind = editorView(state) === ":research" && equal(currentOrder(state), mainOrder);
     if (!left?.["scrolled?"] || isBehind || isUiToggled(state, ":outline/board?")) return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
-    const { path, after } = left.gap;
+    if (!key.startsWith("Arrow")) return event(":focus/write-on");
+    const { path, after, note } = left.gap;
     const index = after ? Math.max(0, orderIds(state, path).indexOf(after)) : 0;
-    return key.startsWith("Arrow")
-      ? event(":focus/regain", { "order-path": path, index })
-      : event(":focus/write-on");
+    return note ? undefined : event(":focus/regain", { "order-path": path, index });
   }
   const place = { ...focusPosition(state, id), "paragraph-id": id, "order-path": currentOrder(state) };
   return event(":focus/set", { ...place, "scroll?": true, "scroll-mode": ":conservatively" });

@@ -245,9 +245,10 @@ export function caretAfter(
   const id = start["paragraph-id"];
   const note = goneNote(caret, operation);
   if (note) return { ...caret, gap: { path, kind: gap?.kind ?? ":general", after: null, note } };
+  // Its panel has closed, also for a note that is back.
+  if (gap?.note) return caret;
   if (gap) {
     if (bringsBack(id, operation)) return { ...caret, gap: undefined };
-    if (gap.note && bringsBack(gap.note.id, operation)) return { ...caret, gap: { ...gap, note: undefined } };
     const moved = gapAfter(before, gap, operation);
     return moved === gap ? caret : { ...caret, gap: moved };
   }

@@ -209,17 +209,20 @@ handle(":focus/restore", ({ state }, payload = {}) => {
 });
 
 handle(":focus/write-on", ({ state }) => {
-  const gap = state.edit?.selection?.blurred?.gap;
+  const { gap, "paragraph-id": id } = state.edit?.selection?.blurred ?? {};
   if (!gap) return;
   const { path, kind, note } = gap;
   if (note) {
     const isInTitle = equal(path, notesPath);
     const lines = isInTitle ? [] : [insertOp(path, null, [newParagraph(kind)])];
+    // Whoever has deleted it may have taken that back.
+    const isBack = orderIds(state, notesPath).includes(note.id);
+    const place = isBack && !isInTitle && { "focus-paragraph-id": id };
     return {
-      "document-ops": [insertOp(notesPath, null, [note]), ...lines],
+      "document-ops": isBack ? [] : [insertOp(notesPath, null, [note]), ...lines],
       "dispatch-after": [
         event(":document/update-doc-infos"),
-        event(":notes/select", { id: note.id, focus: isInTitle ? ":title-end" : ":content" }),
+        event(":notes/select", { id: note.id, focus: isInTitle ? ":title-end" : ":content", ...place }),
       ],
     };
   }
