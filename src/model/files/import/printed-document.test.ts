@@ -59,26 +59,27 @@ type Look = {
   readonly isJustified?: boolean;
   readonly isCentred?: boolean;
   readonly isReversed?: boolean;
+  readonly left?: number;
   readonly right?: number;
 };
 
 /** Sets paragraphs on paper as any program would. A quotation begins with ">" and is set in from both sides. */
 function printed(paragraphs: readonly string[], look: Look): PrintedPage[] {
-  const { gap = 0, indent = 0, leading = 14, right = 72 } = look;
+  const { gap = 0, indent = 0, leading = 14, left: margin = 72, right = 72 } = look;
   const [size, width, height] = [12, 612, 792];
   const pages: TextPiece[][] = [[]];
   let y = 72;
   const widthOf = (text: string) => Array.from(text, (sign) => (/[ .,il]/.test(sign) ? 3 : 6)).reduce(sum, 0);
   for (const paragraph of paragraphs) {
     const inset = paragraph.startsWith(">") ? 36 : 0;
-    let [left, line] = [72 + inset + (inset ? 0 : indent), ""];
+    let [left, line] = [margin + inset + (inset ? 0 : indent), ""];
     const place = (isLast: boolean) => {
       if (y > height - 72) [y] = [72, pages.push([])];
       const most = width - right - inset - left;
       const taken = look.isJustified && !isLast ? most : widthOf(line);
       const x = look.isCentred ? left + (most - taken) / 2 : look.isReversed ? width - left - taken : left;
       pages.at(-1)!.push({ text: line, x, y, width: taken, size, isReversed: look.isReversed ?? false });
-      [y, left, line] = [y + leading, 72 + inset, ""];
+      [y, left, line] = [y + leading, margin + inset, ""];
     };
     for (const word of paragraph.replace(">", "").split(" ")) {
       if (line && left + widthOf(`${line} ${word}`) > width - right - inset) place(false);
@@ -123,6 +124,15 @@ test.each<readonly [string, readonly string[]]>([
     readPrintedDocument(printed(paragraphs, look)).paragraphs.map(({ content }) => content?.t),
   );
   expect(texts).toEqual(looks.map(() => paragraphs.map((text) => text.replace(">", ""))));
+});
+
+test("the few lines of a letter with wide margins are no verses", () => {
+  const letters = many(10, prose);
+  const look = { left: 134, right: 134 };
+  const read = letters.map((text) => readPrintedDocument(printed([text], look)).paragraphs);
+  expect(read.map((paragraphs) => paragraphs.map(({ content }) => content?.t))).toEqual(
+    letters.map((text) => [text]),
+  );
 });
 
 test("Chinese lines are joined without a space", () => {

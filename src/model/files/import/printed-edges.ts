@@ -12,7 +12,7 @@ export type PrintedLine = PrintedRow & {
 const SHARE_OF_WIDER = 0.1;
 
 /** In points. What stands further in than any margin is set in or centred. */
-const WIDEST_MARGIN = 90;
+const WIDEST_MARGIN = 144;
 
 /** A line with a hyphen at its end was broken there. */
 const HYPHEN_AT_END = /[^\s-][-\u2010\u00ad]$/;
