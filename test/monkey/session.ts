@@ -80,7 +80,7 @@ function miscounted(document: Document, steps: readonly Step[], offers: string):
   if (lost.length > 0) return `Letters lost: of ${lost.join(", ")}`;
   // An Enter may have cut a run in two, whose halves then went different ways.
   const isRearranged = steps.some(([, ...actions]) =>
-    actions.some((action) => action[0] === "deed" && /^(drop|move)/.test(action[1])),
+    actions.some((action) => action[0] === "deed" && /^(drop|move|make dual)/.test(action[1])),
   );
   for (const run of runs) {
     const letters = [...run];
