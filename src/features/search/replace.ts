@@ -6,8 +6,9 @@ import { clearSelection } from "@client/editing/focus/focus-events";
 import { keywordOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
+import { doneEverywhere } from "@model/operations/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
-import type { TextChange, TextEdit } from "@model/operations/types";
+import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
 import { termChecker } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
 import { allTexts, currentPlace, firstPositionIn, freshIndex, hitsIn } from "./search-index";
@@ -92,16 +93,16 @@ function replacer(state: State, term: string, isMany: boolean) {
 /** All in one event: when a guard refuses the edit, the hits stay as they are too. */
 function replacingEffects(state: State, replaced: readonly Replaced[], isMany = false): Effects {
   const edits = replaced.flatMap(({ id, changes }) =>
-    changes.map(([key, change]) => ({
-      "paragraph-id": id,
-      field: keywordOf(key),
-      change,
-      ...(isMany && { "everywhere?": true }),
-    })),
+    changes.map(
+      ([key, change]): DocumentOperation => [
+        ":change-content",
+        { "paragraph-id": id, field: keywordOf(key), change },
+      ],
+    ),
   );
   return {
     "dispatch-first": [...clearSelection(state), event(":focus/blur")],
-    ...(edits.length > 0 && { "document-ops": edits.map((edit) => [":change-content", edit] as const) }),
+    ...(edits.length > 0 && { "document-ops": isMany ? doneEverywhere(edits) : edits }),
     "apply-ops": [
       ...replaced.map(({ id, record }) => ({ p: hitsPath(id), set: record })),
       ...searchOps({ "stale?": true, current: null }),
