@@ -98,17 +98,14 @@ function screenplayParagraph(kind: Keyword, line: string): Paragraph {
   const numbered = kind === ":scene" ? /\s*#([^#\s]*[^#\s\\])#$/.exec(line) : null;
   const number = numbered && parseNumberText(numbered[1]!);
   const rest = line.slice(0, numbered?.index);
-  const isCentred = CENTRED.test(rest);
-  const text = rest.replace(/^(!!?|[>@]|\.(?=[^.])) */, "");
-  const bare = isCentred
-    ? text.slice(0, -1).trim()
-    : kind === ":character"
-      ? text.replace(SECOND_CUE, "")
-      : text;
+  const centred = CENTRED.exec(rest)?.[1]?.trim();
+  // In a speech these signs are text.
+  const text = kind === ":dialogue" ? rest : rest.replace(/^(!!?|[>@]|\.(?=[^.])) */, "");
+  const bare = centred ?? (kind === ":character" ? text.replace(SECOND_CUE, "") : text);
   return newParagraph(kind, {
     content: markdownToRichText(bare),
     ...(number && !number["invalid?"] && { "scene-number": number }),
-    ...(isCentred && { format: { align: ":center" } }),
+    ...(centred !== undefined && { format: { align: ":center" } }),
   });
 }
 

@@ -77,6 +77,11 @@ test("a speech goes on in the lines right under it, and only capitals make a tra
   );
 });
 
+test("a speech keeps the sign that it begins with", () => {
+  const paragraphs = markdownToParagraphs("MARA\n.45 calibre.\n\nBEN\n!Hola!", ":action");
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual(["MARA", ".45 calibre.", "BEN", "!Hola!"]);
+});
+
 test("a row of stars stays between two scenes", () => {
   const [stars] = markdownToParagraphs("* * *", ":general");
   expect([stars?.kind, stars?.content?.t]).toEqual([":general", "* * *"]);
