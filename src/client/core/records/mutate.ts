@@ -193,7 +193,7 @@ handle(":mutate/done", ({ state }, sent) => {
 /** The words among the values of an action. A refused one is the last place that holds them. */
 function typedIn(value: unknown, key?: unknown): readonly string[] {
   if (isMap(value)) return Array.from(entriesOf(value)).flatMap(([name, each]) => typedIn(each, name));
-  const isTyped = typeof value === "string" && !isKeyword(value) && !String(key).endsWith("-id");
+  const isTyped = typeof value === "string" && !isKeyword(value) && !/\bid$/.test(String(key));
   return isTyped && value.trim() ? [value.trim()] : [];
 }
 

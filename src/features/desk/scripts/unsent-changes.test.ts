@@ -29,7 +29,7 @@ function page(store = memoryStore()) {
     const [id, payload] = request[kind];
     system.dispatch([id, { ...(payload as object), reply }] as unknown as AppEvent);
   };
-  const save = (value: string) =>
+  const save = (value: unknown) =>
     system.dispatch(
       event(":scripts/update-info", {
         "script-id": "s1",
@@ -78,9 +78,9 @@ test("what was written about a script without a line is sent by the next page, e
 
 test("a change that the service refuses is handed back and not tried again", () => {
   const first = page();
-  first.title("New");
+  first.save({ id: "c1", name: "New" });
   first.answer("on-error", { status: 422 });
-  expect(first.notices()).toEqual([expect.objectContaining({ message: expect.stringContaining("“New”") })]);
+  expect(first.notices()).toEqual([expect.objectContaining({ message: expect.stringMatching(/^ ?“New”$/) })]);
   const second = page(first.store);
   second.connect();
   expect(second.sent()).toBeUndefined();
