@@ -7,7 +7,7 @@ import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, choose, patient, press, sees, writable } from "./gestures";
+import { button, choose, patient, press, sees, typeAtEndOf, writable } from "./gestures";
 import { Writer } from "./writer";
 
 const card = (page: Page, name: string) =>
@@ -179,6 +179,23 @@ describe("the outline of a screenplay", () => {
     await button(page, "Done").click();
     await button(page, "Back").click(patient);
     await page.waitForURL("**/desk**", patient);
+  });
+
+  test("the caret stays in the section that the script is focused on", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}`);
+    await writable(page);
+    await page.getByRole("tab", { name: "Contents" }).click();
+    await typeAtEndOf(page, "A2", "x", "#page-container");
+    await row(page, "C1").click({ button: "right" });
+    await choose(page, "Focus script on beat");
+    await page.locator("[contenteditable=true]:focus", { hasText: "C1" }).waitFor();
+    await page.keyboard.type("y");
+    // The second step is one that the page doesn't show.
+    await press(page, "ControlOrMeta+z", "ControlOrMeta+z");
+    await page.keyboard.type("z");
+    const texts = async () => (await writer.texts(draft)).map(([, text]) => text).join(" ");
+    await expect.poll(texts, patient).toBe("A1 A2 B1 B2 C1z C2 D1 D2");
   });
 
   test("a card takes a commenter's comment, which its row of the contents shows", async () => {

@@ -4,6 +4,7 @@ import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
@@ -72,7 +73,9 @@ handle(":undo/focus", ({ state }, place) => {
   // Beside the page that card may be closed.
   if (holdsCards(place["order-path"]) && editorView(state) === ":script") return;
   const id = place["paragraph-id"];
-  // An alternate whose panel is closed leaves the caret where it is.
+  // Text outside the section that the page shows leaves the caret where it is, and so does an alternate whose panel is
+  // closed.
+  if (isHidden(state, id)) return;
   const parent = paragraphById(state, id)?.["parent-id"];
   const panel = state.edit?.["history/paragraph"];
   if (parent && !(panel?.["paragraph-id"] === parent && panel.tab === ":alts")) return;

@@ -12,9 +12,11 @@ import {
   selectionFocusId,
 } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { isHidden } from "@client/core/state/page-mask";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -109,12 +111,12 @@ function lastPlace(state: State) {
       ? (position?.["paragraph-id"] ??
         (accountSetting(state, [":last-focus", keywordOf(id)]) as ParagraphId | undefined))
       : undefined;
-  // A co-writer may have deleted it since.
-  const target =
-    remembered && lookup(state.document?.paragraphs, remembered)
-      ? remembered
-      : state.document?.["paragraph-order"][0];
-  const caret = caretOnPage(state);
+  // A co-writer may have deleted it since, and the page may show another section only.
+  const isThere = (place: ParagraphId) =>
+    Boolean(lookup(state.document?.paragraphs, place)) && !isHidden(state, place);
+  const target = remembered && isThere(remembered) ? remembered : reachableIds(state)[0];
+  const kept = caretOnPage(state);
+  const caret = kept && isThere(kept["paragraph-id"]) ? kept : undefined;
   return target && { id, remembered, caret, place: { "paragraph-id": target, ...caret } };
 }
 
