@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from "playwright-core";
 import type { Writer } from "../writer";
 import { doDeed } from "./deeds";
-import { hasMissed, installProbe, locate, locateElement } from "./probe";
+import { installProbe, locate, locateElement } from "./probe";
 import { type Action, ELSEWHERE, isCounted, type Point } from "./steps";
 
 /** What the players of a session have in common. */
@@ -155,7 +155,9 @@ export class Player {
       const place = await page.evaluate(locate, point);
       if (place) {
         await use(...place);
-        if (!(await page.evaluate(hasMissed, place))) return;
+        if (!(await page.evaluate(() => window.probe.hasMissed))) return;
+        // A menu may have been there instead.
+        await this.act(["press", "Escape"]);
       } else {
         // Something may still be closing, or the page shows an empty stretch.
         await page.waitForTimeout(300);

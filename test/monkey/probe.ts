@@ -12,13 +12,15 @@ declare global {
       readonly sockets: WebSocket[];
       /** Letters whose keys are held for a field, or that have gone nowhere. */
       untyped: number;
+      /** The last press was meant for a text, which something has moved away from under it. */
+      hasMissed: boolean;
     };
   }
 }
 
 /** Runs before the client. Its warnings, which no writer sees, become errors in the console. */
 export function installProbe(): void {
-  const probe: Window["probe"] = { lag: 0, sockets: [], untyped: 0 };
+  const probe: Window["probe"] = { lag: 0, sockets: [], untyped: 0, hasMissed: false };
   window.probe = probe;
 
   const onItsWay = () => probe.lag > 0 && new Promise((resolve) => setTimeout(resolve, probe.lag));
@@ -117,6 +119,13 @@ export function installProbe(): void {
     true,
   );
 
+  addEventListener(
+    "mousedown",
+    // Safe: a mouse presses elements only.
+    ({ target }) => (probe.hasMissed = !(target as Element).closest("[data-text-of]")),
+    true,
+  );
+
   // Letters that a completion may repeat.
   addEventListener(
     "keydown",
@@ -140,11 +149,6 @@ export function locate([index, x, y]: Point): readonly [x: number, y: number] | 
   });
   return places[Math.floor((index * places.length) / 100)];
 }
-
-/** A co-writer's edit has moved the text away before the press, or in the middle of it. */
-export const hasMissed = ([x, y]: readonly [x: number, y: number]): boolean =>
-  document.activeElement?.tagName === "BUTTON" ||
-  (document.activeElement === document.body && !document.elementFromPoint(x, y)?.closest("[data-text-of]"));
 
 /** The middle of one of the elements that nothing covers. */
 export function locateElement([selector, index]: readonly [string, number]) {
