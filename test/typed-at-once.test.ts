@@ -189,6 +189,20 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     expect(new Set(opened)).toEqual(new Set(buttons[flavour].map(({ name }) => name)));
   });
 
+  test("a reload goes on at the caret", async () => {
+    const writer = await Writer.signUp(product);
+    const page = await writer.open(`/drafts/${await newDraft(writer)}`);
+    await writable(page);
+    const line = page.locator("#page-container").getByText("Waves.");
+    await line.click({ position: { x: 1, y: 8 } });
+    await page.locator("[contenteditable=true]:focus", { hasText: "Waves." }).waitFor();
+    await page.reload({ waitUntil: "commit" });
+    await line.waitFor(patient);
+    await page.keyboard.type("Low w");
+    await press(page, "Delete");
+    await page.locator("#page-container").getByText("Low waves.").waitFor(patient);
+  });
+
   test("a click for a new script is its beginning", async () => {
     const writer = await Writer.signUp(product);
     const page = await writer.open("/desk");

@@ -169,14 +169,15 @@ handle(":settings/focus-last", ({ state }) => {
   const last = lastPlace(state);
   if (!last) return;
   const { id, remembered, caret, place } = last;
-  // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
+  // The fingers of whoever begins a draft, or reloads it while they write, are on the keys.
   const isNew = !remembered && !lookup(state.document?.paragraphs, place["paragraph-id"])?.content?.t;
+  const typingIn = isNew ? place : caret;
   const now = event(":settings/focus-last-now", {
     "draft-id": id,
     focus: focusing(place),
-    "typing-in": isNew ? place : caret,
+    "typing-in": typingIn,
   });
-  return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
+  return { dispatch: [typingIn ? now : { event: now, "delay-ms": 300 }] };
 });
 
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) => {
