@@ -144,7 +144,7 @@ export function locate([index, x, y]: Point): readonly [x: number, y: number] | 
   ).flatMap((field) => {
     const { left, top, width, height } = field.getBoundingClientRect();
     const place = [left + 1 + ((width - 2) * x) / 100, top + 2 + ((height - 4) * y) / 100] as const;
-    const isInside = place[1] > 130 && place[1] < innerHeight - 90;
+    const isInside = place[1] > 60 && place[1] < innerHeight - 90;
     return isInside && field.contains(document.elementFromPoint(...place)) ? [place] : [];
   });
   return places[Math.floor((index * places.length) / 100)];
