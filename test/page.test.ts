@@ -8,6 +8,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
 import { lateCode } from "./gestures";
+import { installProbe } from "./monkey/probe";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 type Flavour = "kestrane" | "plumetta";
@@ -403,6 +404,27 @@ test("the title page keeps what is written on it", async () => {
   await page.getByPlaceholder("Subtitle").click();
   await page.keyboard.type("A river");
   await page.reload();
+  await page.getByLabel("Open title page").click();
+  await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
+});
+
+test("what is being typed on the title page stays when the draft is loaded anew", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const page = await writer.open("/img/logo.svg");
+  await page.addInitScript(installProbe);
+  await page.goto(`/drafts/${await writer.newDraft([[":action", "Rain."]])}`);
+  await page.getByPlaceholder("Untitled").fill("Low Water");
+  await page.getByLabel("Open title page").click();
+  await page.getByPlaceholder("Subtitle").click();
+  await page.keyboard.type("A river");
+  await page.evaluate(() => {
+    const system = window.probe.system!;
+    const { topic, outbox } = system[":app-state"].value;
+    const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
+    // Safe: as the service sends it.
+    system.dispatch([":backend/remote-ops", missed] as never);
+  });
+  await page.getByPlaceholder("Subtitle").waitFor({ state: "detached" });
   await page.getByLabel("Open title page").click();
   await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
 });

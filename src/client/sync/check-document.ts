@@ -53,6 +53,8 @@ export function reloadEffects(state: State, reason: string): Effects {
       setAt([":edit", ":exit", ":no-cache?"], true),
     ],
     "error-tracker": { "error-msg": reason, topic: state.topic, "change-id": changeId },
+    // What was being typed beside the text, as on the title page, goes to the service first.
+    "leave-field": true,
     "hold-keys": true,
     dispatch: [event(":transition", { topic: state.topic!, "force?": true, "no-cache?": true })],
   };
