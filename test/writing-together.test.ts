@@ -1,7 +1,7 @@
 import { newParagraph } from "@model/document/new-paragraph";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { patient, sees, typeAtEndOf } from "./gestures";
+import { patient, press, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -81,6 +81,28 @@ test("whoever types into a search goes on there when somebody divides the line t
   await page.keyboard.type("des");
   expect(await search.inputValue()).toBe("Tides");
   await saved(draft).toEqual(["Waves ", "roll"]);
+});
+
+test("whoever has searched goes on where their selection ended, also when somebody deletes that line", async () => {
+  const lines = ["Low", "High"].map((t) => newParagraph(":general", { content: { t } }));
+  const draft = await ada.newDraft(lines);
+  const page = await ada.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "Low", "", "#page-container");
+  await press(page, "Home", "Shift+ArrowDown", "Control+f");
+  await page.locator("#search-input:focus").waitFor(patient);
+  await page.keyboard.type("zz");
+  const [after, line] = lines;
+  await ada.edit(draft, [
+    ":remove-paragraphs-after",
+    { paragraphs: [line!], "after-paragraph-id": after!.id },
+  ]);
+  await page
+    .locator("#page-container")
+    .getByText("High")
+    .waitFor({ state: "detached", ...patient });
+  await press(page, "Escape");
+  await page.keyboard.type("On.");
+  await saved(draft).toEqual(["Low", "On."]);
 });
 
 test("words that were unsent when the login ended are there after the next one", async () => {

@@ -184,7 +184,9 @@ handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>
 handle(":focus/blur", ({ state }, how) => {
   const id = focusedId(state);
   if (!id) return;
-  const pos = focusPosition(state, id);
+  // A selection over several paragraphs that was cleared just before this leaves its moving end.
+  const end = state.edit?.selection?.caret;
+  const pos = focusPosition(state, id) ?? (end?.["paragraph-id"] === id ? { offset: end.offset } : undefined);
   return {
     "apply-ops": [
       ...focusOps(state, null, null),
