@@ -706,12 +706,10 @@ test.each<[string, DocumentOperation, DocumentOperation]>([
 test("a new line can be undone when all lines have got something since", () => {
   const start = scriptOf("a:one");
   const [mine, change] = edited(start, "add b a");
-  const locking = exactOperations(
-    mine,
-    ["a", "b"].map((id) => setting(id, ":locked-page", { base: 1 })),
-  );
-  const state = applyDocumentOperations(mine, locking);
-  const { operations } = undoStep(state, change, doneEverywhere(locking));
+  const locking = ["a", "b"].map((id) => setting(id, ":locked-page", { base: 1 }));
+  const everywhere = exactOperations(mine, [...locking, operationOf(mine, "type b 0 X")]);
+  const state = applyDocumentOperations(mine, everywhere);
+  const { operations } = undoStep(state, change, doneEverywhere(everywhere));
   expect(textsOf(applyDocumentOperations(state, operations))).toBe("one");
 });
 

@@ -75,11 +75,11 @@ export function writingAndUndoing(
     const [undone, kept] = fieldsAndFields(undoing, writing);
     return [kept, undone];
   }
-  if (isKind(writing, ":change-content") && writing[1].change.some(isInsert)) {
-    if (isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
-    if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove"))
-      return textAndRemoval(writing, undoing);
-  }
+  const isTyping = isKind(writing, ":change-content") && writing[1].change.some(isInsert);
+  if (isTyping && isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
+  if (writing[1]["everywhere?"]) return undefined;
+  if (isTyping && (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove")))
+    return textAndRemoval(writing, undoing);
   if (isKind(writing, ":set-fields") && isKind(undoing, ":remove-paragraphs-after")) {
     const typing = typingOf(writing, ":content");
     if (!typing?.[1].change.some(isInsert)) return undefined;
