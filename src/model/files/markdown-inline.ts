@@ -29,7 +29,7 @@ const withSigns = (text: string): string =>
     (standIn) => SIGNS_OF_MARKUP[standIn.charCodeAt(0) - FIRST_STAND_IN] ?? standIn,
   );
 
-const between = (marker: string) => String.raw`${marker}(?![\s*])(.+?)${marker}`;
+const between = (marker: string) => String.raw`${marker}(?!\**(?:\s|$))(.+?)${marker}`;
 
 const spanMarks: Readonly<Record<string, Marks>> = { underline: { u: true }, mark: { highlight: "yellow" } };
 
@@ -46,7 +46,8 @@ const inlineRules: readonly Rule[] = [
     /\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
     ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),
   ],
-  [new RegExp(between(String.raw`\*\*\*`)), () => ({ b: true, i: true })],
+  // It begins with a bold part, or all of it is bold.
+  [/\*(\*\*(?![\s*])[^*]+\*\*(?:\*\*|[^*])*)\*(?!\*)/, () => ({ i: true })],
   [new RegExp(`${between(String.raw`\*\*`)}(?!\\*)`), () => ({ b: true })],
   // Not between digits: "2*3*4" is a product.
   [/(?<!\*)(?!(?<=\d)\*\d)\*(?![\s*])((?:\*\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
