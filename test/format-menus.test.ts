@@ -41,6 +41,19 @@ test("the link menu gives the selection back when it is left, and links it when 
   await saved().toEqual({ t: "Go up!", ms: [{ start: 3, end: 5, marks: { link: "https://a.example" } }] });
 });
 
+test("a button knows the caret that has just been moved out of a selection", async () => {
+  const { page, saved } = await write([{ t: "Go on" }]);
+  await press(page, "Home", "Shift+End");
+  await button(page, "Italic").evaluate((italic) => {
+    // In one task, as on a busy computer: the browser tells of the caret after it.
+    getSelection()!.collapseToEnd();
+    italic.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    (italic as HTMLElement).click();
+  });
+  await page.keyboard.type("!");
+  await saved().toEqual({ t: "Go on!", ms: [{ start: 5, end: 6, marks: { i: true } }] });
+});
+
 test("only a click with the modifier opens a link, in static text and in the editor", async () => {
   const linked = { t: "See the map", ms: [{ start: 4, end: 11, marks: { link: "https://a.example/" } }] };
   const { page } = await write([{ t: "First" }, linked]);

@@ -118,10 +118,13 @@ export class FieldEditor {
     this.stopWatching = watchComposition(this.view, (isOpen) =>
       dispatch(event(":richtext/composing", isOpen)),
     );
+    // What a button does to the selection must meet the one on the screen.
+    document.addEventListener("pointerdown", this.readSelection, true);
     this.redraw();
   }
 
   destroy(): void {
+    document.removeEventListener("pointerdown", this.readSelection, true);
     this.view.destroy();
     this.stopWatching();
   }
@@ -264,10 +267,10 @@ export class FieldEditor {
     return { "author-id": this.props.authorId, "track?": this.props.isTracking };
   }
 
-  /** The browser tells of a moved caret in a later task; the next key or a co-writer's edit may come first. */
-  private readSelection(): void {
+  /** The browser tells of a moved caret in a later task; the next key, press or co-writer's edit may come first. */
+  private readonly readSelection = (): void => {
     if (this.view.hasFocus() && !this.view.composing) document.dispatchEvent(new Event("selectionchange"));
-  }
+  };
 
   private dispatchTransaction(transaction: Transaction): void {
     if (this.view.isDestroyed) return;
