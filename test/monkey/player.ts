@@ -23,6 +23,9 @@ export const isIntended = (report: string): boolean =>
     report,
   );
 
+/** An undo may have led to the board. */
+const backToText: Action = ["pick", "nav.narrow-tabs button, #top-bar--show-script-btn", 0];
+
 /** A writer's hands in one window. */
 export class Player {
   private constructor(
@@ -117,12 +120,14 @@ export class Player {
         return page.context().setOffline(false);
       case "reload":
         await this.act(["online"]);
+        await this.act(backToText);
         return stage.withService(async () => {
           await page.reload();
           await this.opened();
         });
       case "leave":
         await this.act(["online"]);
+        await this.act(backToText);
         return stage.withService(async () => {
           const { pathname } = new URL(page.url());
           await this.act(["pick", "#nav-bar-home-button", 0]);
@@ -161,7 +166,7 @@ export class Player {
       } else {
         // Something may still be closing, or the page shows an empty stretch.
         await page.waitForTimeout(300);
-        await this.act(["pick", "nav.narrow-tabs button", 0]);
+        await this.act(backToText);
         await this.act(["scroll", -100_000]);
         await page.waitForTimeout(300);
       }
