@@ -196,6 +196,14 @@ describe("the outline of a screenplay", () => {
     await page.keyboard.type("z");
     const texts = async () => (await writer.texts(draft)).map(([, text]) => text).join(" ");
     await expect.poll(texts, patient).toBe("A1 A2 B1 B2 C1z C2 D1 D2");
+
+    await page.getByText("Outline", { exact: true }).click();
+    await row(page, "D1").click({ button: "right" });
+    await choose(page, "Focus script on beat");
+    await page.getByText("Script", { exact: true }).click();
+    await page.locator("[contenteditable=true]:focus", { hasText: "D1" }).waitFor();
+    await page.keyboard.type("!");
+    await expect.poll(texts, patient).toBe("A1 A2 B1 B2 C1z C2 D1! D2");
   });
 
   test("a card takes a commenter's comment, which its row of the contents shows", async () => {

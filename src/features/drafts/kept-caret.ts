@@ -4,10 +4,12 @@
 import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
 import { isUiToggled, openDraftId, uiSetting } from "@client/core/state/accessors";
+import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { decode, encode, equal, isKeyword, type Keyword } from "@model/data";
 import { containerKind } from "@model/document/containers";
@@ -88,7 +90,10 @@ const isOnPage = (place: Pick<Caret, "order-path">) => equal(place["order-path"]
 
 export function caretOnPage(state: State) {
   const place = placeOf(state, state["kept-caret"]);
-  return place && isOnPage(place) ? place : undefined;
+  if (!place || !isOnPage(place)) return undefined;
+  // By now the page may show another section only.
+  const [start] = isHidden(state, place["paragraph-id"]) ? reachableIds(state) : [];
+  return start ? { "paragraph-id": start, "order-path": mainOrder } : place;
 }
 
 export function wasCaretInNote(state: State): boolean {

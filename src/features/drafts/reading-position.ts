@@ -115,8 +115,7 @@ function lastPlace(state: State) {
   const isThere = (place: ParagraphId) =>
     Boolean(lookup(state.document?.paragraphs, place)) && !isHidden(state, place);
   const target = remembered && isThere(remembered) ? remembered : reachableIds(state)[0];
-  const kept = caretOnPage(state);
-  const caret = kept && isThere(kept["paragraph-id"]) ? kept : undefined;
+  const caret = caretOnPage(state);
   return target && { id, remembered, caret, place: { "paragraph-id": target, ...caret } };
 }
 

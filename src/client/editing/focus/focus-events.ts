@@ -4,6 +4,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isNarrowWindow } from "@client/core/state/accessors";
+import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -27,6 +28,7 @@ import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
 import { closeCompletionsOps } from "../paragraphs/autocompleter";
 import { hasSkill } from "../paragraphs/kind-events";
+import { reachableIds } from "../scrolling/page-window-lines";
 import {
   caretEffects,
   currentOrder,
@@ -59,8 +61,15 @@ handle(":focus/set", ({ state }, payload) => {
   const { "paragraph-id": named, "main-order?": isMain, "order-path": given, ...rest } = payload;
   const { "scroll?": scrolls, "scroll-mode": mode, "shift?": isShifted, offset = ":end", ...position } = rest;
   const path = isMain ? mainOrder : given;
-  const id = named ?? (path && orderIds(state, path).at(-1));
+  const id = named ?? (path && reachableIds(state, path).at(-1));
   if (isShifted || !id || !paragraphById(state, id) || (offset !== ":end" && offset < 0)) return;
+  // Outside the one section that the page shows, a caret would take no keys.
+  if (isHidden(state, id)) {
+    const [start] = reachableIds(state);
+    return (
+      start && { "dispatch-after": [event(":focus/set", { "paragraph-id": start, "main-order?": true })] }
+    );
+  }
   const scroll = {
     "paragraph-id": id,
     "order-path": path ?? currentOrder(state),

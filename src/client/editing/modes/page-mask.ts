@@ -5,7 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { lookup, setOf } from "@model/data";
-import { mainOrder, orderIds } from "@model/document/paragraph";
+import { orderIds } from "@model/document/paragraph";
 import { focusedId } from "../focus/focus-ops";
 import { analysisOf } from "../scrolling/page-window-lines";
 import type { PageMask } from "../scrolling/page-window-state";
@@ -49,13 +49,12 @@ handle(":page/mask", (context, { "item-id": itemId, "load-only?": isLoading, "pa
     "end?": !active.has(order.at(-1)!),
   };
   const caretId = focusedId(state);
-  const start = { "paragraph-id": shown[0], "order-path": mainOrder };
   const message = isLoading
     ? text("page/focusing-beat", "Focusing script on beat")
     : text("page/masked", "Focused on section");
   return mergeEffects(maskEffects(context, mask, message, !isLoading), {
-    // A caret outside the section would take no keys.
-    dispatch: caretId && mask.hidden.has(caretId) ? [event(":focus/set", start)] : [],
+    // It comes into the section.
+    dispatch: caretId && mask.hidden.has(caretId) ? [event(":focus/set", { "paragraph-id": caretId })] : [],
   });
 });
 

@@ -125,6 +125,8 @@ test("a mask shows one scene, with what is written into it, until it is lifted",
   expect(system.state.edit?.["page/mask"]).toBeUndefined();
   system.dispatch(event(":page/mask", { "item-id": short }));
   expect(shown()).toEqual(scene);
+  system.dispatch(event(":focus/set", { "paragraph-id": orderIds(state)[0]! }));
+  expect(system.state.edit?.selection?.["focus-id"]).toBe(scene[0]);
   applyToState(system.system, toPathOperations(insert("new", scene.at(-1)!)));
   system.dispatch(event(":page/refit-window"));
   expect(shown()).toEqual([...scene, "new"]);
