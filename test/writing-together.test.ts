@@ -112,8 +112,10 @@ test("words that were unsent when the login ended are there after the next one",
   await typeAtEndOf(page, "Start", "");
   await page.evaluate(() => void Object.assign(WebSocket.prototype, { send() {} }));
   await page.keyboard.type(" unsent");
-  await cleo.client.post("/logout");
+  // The rest of the sentence doesn't go into the login.
+  await Promise.all([cleo.client.post("/logout"), page.keyboard.type(", which goes on", { delay: 200 })]);
   await page.getByLabel("Password").waitFor(patient);
+  expect(await page.getByLabel("Email").inputValue()).toBe("");
   await page.reload();
   await page.getByLabel("Email").fill("cleo@example.com");
   await page.getByLabel("Password").fill("Cleo-secret");
