@@ -3,10 +3,17 @@ let isClosing = false;
 /** From now on the browser drops what the page asks for, unless a request says that it must outlive the page. */
 export const isPageClosing = (): boolean => isClosing;
 
-/** Most fields hand over what was typed when they are left. One that goes away with its screen is never left. */
+/**
+ * Most fields hand over what was typed when they are left. One that goes away with its screen is never left; one that
+ * stays keeps the keyboard.
+ */
 export function leaveField({ document }: Window): void {
   const field = document.activeElement;
-  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.blur();
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  const { selectionStart: start, selectionEnd: end } = field;
+  field.blur();
+  field.focus({ preventScroll: true });
+  if (start !== null) field.setSelectionRange(start, end);
 }
 
 export function leaveFieldOnClosing(window: Window): void {
