@@ -408,7 +408,7 @@ test("the title page keeps what is written on it", async () => {
   await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
 });
 
-test("what is being typed on the title page stays when the draft is loaded anew", async () => {
+test("what is being typed on the title page stays there when the draft is loaded anew", async () => {
   const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
   const page = await writer.open("/img/logo.svg");
   await page.addInitScript(installProbe);
@@ -424,7 +424,9 @@ test("what is being typed on the title page stays when the draft is loaded anew"
     // Safe: as the service sends it.
     system.dispatch([":backend/remote-ops", missed] as never);
   });
+  await page.keyboard.type(" runs", { delay: 300 });
   await page.getByPlaceholder("Subtitle").waitFor({ state: "detached" });
   await page.getByLabel("Open title page").click();
   await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
+  await page.getByText("Rain.", { exact: true }).waitFor();
 });

@@ -7,6 +7,7 @@ import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
+import { isInText } from "@client/editing/focus/focus-ops";
 import { dict, getIn, setIn } from "@model/data";
 import { type Document, orderIds } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
@@ -53,9 +54,7 @@ export function reloadEffects(state: State, reason: string): Effects {
       setAt([":edit", ":exit", ":no-cache?"], true),
     ],
     "error-tracker": { "error-msg": reason, topic: state.topic, "change-id": changeId },
-    // What was being typed beside the text, as on the title page, goes to the service first.
-    "leave-field": true,
-    "hold-keys": true,
+    "before-reload": { "in-text?": isInText(state) },
     dispatch: [event(":transition", { topic: state.topic!, "force?": true, "no-cache?": true })],
   };
 }

@@ -8,11 +8,10 @@ import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { currentOrder, focusedId, focusPosition, isInText } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { decode, encode, equal, isKeyword, type Keyword } from "@model/data";
-import { containerKind } from "@model/document/containers";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -58,9 +57,8 @@ function caretToKeep(state: State): Caret | undefined {
   if (!draftId || !id || isUiToggled(state, ":outline/board?") || !isInView(id)) return undefined;
   const { offset, field = ":content" } = focusPosition(state, id) ?? {};
   const path = currentOrder(state);
-  const isInText = equal(path, mainOrder) || containerKind(state, path) === ":note";
   // A translation isn't shown after a reload.
-  return isInText && isKeyword(field) && typeof offset === "number"
+  return isInText(state) && isKeyword(field) && typeof offset === "number"
     ? { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset }
     : undefined;
 }

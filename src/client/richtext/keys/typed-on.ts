@@ -2,13 +2,20 @@
 // next screen's text nor to its shortcuts.
 import { effect } from "@client/core/loop/effects";
 import type { AppEvent } from "@client/core/loop/events";
-import { areKeysHeld } from "@client/core/window/held-keys";
+import { isInInput } from "@client/core/window/covered";
+import { areKeysHeld, holdKeys } from "@client/core/window/held-keys";
+import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
     /** The text that the writer may be typing in goes away by itself: the rest of the words goes with it. */
     readonly "drop-typing"?: true;
+    /**
+     * The draft is loaded anew by itself. Words for its text wait until that is back. A field beside it, as on the title
+     * page, hands over what was typed, and the rest must not go into the script.
+     */
+    readonly "before-reload"?: { readonly "in-text?": boolean };
     /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
   }
@@ -35,8 +42,17 @@ let isDropping = false;
 
 const isGoingOn = (now: number): boolean => now - typedAt < PAUSE_MS;
 
-effect("drop-typing", (_, { platform }) => {
-  isDropping = isGoingOn(platform.window.performance.now());
+const drop = ({ performance }: Window): void => {
+  isDropping = isGoingOn(performance.now());
+};
+
+effect("drop-typing", (_, { platform }) => drop(platform.window));
+
+effect("before-reload", ({ "in-text?": isInText }, { platform: { window } }) => {
+  // A field outside the document leaves the caret in its text.
+  if (isInText && !isInInput()) return void holdKeys(window);
+  leaveField(window);
+  drop(window);
 });
 
 effect("after-typing", (then, { dispatch, platform: { window } }) => {
