@@ -161,9 +161,10 @@ export class Player {
       if (place) {
         await use(...place);
         if (!(await page.evaluate(() => window.probe.hasMissed))) return;
-        // A menu may have been there instead.
-        await this.act(["press", "Escape"]);
-      } else {
+      }
+      // A menu may have been there instead, or a dialog has been opened by the press before.
+      await this.act(["press", "Escape"]);
+      if (!place) {
         // Something may still be closing, or the page shows an empty stretch.
         await page.waitForTimeout(300);
         await this.act(backToText);
