@@ -96,10 +96,15 @@ describe.each([
     await page.locator("#board-page").waitFor();
     await press(page, "Control+Alt+b", "1", "2");
     await expect.poll(texts, saving).toEqual(["a", "b12"]);
+    // A selection over both lines ends before the "b".
+    await press(page, "Control+ArrowUp", "Shift+ArrowDown", "Control+Alt+b");
+    await page.locator("#board-page").waitFor();
+    await press(page, "Control+Alt+b", "3");
+    await expect.poll(texts, saving).toEqual(["a", "3b12"]);
     if (flavour === "kestrane") return;
     for (const view of ["Outline", "Develop", "Write"]) await button(page, view).click();
-    await press(page, "3");
-    await expect.poll(texts, saving).toEqual(["a", "b123"]);
+    await press(page, "4");
+    await expect.poll(texts, saving).toEqual(["a", "34b12"]);
   });
 
   test("paragraphs are moved by keys alone", async () => {

@@ -8,7 +8,7 @@ import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { currentOrder, focusedId, focusPosition, isInText } from "@client/editing/focus/focus-ops";
+import { currentOrder, isInText, leftBehind } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { decode, encode, equal, isKeyword, type Keyword } from "@model/data";
@@ -53,9 +53,10 @@ function isInView(id: ParagraphId): boolean {
 
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
 function caretToKeep(state: State): Caret | undefined {
-  const [draftId, id] = [openDraftId(state), focusedId(state)];
+  const draftId = openDraftId(state);
+  const { "paragraph-id": id, pos } = leftBehind(state) ?? {};
   if (!draftId || !id || isUiToggled(state, ":outline/board?") || !isInView(id)) return undefined;
-  const { offset, field = ":content" } = focusPosition(state, id) ?? {};
+  const { offset, field = ":content" } = pos ?? {};
   const path = currentOrder(state);
   // A translation isn't shown after a reload.
   return isInText(state) && isKeyword(field) && typeof offset === "number"

@@ -37,6 +37,7 @@ import {
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
+  leftBehind,
   placeOfLeft,
   selectionOps,
   takesCaret,
@@ -191,18 +192,17 @@ handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>
 );
 
 handle(":focus/blur", ({ state }, how) => {
-  const id = focusedId(state);
-  if (!id) return;
-  // A selection over several paragraphs that was cleared just before this leaves its moving end.
-  const end = state.edit?.selection?.caret;
-  const pos = focusPosition(state, id) ?? (end?.["paragraph-id"] === id ? { offset: end.offset } : undefined);
+  const left = leftBehind(state);
+  if (!left) return;
   return {
     "apply-ops": [
       ...focusOps(state, null, null),
-      ...selectionOps(state, { blurred: { ...how, "paragraph-id": id, pos }, "click-selects?": null }),
+      ...selectionOps(state, { blurred: { ...how, ...left }, "click-selects?": null }),
       setAt([":edit", ":focus", ":order-path"], null),
     ],
-    "send-commands": [{ "paragraph-id": id, field: pos?.field, command: command(":quill/blur") }],
+    "send-commands": [
+      { "paragraph-id": left["paragraph-id"], field: left.pos?.field, command: command(":quill/blur") },
+    ],
   };
 });
 

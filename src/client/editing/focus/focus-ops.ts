@@ -125,14 +125,21 @@ function containerOf(state: State, path: OrderPath): TextFormatState {
   };
 }
 
+/** Where the caret is that now goes elsewhere; of a selection over several paragraphs, its moving end. */
+export function leftBehind(state: State): CaretLeft | undefined {
+  const id = focusedId(state);
+  const end = state.edit?.selection?.caret;
+  const moving = end?.["paragraph-id"] === id ? { offset: end?.offset } : undefined;
+  return id ? { "paragraph-id": id, pos: focusPosition(state, id) ?? moving } : undefined;
+}
+
 /** What a caret that goes to this order leaves on the page. */
 function leftOnPage(state: State, order: OrderPath): Selection["on-page"] {
   const { "on-page": left, blurred } = state.edit?.selection ?? {};
   if (equal(order, mainOrder)) return null;
   if (!equal(blurred?.gap?.path ?? currentOrder(state), mainOrder)) return left;
-  const id = focusedId(state);
   // Behind another view the page has no caret.
-  return id ? { "paragraph-id": id, pos: focusPosition(state, id) } : (blurred ?? left ?? null);
+  return leftBehind(state) ?? blurred ?? left ?? null;
 }
 
 /** Where it comes back to; a selection doesn't come back, since the next letter would take its place. */
