@@ -1,4 +1,5 @@
 import { encode } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -161,12 +162,10 @@ describe("code that comes after the first screen", () => {
     await writes();
   });
 
-  test("isn't needed to keep what is typed in two places before a reload", async () => {
+  test("isn't needed to keep what is typed in several places before a reload", async () => {
     const writer = await Writer.signUp(await startProduct());
-    const draft = await writer.newDraft([
-      [":general", "Low water"],
-      [":general", "High tide"],
-    ]);
+    const ebb = newParagraph(":general", { content: { t: "Ebb" } });
+    const draft = await writer.newDraft([ebb, [":general", "Low water"], [":general", "High tide"]]);
     const page = await writer.open("/img/logo.svg");
     await page.route("**/field-editor-*", (route) => route.abort());
     await page.goto(`/drafts/${draft}`);
@@ -177,11 +176,19 @@ describe("code that comes after the first screen", () => {
       await page.keyboard.type(typed);
       await press(page, "Delete");
     };
+    await page.locator("#page-container").getByText("Ebb").click();
+    await page.keyboard.type("Slack ");
+    await writer.edit(draft, [":remove-paragraphs-after", { paragraphs: [ebb], "after-paragraph-id": null }]);
+    await page
+      .getByText("Ebb")
+      .first()
+      .waitFor({ state: "detached", ...patient });
+    await page.keyboard.type("water");
     await writeBefore("Low water", "Very l");
     await writeBefore("High tide", "Soon\nA h");
     await page.unrouteAll();
     await page.reload();
     const texts = async () => (await writer.texts(draft)).map(([, text]) => text);
-    await expect.poll(texts, patient).toEqual(["Very low water", "Soon", "A high tide"]);
+    await expect.poll(texts, patient).toEqual(["Slack water", "Very low water", "Soon", "A high tide"]);
   });
 });

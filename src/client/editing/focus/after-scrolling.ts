@@ -61,14 +61,13 @@ listenOnPage((system) => {
     const editor = document.activeElement;
     if (!editor || editor === document.body) {
       if (hasEditorCode()) return;
-      const enterText = () => {
-        // Meanwhile the caret may have moved, or gone.
-        const next = wayBack(system[":app-state"].value, pressed) ?? event(":focus/restore");
-        flushSync(() => system.dispatch(next));
-      };
-      holdForText(window, pressed, loadEditorCode(), enterText, (...key) =>
-        writeWithoutEditor(system, ...key),
-      );
+      // Meanwhile the caret may have moved, or gone.
+      const next = () => wayBack(system[":app-state"].value, pressed) ?? event(":focus/restore");
+      const enterText = () => flushSync(() => system.dispatch(next()));
+      holdForText(window, pressed, loadEditorCode(), enterText, (...key) => {
+        if (!focusedId(system[":app-state"].value)) system.dispatch(next());
+        writeWithoutEditor(system, ...key);
+      });
       return;
     }
     // The browser types into what has the keyboard now, unless the editor makes something else of the key.

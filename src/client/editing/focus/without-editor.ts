@@ -18,7 +18,6 @@ export function writeWithoutEditor(
   pressed: KeyboardEvent,
   brought: string | undefined,
 ): void {
-  if (!focusedId(app.value)) dispatch(event(":focus/restore"));
   const id = focusedId(app.value);
   const paragraph = paragraphById(app.value, id);
   if (!id || !paragraph) return;
