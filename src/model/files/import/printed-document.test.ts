@@ -1,4 +1,5 @@
 import { SeededRandom } from "@model/document/fixtures/random";
+import { capitalised } from "@model/document/text-patterns";
 import { expect, test } from "vitest";
 import { readPrintedDocument } from "./printed-document";
 import { joinedLines, type PrintedPage, type TextPiece } from "./printed-rows";
@@ -99,7 +100,7 @@ const vocabulary =
   );
 const some = (least: number, most: number) =>
   Array.from({ length: random.between(least, most) }, () => random.pick(vocabulary)).join(" ");
-const many = (count: number, text: () => string) => Array.from({ length: count }, text);
+const many = <Made>(count: number, make: () => Made) => Array.from({ length: count }, make);
 const prose = () => `${some(20, 90)}.`;
 const verse = () => some(3, 7);
 
@@ -126,13 +127,16 @@ test.each<readonly [string, readonly string[]]>([
   expect(texts).toEqual(looks.map(() => paragraphs.map((text) => text.replace(">", ""))));
 });
 
-test("the few lines of a letter with wide margins are no verses", () => {
-  const letters = many(10, prose);
-  const look = { left: 134, right: 134 };
-  const read = letters.map((text) => readPrintedDocument(printed([text], look)).paragraphs);
-  expect(read.map((paragraphs) => paragraphs.map(({ content }) => content?.t))).toEqual(
-    letters.map((text) => [text]),
-  );
+test.each<readonly [string, string[][], Look]>([
+  [
+    "the few lines of a letter with wide margins are no verses",
+    many(10, () => [prose()]),
+    { left: 134, right: 134 },
+  ],
+  ["the few verses of a poem are no prose", many(50, () => many(12, () => capitalised(verse()))), {}],
+])("%s", (_, documents, look) => {
+  const read = documents.map((texts) => readPrintedDocument(printed(texts, look)).paragraphs);
+  expect(read.map((paragraphs) => paragraphs.map(({ content }) => content?.t))).toEqual(documents);
 });
 
 test("Chinese lines are joined without a space", () => {

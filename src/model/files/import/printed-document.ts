@@ -78,12 +78,14 @@ export function readPrintedDocument(
     .flatMap((region) =>
       rowsOf(region).map((row, index, all) => {
         const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
+        const next = all[index + 1];
         return {
           ...row,
           start: row.isReversed ? region.width - right : left,
           end: row.isReversed ? region.width - left : right,
           step: index > 0 ? row.y - all[index - 1]!.y : 0,
           isColumn: region.isColumn,
+          mayEnd: !next || /^\P{L}*\p{Lu}/u.test(rowText(next)),
         };
       }),
     );

@@ -6,10 +6,15 @@ export type PrintedLine = PrintedRow & {
   readonly start: number;
   readonly end: number;
   readonly isColumn: boolean;
+  /** A capital follows, or nothing: a sentence or a verse may end here. */
+  readonly mayEnd: boolean;
 };
 
 /** So many of the lines may be wider: a table, a formula. */
 const SHARE_OF_WIDER = 0.1;
+
+/** So many of the lines that are full go on with a small letter. Each verse of a poem may begin with a capital. */
+const SHARE_GOING_ON = 0.2;
 
 /** In points. What stands further in than any margin is set in or centred. */
 const WIDEST_MARGIN = 144;
@@ -29,6 +34,8 @@ function widthOfFirstWord({ cells: [first] }: PrintedRow): number {
 function breakingEdge(lines: readonly PrintedLine[], size: number, least: number): number | undefined {
   const word = 3 * size;
   const ordered = lines.toSorted((a, b) => b.end - a.end);
+  const goingOn = [0];
+  for (const { mayEnd } of ordered) goingOn.push(goingOn.at(-1)! + (mayEnd ? 0 : 1));
   let [edge, most]: [number | undefined, number] = [undefined, least];
   let [near, far] = [0, 0];
   for (const [wider, { start, end }] of ordered.entries()) {
@@ -36,6 +43,7 @@ function breakingEdge(lines: readonly PrintedLine[], size: number, least: number
     while (ordered[near]! && ordered[near]!.end >= end - word) near++;
     while (ordered[far]! && ordered[far]!.end >= end - 2 * word) far++;
     const excess = near - wider - 2 * (far - near);
+    if (goingOn[near]! - goingOn[wider]! < SHARE_GOING_ON * (near - wider)) continue;
     // A full line holds more than a few words.
     if (excess > most && end - start > 6 * word)
       [edge, most] = [ordered[wider + Math.floor((near - wider) / 6)]!.end, excess];
