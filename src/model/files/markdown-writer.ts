@@ -180,7 +180,8 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
       return `\n${newPage}${hasScenePrefix(capitals) && !/^\d/.test(capitals) ? "" : "."}${heading}`;
     }
     case ":character":
-      return `\n${newPage}${cueLine(capitals, !next || isDialoguePart(next))}`;
+      // Copied by itself it is a plain name.
+      return `\n${newPage}${cueLine(capitals, next ? isDialoguePart(next) : !previous)}`;
     case ":shot":
       return `\n${newPage}${isPlainCapitals(capitals) ? "" : "!!"}${capitals}`;
     case ":parens":

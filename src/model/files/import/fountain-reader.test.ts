@@ -120,6 +120,7 @@ test("what is written reads back as the same kinds and texts", () => {
     line(":shot", "BACK TO:"),
     line(":transition", "FADE OUT."),
     line(":end-act", "END OF ACT ONE"),
+    line(":character", "NOBODY YET"),
   ];
   expect(shown(readFountain(paragraphsToMarkdown({}, paragraphs)).paragraphs)).toEqual(shown(paragraphs));
 });
