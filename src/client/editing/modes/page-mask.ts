@@ -6,7 +6,7 @@ import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { lookup, setOf } from "@model/data";
 import { orderIds } from "@model/document/paragraph";
-import { focusedId } from "../focus/focus-ops";
+import { leftBehind, placeOfLeft } from "../focus/focus-ops";
 import { analysisOf } from "../scrolling/page-window-lines";
 import type { PageMask } from "../scrolling/page-window-state";
 
@@ -48,13 +48,15 @@ handle(":page/mask", (context, { "item-id": itemId, "load-only?": isLoading, "pa
     "beginning?": !active.has(order[0]!),
     "end?": !active.has(order.at(-1)!),
   };
-  const caretId = focusedId(state);
+  const caret = leftBehind(state);
+  const ends = [caret?.["paragraph-id"], state.edit?.selection?.["anchor-id"]];
+  const reachesOut = ends.some((id) => id && mask.hidden.has(id));
   const message = isLoading
     ? text("page/focusing-beat", "Focusing script on beat")
     : text("page/masked", "Focused on section");
   return mergeEffects(maskEffects(context, mask, message, !isLoading), {
-    // It comes into the section.
-    dispatch: caretId && mask.hidden.has(caretId) ? [event(":focus/set", { "paragraph-id": caretId })] : [],
+    // It comes into the section, and no key may remove selected text that isn't shown.
+    dispatch: caret && reachesOut ? [event(":focus/set", placeOfLeft(caret))] : [],
   });
 });
 

@@ -12,6 +12,7 @@ import { toPathOperations } from "@model/operations/document-operations";
 import { applyPathOperations } from "@model/operations/path-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
+import "@client/selection/select-events";
 import "@client/shell/layout/layout-metrics";
 import "../focus/focus-events";
 import "../paragraphs/history-panel";
@@ -123,8 +124,12 @@ test("a mask shows one scene, with what is written into it, until it is lifted",
   system.dispatch(event(":window/resized", { dimensions: [1600, 800] }));
   system.dispatch(event(":page/mask", { "item-id": "gone" }));
   expect(system.state.edit?.["page/mask"]).toBeUndefined();
+  const selected = { "anchor-id": orderIds(state)[0]!, "focus-id": scene[1]!, "order-path": mainOrder };
+  system.dispatch(event(":selection/select-paragraphs", selected));
   system.dispatch(event(":page/mask", { "item-id": short }));
   expect(shown()).toEqual(scene);
+  // No key removes what isn't shown.
+  expect(system.state.edit?.selection).toMatchObject({ "macro?": false, "focus-id": scene[1] });
   system.dispatch(event(":focus/set", { "paragraph-id": orderIds(state)[0]! }));
   expect(system.state.edit?.selection?.["focus-id"]).toBe(scene[0]);
   applyToState(system.system, toPathOperations(insert("new", scene.at(-1)!)));
