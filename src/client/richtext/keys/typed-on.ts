@@ -68,15 +68,17 @@ listenOnPage(({ platform: { window } }) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
     const { target } = pressed;
+    // A field of the window around the text, such as that of a search, may still be there. Enter ends the typing in it.
+    const isStillThere = isField(target) && target === typedIn;
     isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
+    if (isStillThere && pressed.key === "Enter") isDropping = false;
     const isText = isDropping || isField(target) || (target as HTMLElement).isContentEditable;
     // The next screen may have given the keyboard to a field of its own.
     if (!isDropping) typedIn = target;
     // Not the key's own time: what took the text away may have kept the window busy since then.
     const isWriting = isTyped(pressed) || movingKeys.test(pressed.key);
     typedAt = isText && isWriting ? window.performance.now() : Number.NEGATIVE_INFINITY;
-    // A field of the window around the text, such as that of a search, may still be there.
-    if (!isDropping || (isField(target) && target === typedIn)) return;
+    if (!isDropping || isStillThere) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
   };
