@@ -105,6 +105,20 @@ test("whoever has searched goes on where their selection ended, also when somebo
   await saved(draft).toEqual(["Low", "On."]);
 });
 
+test("whoever has written a comment goes on at their word, also when somebody writes before it", async () => {
+  const line = newParagraph(":general", { content: { t: "High" } });
+  const draft = await ada.newDraft([line]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "High", "", "#page-container");
+  await press(page, "Control+Alt+m");
+  await page.keyboard.type("Why?");
+  await ada.edit(draft, [":change-content", { "paragraph-id": line.id, change: [{ p: 0, i: "Very " }] }]);
+  await page.locator("#page-container").getByText("Very High").waitFor(patient);
+  await press(page, "Control+Enter");
+  await page.keyboard.type(" tide");
+  await saved(draft).toEqual(["Very High tide"]);
+});
+
 test("words that were unsent when the login ended are there after the next one", async () => {
   const cleo = await Writer.signUp(product, "Cleo");
   const draft = await cleo.newDraft([[":general", "Start"]]);

@@ -6,7 +6,7 @@ import type { SidebarState } from "@client/shell/layout/layout-state";
 import type { CommentNews, CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
 import type { Dict, Path } from "@model/data";
 import { lookup, type ValueSet } from "@model/data";
-import type { Field, ParagraphId, RichText } from "@model/document/rich-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import type { CommentsIndex, IndexEntry } from "./index/build-index";
 
@@ -81,12 +81,8 @@ export type CommentsState = {
   readonly replies?: Dict<string, RichText | null>;
   readonly editing?: { readonly id: string; readonly content: RichText } | null;
   readonly picker?: Picker | null;
-  /** Where the caret was before a comment's input took it. */
-  readonly "return-to"?: {
-    readonly "paragraph-id": ParagraphId;
-    readonly field?: Field;
-    readonly offset?: number;
-  } | null;
+  /** A comment's input has taken the keyboard from the text, which gets it back. */
+  readonly "took-caret?"?: boolean;
   /** Until when each account counts as typing, by root. */
   readonly writing?: Dict<string, Dict<string, number>>;
   readonly "current-index"?: number;

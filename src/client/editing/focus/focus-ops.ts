@@ -142,13 +142,12 @@ function leftOnPage(state: State, order: OrderPath): Selection["on-page"] {
   return leftBehind(state) ?? blurred ?? left ?? null;
 }
 
-/** Where it comes back to; a selection doesn't come back, since the next letter would take its place. */
-export const placeOfLeft = ({ "paragraph-id": id, pos }: CaretLeft) => ({
-  "paragraph-id": id,
-  field: pos?.field,
+/** Where it comes back to: behind a selection, since the next letter would take the place of one that comes back. */
+export function placeOfLeft({ "paragraph-id": id, pos }: CaretLeft) {
+  const { field, offset = ":end", length = 0, head } = pos ?? {};
   // Until an editor has told it, the place is known from the press.
-  offset: pos?.head ?? pos?.offset ?? (":end" as const),
-});
+  return { "paragraph-id": id, field, offset: head ?? (offset === ":end" ? offset : offset + length) };
+}
 
 /**
  * For a text beside the page that closes with the caret in it: no key may go on there, the page gets its tools back,

@@ -10,7 +10,7 @@ import { isMultiParagraphSelection, isUiToggled } from "@client/core/state/acces
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { focusedId } from "@client/editing/focus/focus-ops";
 import { joinAllRichTexts } from "@client/richtext/marks/mark-ranges";
 import { sidebarModes } from "@client/shell/sidebar/panels";
 import type { CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
@@ -30,7 +30,7 @@ import { emptyRichText } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { chatOps } from "../chat/state";
 import { shownDraftId } from "../loading";
-import type { CommentsState, NewComment } from "../state";
+import type { NewComment } from "../state";
 import { commentById, commentsOf, commentsOps, mayComment, takesNewThreads } from "../state";
 import { isAnythingOpen } from "../thread/open-events";
 import { selectedCopies, wholeCopies } from "./selected-copies";
@@ -70,20 +70,14 @@ const replyOp = (rootId: string, content: RichText | null): PathOperation =>
 export const isOnPage = (state: State, id: ParagraphId | undefined): boolean =>
   id !== undefined && !isUiToggled(state, ":outline/board?") && indexOfId(orderIds(state), id) >= 0;
 
-/** Behind the selection, so that the next letter replaces nothing. */
-function caretPlace(state: State): CommentsState["return-to"] {
-  const { selection, tfm } = state.edit ?? {};
-  if (selection?.["macro?"] && selection.caret)
-    return { "paragraph-id": selection.caret["paragraph-id"], offset: selection.caret.offset };
-  const id = focusedId(state);
-  if (!id) return commentsOf(state)["return-to"] ?? null;
-  const offset = tfm?.["paragraph-id"] === id ? (tfm.offset ?? 0) + (tfm.length ?? 0) : undefined;
-  return { "paragraph-id": id, field: focusPosition(state, id)?.field, offset };
-}
-
 const leavingText = (state: State): Effects => ({
-  "apply-ops": commentsOps({ "return-to": caretPlace(state) }),
-  "dispatch-after": [event(":text-format-menu/close"), ...clearSelection(state), event(":focus/unset")],
+  "apply-ops": focusedId(state) ? commentsOps({ "took-caret?": true }) : [],
+  "dispatch-after": [
+    event(":text-format-menu/close"),
+    ...clearSelection(state),
+    event(":focus/blur"),
+    event(":focus/unset"),
+  ],
 });
 
 handle(":comments/input-focused", ({ state }) =>

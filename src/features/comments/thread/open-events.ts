@@ -167,9 +167,9 @@ handle(":comments/?close", ({ state, text }, asked) => {
 });
 
 handle(":comments/close", ({ state }, how) => {
-  const place = commentsOf(state)["return-to"];
+  const tookCaret = commentsOf(state)["took-caret?"];
   // On a phone the caret would bring the keyboard back over the text.
-  const returns = place && !how?.["keep-caret?"] && !focusedId(state) && !isNarrowWindow(state);
+  const returns = tookCaret && !how?.["keep-caret?"] && !focusedId(state) && !isNarrowWindow(state);
   return {
     "apply-ops": commentsOps({
       "open-comment-id": null,
@@ -179,9 +179,9 @@ handle(":comments/close", ({ state }, how) => {
       "new-comment": null,
       editing: null,
       picker: null,
-      ...(!how?.["keep-caret?"] && { "return-to": null }),
+      ...(!how?.["keep-caret?"] && { "took-caret?": false }),
     }),
-    dispatch: eventList(recalculate, returns && event(":focus/set", place)),
+    dispatch: eventList(recalculate, returns && event(":focus/restore")),
   };
 });
 
