@@ -7,7 +7,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
-import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { caretEffects, currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import type { ScreenRect } from "@client/editing/state";
 import { dict, lookup } from "@model/data";
 import { type OrderPath, paragraphById } from "@model/document/paragraph";
@@ -95,7 +95,9 @@ handle(":cards/close-autocompleter", ({ state }, how = {}) => {
   if (!open) return;
   const { "paragraph-id": id, "focus-offset": offset } = open;
   const returns = how["cancel-insert?"] && id && offset !== undefined && focusedId(state) === id;
-  return mergeEffects(store(null), returns ? caretEffects(state, open["order-path"], id, { offset }) : {});
+  // The caret has followed what co-writers typed before it.
+  const place = { offset, ...(id && focusPosition(state, id)) };
+  return mergeEffects(store(null), returns ? caretEffects(state, open["order-path"], id, place) : {});
 });
 
 closeOnEscape("card-search", event(":cards/close-autocompleter"));
