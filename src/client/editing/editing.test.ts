@@ -398,6 +398,15 @@ describe("a co-writer's edit", () => {
     expect(joined.run(event(":focus/restore"))).toBe("scene:ab|action:cd^");
   });
 
+  test("moves the caret also while its writer looks for another element", () => {
+    const { run, here } = editor("action:ab^cd");
+    const before = remoteOpEvents([
+      [":change-content", { "paragraph-id": here["paragraph-id"], change: [{ p: 0, i: "xx" }] }],
+    ]);
+    const toggle = event(":element-mode/toggle");
+    expect(run(toggle, ...before, toggle)).toBe("action:xxab^cd");
+  });
+
   test("that makes a parenthetical of a speech closes it behind what its writer types", () => {
     const { run, system, document } = editor("dialogue:soft^");
     run(event(":paragraphs/set-kind", { "paragraph-id": id(0), kind: ":parens" }));

@@ -35,7 +35,8 @@ handle(":element-mode/toggle", ({ state }, payload = {}) => {
   return mergeEffects(
     { "apply-ops": leave },
     paragraph &&
-      caretEffects(state, null, paragraph.id, { ...focusPosition(state, paragraph.id), offset: mode.offset }),
+      // The caret has followed what co-writers did meanwhile.
+      caretEffects(state, null, paragraph.id, { offset: mode.offset, ...focusPosition(state, paragraph.id) }),
   );
 });
 
