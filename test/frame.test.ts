@@ -114,14 +114,19 @@ test("in focus mode the bar goes away and comes back under the pointer", async (
   await page.getByRole("toolbar", { name: "Editor toolbar" }).getByText("Main Draft").waitFor();
 });
 
-test("writing goes on at the caret after the bar's menus", async () => {
+test("writing goes on at the caret after the bars' menus and switches", async () => {
   const { page, saved } = await writing();
+  await button(page, "Script").click();
+  await page.getByRole("switch", { name: "Mark changes" }).click();
+  await button(page, "Previous change").click();
+  await page.keyboard.type(" often");
+  await saved().toBe("Rain often");
   await button(page, "Settings").click();
   await button(page, "Dark").click();
   await page.keyboard.press("Escape");
   await page.locator("[contenteditable=true]:focus").waitFor();
   await page.keyboard.type(" falls");
-  await saved().toBe("Rain falls");
+  await saved().toBe("Rain often falls");
 });
 
 test("writing goes on at the caret after a reload", async () => {

@@ -122,6 +122,8 @@ function ViewSwitch() {
           type="button"
           aria-pressed={view === current}
           disabled={disabled}
+          // The caret stays in the text.
+          onMouseDown={(press) => press.preventDefault()}
           onClick={() => dispatch(event(":nav-bar/set-view", { view }))}
         >
           {label}

@@ -7,6 +7,8 @@ import { classes } from "../styles/colors";
 type SwitchProps = {
   readonly on: boolean;
   readonly disabled?: boolean | undefined;
+  /** A click leaves the focus where it is, as beside the text it must. */
+  readonly keepFocus?: boolean;
   readonly onClick: (click: MouseEvent) => void;
   /** For a label that names it. */
   readonly id?: string | undefined;
@@ -14,7 +16,7 @@ type SwitchProps = {
   readonly "aria-labelledby"?: string | undefined;
 };
 
-export const Switch = ({ on, disabled, onClick, ...labels }: SwitchProps) => (
+export const Switch = ({ on, disabled, keepFocus, onClick, ...labels }: SwitchProps) => (
   <button
     {...labels}
     type="button"
@@ -22,6 +24,7 @@ export const Switch = ({ on, disabled, onClick, ...labels }: SwitchProps) => (
     aria-checked={on}
     disabled={disabled}
     className={classes("switch", on && "is-on")}
+    onMouseDown={keepFocus ? (press) => press.preventDefault() : undefined}
     onClick={onClick}
   />
 );

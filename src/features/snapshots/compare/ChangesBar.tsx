@@ -31,7 +31,13 @@ function Bar({ menu, isOn, isDisabled, toggle, count, index, step, refresh }: Ba
   const { dispatch, text } = useApp();
   const position = Math.min(count, typeof index === "number" ? index + 1 : 0);
   const arrow = (isBack: boolean, label: string) => (
-    <button type="button" aria-label={label} onClick={() => dispatch(step(isBack))}>
+    <button
+      type="button"
+      aria-label={label}
+      // The caret stays in the text.
+      onMouseDown={(press) => press.preventDefault()}
+      onClick={() => dispatch(step(isBack))}
+    >
       <Icon icon={isBack ? ":caret/up-bold" : ":caret/down-bold"} size={10} noColor />
     </button>
   );
@@ -50,6 +56,7 @@ function Bar({ menu, isOn, isDisabled, toggle, count, index, step, refresh }: Ba
           <Switch
             on={isOn}
             disabled={isDisabled}
+            keepFocus
             aria-label={text("changes/mark", "Mark changes")}
             onClick={() => {
               for (const each of toggle) dispatch(each);
