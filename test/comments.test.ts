@@ -148,6 +148,17 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     },
   );
 
+  test.runIf(flavour === "plumetta")("who drops an unsent comment writes on at the caret", async () => {
+    const { first } = await together("author");
+    await select(first, SENTENCE, 4);
+    await press(first, "Control+Alt+m");
+    await write(first, "Who?");
+    await press(first, "Escape");
+    await button(first, "Discard").click(patient);
+    await first.keyboard.type("slowly ");
+    await sees(first, "She slowly opens the red door and waits.");
+  });
+
   test("a commenter on a phone replies and chats", async () => {
     const { first, second } = await together("comment", { viewport: { width: 390, height: 760 } });
     await button(second, "Comments").click();

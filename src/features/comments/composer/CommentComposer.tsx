@@ -137,6 +137,11 @@ export function CommentComposer(props: ComposerProps) {
     submit: props.onSubmit,
     escape: props.onCancel,
   });
+  // A dialog that closes gives the keyboard back to an input that its answer has closed as well, for a moment.
+  const onFocus = () =>
+    queueMicrotask(() => {
+      if (frame.current?.contains(document.activeElement)) dispatch(event(":comments/input-focused"));
+    });
   const placeholder = inputPath[2]
     ? text("comments/reply-elipsis", "Reply...")
     : text("comments/comment-elipsis", "Comment...");
@@ -153,7 +158,7 @@ export function CommentComposer(props: ComposerProps) {
         hasSmartQuotes={hasSmartQuotes}
         focusPos={props.takesFocus ? atEnd : null}
         onKey={onKey}
-        onFocus={() => dispatch(event(":comments/input-focused"))}
+        onFocus={onFocus}
         onTextChange={commentTextChangeHandler(dispatch, change)}
       />
       {!isPlain && (
