@@ -54,17 +54,25 @@ test.each(["while the service is down", "on a line that only looks open", "on a 
   },
 );
 
-test("whoever writes in a line that somebody deletes goes on in one of their own", async () => {
-  const line = newParagraph(":general", { content: { t: "Waves" } });
-  const draft = await ada.newDraft([[":heading-1", "Sea"], line, [":heading-1", "Shore"]]);
-  const page = await ada.open(`/drafts/${draft}`);
-  await typeAtEndOf(page, "Waves", " roll", "#page-container");
-  await saved(draft).toEqual(["Sea", "Waves roll", "Shore"]);
-  await ada.edit(draft, [":remove-paragraphs-after", { paragraphs: [line] }]);
-  await page.locator("#page-container").getByText("Waves").waitFor({ state: "detached" });
-  await page.keyboard.type("And on.");
-  await saved(draft).toEqual(["Sea", "And on.", "Shore"]);
-});
+test.each(["between two words", "between a key and its letter"])(
+  "whoever writes in a line that somebody deletes %s goes on in one of their own",
+  async (when) => {
+    const line = newParagraph(":general", { content: { t: "Waves" } });
+    const draft = await ada.newDraft([[":heading-1", "Sea"], line, [":heading-1", "Shore"]]);
+    const page = await ada.open(`/drafts/${draft}`);
+    await typeAtEndOf(page, "Waves", " roll", "#page-container");
+    await saved(draft).toEqual(["Sea", "Waves roll", "Shore"]);
+    const keys = await page.context().newCDPSession(page);
+    const key = { key: "A", code: "KeyA", windowsVirtualKeyCode: 65 };
+    const isDown = when.includes("letter");
+    if (isDown) await keys.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
+    await ada.edit(draft, [":remove-paragraphs-after", { paragraphs: [line] }]);
+    await page.locator("#page-container").getByText("Waves").waitFor({ state: "detached" });
+    if (isDown) await keys.send("Input.dispatchKeyEvent", { type: "char", key: "A", text: "A" });
+    await page.keyboard.type(isDown ? "nd on." : "And on.");
+    await saved(draft).toEqual(["Sea", "And on.", "Shore"]);
+  },
+);
 
 test("whoever types into a search goes on there when somebody divides the line that has their caret", async () => {
   const line = newParagraph(":general", { content: { t: "Waves roll" } });

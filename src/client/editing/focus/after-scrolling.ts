@@ -3,7 +3,7 @@ import { isUiToggled } from "@client/core/state/accessors";
 import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
-import { areKeysHeld, holdForText, isWriting, keptKeys } from "@client/core/window/held-keys";
+import { areKeysHeld, holdForText, isWriting, keptKeys, pressAgain } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
 import { equal } from "@model/data";
@@ -75,4 +75,17 @@ listenOnPage((system) => {
     if (!editor.dispatchEvent(new window.KeyboardEvent("keydown", pressed))) pressed.preventDefault();
   };
   window.addEventListener("keydown", returnToCaret, { capture: true });
+
+  // A letter comes a moment after its key. A co-writer's edit may take the line away in between.
+  let wasInText = false;
+  const noteText = ({ target }: KeyboardEvent) => {
+    wasInText = (target as HTMLElement).isContentEditable;
+  };
+  const keepLetter = (letter: KeyboardEvent) => {
+    if (!letter.isTrusted || letter.target !== document.body || !wasInText) return;
+    letter.preventDefault();
+    pressAgain(document, letter);
+  };
+  window.addEventListener("keydown", noteText, { capture: true });
+  window.addEventListener("keypress", keepLetter, { capture: true });
 });
