@@ -126,7 +126,11 @@ test("writing goes on at the caret after the bars' menus and switches", async ()
   await page.keyboard.press("Escape");
   await page.locator("[contenteditable=true]:focus").waitFor();
   await page.keyboard.type(" falls");
-  await saved().toBe("Rain often falls");
+  await button(page, "Snapshots").click();
+  await page.getByRole("menuitem").first().waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.type(" here");
+  await saved().toBe("Rain often falls here");
 });
 
 test("writing goes on at the caret after a reload", async () => {

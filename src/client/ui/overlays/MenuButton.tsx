@@ -1,7 +1,14 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import type { Keyword } from "@model/data";
-import { type CSSProperties, type ReactElement, type ReactNode, type RefObject, useRef } from "react";
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  type RefObject,
+  useRef,
+} from "react";
 import { type Action, useAction } from "../buttons/action";
 import { IconButton, type IconButtonProps, pick } from "../buttons/IconButton";
 import { Icon, type IconId } from "../icons/Icon";
@@ -32,6 +39,13 @@ export type MenuButtonProps = Omit<MenuOptions, "width"> &
     readonly autoFlip?: boolean | undefined;
   };
 
+/** The keyboard stays in a text until somebody presses an arrow. What can be dragged needs the press. */
+function stayInText(press: MouseEvent): void {
+  const { activeElement } = document;
+  const isInText = activeElement instanceof HTMLElement && activeElement.isContentEditable;
+  if (isInText && !press.currentTarget.closest("[draggable=true]")) press.preventDefault();
+}
+
 /** A button, by default three dots, that opens a menu. */
 export function MenuButton(props: MenuButtonProps) {
   const id = useInstanceId();
@@ -42,11 +56,13 @@ export function MenuButton(props: MenuButtonProps) {
   const { menuWidth, autoFlip, preventOverflow, rawElement, small = true } = props;
   return (
     <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the keyboard where it is */}
       <span
         ref={place}
         id={id}
         className={classes("inline-flex", props.buttonClass)}
         style={{ anchorName: `--${id}` } as CSSProperties}
+        onMouseDown={stayInText}
       >
         {props.button ?? (
           <IconButton
