@@ -222,6 +222,26 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       .toEqual(["INT. CELLAR", "A lamp burns."]);
   });
 
+  test.runIf(flavour === "plumetta")(
+    "the name of a snapshot goes on in the text, and that of a copy at the same word of the copy",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open(`/drafts/${await newDraft(writer)}`);
+      await writable(page);
+      const line = page.locator("#page-container [data-text-of]", { hasText: "Waves." });
+      await line.click(patient);
+      await press(page, "End", "Control+Shift+S");
+      await page.getByLabel("File this draft as...").waitFor(patient);
+      await page.keyboard.type("Noon\n Gu");
+      await line.getByText("Waves. Gu", { exact: true }).waitFor(patient);
+      await press(page, "Control+Alt+s");
+      await page.getByLabel("Name of branch copy...").waitFor(patient);
+      await page.keyboard.type("Storm\nlls.");
+      await button(page, "Merge").waitFor(patient);
+      await line.getByText("Waves. Gulls.").waitFor(patient);
+    },
+  );
+
   test.runIf(flavour === "kestrane")(
     "a snapshot's name is composed, typed, pasted and saved before its field is there",
     async () => {

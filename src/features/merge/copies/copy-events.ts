@@ -187,6 +187,7 @@ handle(":drafts/fork", ({ state, text }, payload) => {
   const then = event(":drafts/forked", { "revoke-self?": request["revoke-self?"] });
   return {
     mutate: [{ action: action(":drafts/fork", request), then, "on-error": event(":drafts/fork-error", {}) }],
+    "hold-keys": true,
   };
 });
 
@@ -199,14 +200,17 @@ handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not
   const message = text("branch-copy/not-mailed", "The invitation could not be mailed to %1.", [
     missed.join(", "),
   ]);
+  const opens = !stays && id;
   return {
+    // In the copy one writes on at the same word.
+    ...(opens
+      ? { "hold-keys": true, "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })] }
+      : { "focus-field": true }),
     dispatch: [
       event(":spinner/stop"),
       event(":drafts/close-alt-draft-modal"),
       event(":forms/reset", { form: copyForm }),
-      stays || !id
-        ? event(":notifications/show", shared)
-        : event(":transition", { topic: topic(":drafts", id) }),
+      opens ? event(":transition", { topic: topic(":drafts", id) }) : event(":notifications/show", shared),
       ...(missed.length > 0 ? [event(":notifications/show", { kind: ":warn", message })] : []),
     ],
   };
@@ -219,6 +223,7 @@ handle(":drafts/fork-error", ({ text }, { "mutation/error": reason }) => {
       ? reason
       : text("merge/check-connection", "Check connection and try again.");
   return {
+    "focus-field": true,
     dispatch: [event(":spinner/stop"), event(":notifications/show", { kind: ":error", title, message })],
   };
 });

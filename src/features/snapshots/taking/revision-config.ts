@@ -160,7 +160,10 @@ function changing(
   return config && { "apply-ops": [setAt(configPath, { ...config, ...change(config) })] };
 }
 
-handle(":snapshots/close-revision-config", ({ state }) => changing(state, () => ({ "open?": false })));
+handle(":snapshots/close-revision-config", ({ state }) => ({
+  ...changing(state, () => ({ "open?": false })),
+  "focus-field": true,
+}));
 handle(":snapshots/set-description", ({ state }, { description }) =>
   changing(state, () => ({ description })),
 );
@@ -236,5 +239,9 @@ handle(":snapshots/update-info", ({ state }, payload) => {
       "keep-marks?": config["keep-marks?"],
     }),
   };
-  return { dispatch: [saveSnapshotInfo(info, event(":snapshots/close-revision-config"))] };
+  // Who has named it writes on in the text, also before the answer closes the dialog.
+  return {
+    dispatch: [saveSnapshotInfo(info, event(":snapshots/close-revision-config"))],
+    "hold-keys": true,
+  };
 });
