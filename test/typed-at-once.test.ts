@@ -243,7 +243,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
   );
 
   test.runIf(flavour === "kestrane")(
-    "a snapshot's name is composed, typed, pasted and saved before its field is there",
+    "a snapshot's name is composed, typed, pasted and saved before its field is there, and the text goes on",
     async () => {
       const writer = await Writer.signUp(product);
       const page = await writer.open(`/drafts/${await newDraft(writer)}`);
@@ -254,8 +254,9 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await compose(page, "Process", "海 ");
       await page.keyboard.type("By the ");
       await press(page, "Control+v", "Enter");
+      await page.keyboard.type(" Gulls.");
       await page.getByRole("tabpanel").getByText("海 By the Waves.").waitFor(patient);
-      expect(await page.locator("#page-container").innerText()).toContain("Waves.");
+      await page.locator("#page-container").getByText("Waves. Gulls.").waitFor(patient);
       expect(await page.locator("#page-container").innerText()).not.toMatch(/By|海/);
 
       // Whoever goes back to the text instead isn't interrupted there.

@@ -164,6 +164,7 @@ handle(":scripts/set-status", ({ state, text }, payload) => {
         action: action(":scripts/set-status", { "script-id": edited["script-id"], ...edited.values }),
         queue: savesOf(edited["script-id"]),
         then: event(":scripts/status-changed", { "close?": true }),
+        "closes-dialog?": true,
         "error-notice": { "default-message": text(...FAILED) },
       },
     ],

@@ -103,6 +103,7 @@ function create({ state, text }: HandlerContext, asked: (name: Named) => Action)
         action: asked({ description }),
         key: CREATING,
         then: event(":template/created", {}),
+        "closes-dialog?": true,
         "error-notice": { "default-message": text("templates/create-failed", "Error creating template") },
       }),
     ],

@@ -47,6 +47,8 @@ export type MutationRequest = {
   readonly refetch?: AppEvent | undefined;
   /** The service does what comes twice under one such id only once. */
   readonly once?: string;
+  /** The dialog that sends it closes with the answer: what is typed meanwhile goes on in the text. */
+  readonly "closes-dialog?"?: boolean;
   /** Shows this text, or "Working...", until the answer is there. */
   readonly "working-notice"?: boolean | string;
   /** Gets the reply as `answer`. */
@@ -119,6 +121,8 @@ export const dropKeptWaiting = (state: State): readonly PathOperation[] =>
 /** For a request that failed while the line stands, so that no connection will follow. In milliseconds. */
 const RETRY_AFTER = 5000;
 
+const keysGoOn = (sent: Sent): Effects => (sent["closes-dialog?"] ? { "focus-field": true } : {});
+
 /** An answer has come: the next action on the same record may go. */
 function nextInQueue(state: State, sent: Sent): Effects {
   if (!sent.queue) return {};
@@ -162,6 +166,7 @@ handle(":mutate", ({ state, newId, text }, request) => {
       : [],
     ...(waiting ? {} : { http }),
     ...(request["keep-as"] !== undefined && { "unsent-actions/keep": request }),
+    ...(request["closes-dialog?"] && { "hold-keys": true }),
   };
 });
 
@@ -181,6 +186,7 @@ handle(":mutate/done", ({ state }, sent) => {
   const answer = isMap(reply) ? removeAny(removeAny(reply, ":state-updates"), ":then-params") : {};
   return mergeEffects(nextInQueue(state, sent), {
     ...(sent["keep-as"] !== undefined && { "unsent-actions/drop": sent }),
+    ...keysGoOn(sent),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: putAny(answer, ":done?", true) }],
     dispatch: [
       ...dismissed(sent),
@@ -232,6 +238,7 @@ handle(":mutate/error", ({ state, text }, sent) => {
   };
   return mergeEffects(nextInQueue(state, sent), {
     ...(place !== undefined && { "unsent-actions/drop": sent }),
+    ...keysGoOn(sent),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: { error: error ?? ":error" } }],
     dispatch: [...dismissed(sent), ...followUp(), ...(sent.refetch ? [sent.refetch] : [])],
   });

@@ -200,10 +200,12 @@ handle(":snapshots/maybe-clear-annotation", ({ state, text }) => {
   return { dispatch: [event(":ui.prompt/open", { message, info, then })] };
 });
 
+/** Only the dialog waits for the answer. */
 export const saveSnapshotInfo = (info: SnapshotInfo, then?: AppEvent): AppEvent =>
   event(":mutate", {
     action: action(":snapshots/update-info", info),
     then,
+    "closes-dialog?": then !== undefined,
     "on-error": errorNotice("Could not add or edit draft", "snapshots/not-saved"),
   });
 
