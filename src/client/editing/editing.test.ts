@@ -398,6 +398,19 @@ describe("a co-writer's edit", () => {
     expect(joined.run(event(":focus/restore"))).toBe("scene:ab|action:cd^");
   });
 
+  test.each([
+    ["drops the rest of the word", [], true],
+    ["drops nothing that is written elsewhere by now", [event(":focus/blur")], undefined],
+  ])("that takes a card away %s", (_, between, drops) => {
+    const { system, run } = editor("action:a");
+    const card = { id: id(9), kind: ":outline/beat", title: { t: "Dusk" } } as const;
+    const cards = [":document", ":outline", ":beats"] as const;
+    run(...remoteOpEvents([[":insert-paragraphs-after", { path: cards, paragraphs: [card] }]]));
+    run(event(":focus/set", { "paragraph-id": card.id, "order-path": cards, field: ":title" }), ...between);
+    run(...remoteOpEvents([[":remove-paragraphs-after", { path: cards, paragraphs: [card] }]]));
+    expect(system.effect("drop-typing")).toBe(drops);
+  });
+
   test("moves the caret also while its writer looks for another element", () => {
     const { run, here } = editor("action:ab^cd");
     const before = remoteOpEvents([

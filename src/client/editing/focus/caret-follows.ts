@@ -378,8 +378,8 @@ followEdits(({ state }, operations, effects) => {
   if (!caret) return undefined;
   const followed = caretThrough(state, caret, operations);
   if (followed === caret) return undefined;
-  // A card has no place beside it, and the rest of a word must not run shortcuts.
-  const isTaken = !followed && operations.some(([, params]) => params["remote?"]);
+  // A card has no place beside it, and the rest of a word must not run shortcuts. Who has left the card writes elsewhere.
+  const isTaken = !followed && focusedId(state) && operations.some(([, params]) => params["remote?"]);
   return { ...followingEffects(state, followed), ...(isTaken && { "drop-typing": true }) };
 });
 
