@@ -184,10 +184,15 @@ handle(":drafts/fork", ({ state, text }, payload) => {
     const message = text("branch-copy/nobody", "You need to add yourself or invitees to draft");
     return { dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })] };
   }
-  const then = event(":drafts/forked", { "revoke-self?": request["revoke-self?"] });
   return {
-    mutate: [{ action: action(":drafts/fork", request), then, "on-error": event(":drafts/fork-error", {}) }],
-    "hold-keys": true,
+    mutate: [
+      {
+        action: action(":drafts/fork", request),
+        then: event(":drafts/forked", { "revoke-self?": request["revoke-self?"] }),
+        "on-error": event(":drafts/fork-error", {}),
+        "closes-dialog?": true,
+      },
+    ],
   };
 });
 
@@ -203,9 +208,10 @@ handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not
   const opens = !stays && id;
   return {
     // In the copy one writes on at the same word.
-    ...(opens
-      ? { "hold-keys": true, "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })] }
-      : { "focus-field": true }),
+    ...(opens && {
+      "hold-keys": true,
+      "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
+    }),
     dispatch: [
       event(":spinner/stop"),
       event(":drafts/close-alt-draft-modal"),
@@ -223,7 +229,6 @@ handle(":drafts/fork-error", ({ text }, { "mutation/error": reason }) => {
       ? reason
       : text("merge/check-connection", "Check connection and try again.");
   return {
-    "focus-field": true,
     dispatch: [event(":spinner/stop"), event(":notifications/show", { kind: ":error", title, message })],
   };
 });

@@ -75,6 +75,7 @@ function ProductionMenu() {
         icon={icons[remembered ?? ":breakdown-mode"]}
         size={16}
         small
+        keepFocus
         tooltip={remembered ? labels[remembered] : text("production", "Production")}
         onClick={
           remembered

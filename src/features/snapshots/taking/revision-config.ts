@@ -160,10 +160,7 @@ function changing(
   return config && { "apply-ops": [setAt(configPath, { ...config, ...change(config) })] };
 }
 
-handle(":snapshots/close-revision-config", ({ state }) => ({
-  ...changing(state, () => ({ "open?": false })),
-  "focus-field": true,
-}));
+handle(":snapshots/close-revision-config", ({ state }) => changing(state, () => ({ "open?": false })));
 handle(":snapshots/set-description", ({ state }, { description }) =>
   changing(state, () => ({ description })),
 );
@@ -241,9 +238,5 @@ handle(":snapshots/update-info", ({ state }, payload) => {
       "keep-marks?": config["keep-marks?"],
     }),
   };
-  // Who has named it writes on in the text, also before the answer closes the dialog.
-  return {
-    dispatch: [saveSnapshotInfo(info, event(":snapshots/close-revision-config"))],
-    "hold-keys": true,
-  };
+  return { dispatch: [saveSnapshotInfo(info, event(":snapshots/close-revision-config"))] };
 });
