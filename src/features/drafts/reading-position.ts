@@ -5,6 +5,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isPhoneLayout } from "@client/core/start/environment";
 import {
+  isHandheld,
   isNarrowWindow,
   isUiToggled,
   openDraftId,
@@ -182,8 +183,6 @@ handle(":settings/focus-last", ({ state }) => {
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) => {
   // Its words would go into the script.
   if (wasCaretInNote(state)) return;
-  // With a caret a phone has the bars for writing in place of the title, the way back and the tabs.
-  const isPhone = isNarrowWindow(state) && state["env-info"]?.["touch?"];
   const path = typingIn?.["order-path"] ?? mainOrder;
   const isOnPage = equal(path, mainOrder);
   // A note that is developed gives the caret to its end by itself.
@@ -198,7 +197,7 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
     state.edit?.["doc-menu"]?.["open?"];
   return {
     "apply-ops": [forgetCaret],
-    ...(!isPhone &&
+    ...(!isHandheld(state) &&
       !isElsewhere && {
         dispatch: [focus],
         ...(typingIn && { "focus-field": typingIn }),

@@ -37,6 +37,10 @@ export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.a
 export const isNarrowWindow = (state: State): boolean =>
   isTruthy(at(state, ":env-info", ":window", ":narrow?"));
 
+/** With a caret there, a keyboard lies over the text, and the bars for writing take the place of the others. */
+export const isHandheld = (state: State): boolean =>
+  isNarrowWindow(state) && Boolean(state["env-info"]?.["touch?"]);
+
 /** Width and height in pixels. */
 export const windowDimensions = (state: State) =>
   at<readonly [number, number]>(state, ":env-info", ":window", ":dimensions");

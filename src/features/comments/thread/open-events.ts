@@ -4,7 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
-import { isNarrowWindow } from "@client/core/state/accessors";
+import { isHandheld, isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -168,8 +168,7 @@ handle(":comments/?close", ({ state, text }, asked) => {
 
 handle(":comments/close", ({ state }, how) => {
   const tookCaret = commentsOf(state)["took-caret?"];
-  // On a phone the caret would bring the keyboard back over the text.
-  const returns = tookCaret && !how?.["keep-caret?"] && !focusedId(state) && !isNarrowWindow(state);
+  const returns = tookCaret && !how?.["keep-caret?"] && !focusedId(state) && !isHandheld(state);
   return {
     "apply-ops": commentsOps({
       "open-comment-id": null,
