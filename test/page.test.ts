@@ -408,25 +408,30 @@ test("the title page keeps what is written on it", async () => {
   await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
 });
 
-test("what is being typed on the title page stays there when the draft is loaded anew", async () => {
-  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
-  const page = await writer.open("/img/logo.svg");
-  await page.addInitScript(installProbe);
-  await page.goto(`/drafts/${await writer.newDraft([[":action", "Rain."]])}`);
-  await page.getByPlaceholder("Untitled").fill("Low Water");
-  await page.getByLabel("Open title page").click();
-  await page.getByPlaceholder("Subtitle").click();
-  await page.keyboard.type("A river");
-  await page.evaluate(() => {
-    const system = window.probe.system!;
-    const { topic, outbox } = system[":app-state"].value;
-    const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
-    // Safe: as the service sends it.
-    system.dispatch([":backend/remote-ops", missed] as never);
-  });
-  await page.keyboard.type(" runs", { delay: 300 });
-  await page.getByPlaceholder("Subtitle").waitFor({ state: "detached" });
-  await page.getByLabel("Open title page").click();
-  await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
-  await page.getByText("Rain.", { exact: true }).waitFor();
-});
+test.each(["is loaded anew", "becomes a copy"])(
+  "what is being typed on the title page stays there when the draft %s",
+  async (change) => {
+    const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+    const page = await writer.open("/img/logo.svg");
+    await page.addInitScript(installProbe);
+    await page.goto(`/drafts/${await writer.newDraft([[":action", "Rain."]])}`);
+    await page.getByPlaceholder("Untitled").fill("Low Water");
+    await page.getByLabel("Open title page").click();
+    await page.getByPlaceholder("Subtitle").click();
+    await page.keyboard.type("A river");
+    await page.evaluate((copies) => {
+      const system = window.probe.system!;
+      const { topic, outbox, document } = system[":app-state"].value;
+      const edit = { "paragraph-id": document!["paragraph-order"][0]!, change: [{ p: 5, i: " Fog." }] };
+      const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
+      // Safe: as an editor and the service send them.
+      if (copies) system.dispatch([":change-content", edit] as never);
+      system.dispatch([copies ? ":backend/request-fork" : ":backend/remote-ops", missed] as never);
+    }, change.includes("copy"));
+    await page.keyboard.type(" runs", { delay: 300 });
+    await page.getByPlaceholder("Subtitle").waitFor({ state: "detached" });
+    await page.getByLabel("Open title page").click();
+    await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
+    await page.getByText(change.includes("copy") ? "Rain. Fog." : "Rain.", { exact: true }).waitFor();
+  },
+);

@@ -3,6 +3,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { isInText } from "@client/editing/focus/focus-ops";
 import { dict, equal } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { handOverOps, hasUnsentWork, wholeOutbox } from "./outbox";
@@ -17,12 +18,12 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/**
- * Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. What the
- * writer types meanwhile belongs there, too.
- */
+/** What the writer types into the text until the copy is there belongs into it, too. */
+const untilCopy = (state: State): Effects => ({ "before-reload": { "in-text?": isInText(state) } });
+
+/** Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. */
 export const forkEffects = (state: State): Effects => ({
-  "hold-keys": true,
+  ...untilCopy(state),
   "apply-ops": [setAt([":edit", ":subscribed?"], false), setAt([":edit", ":forking?"], true)],
   backend: [[":editor/fork", { topic: state.topic, outbox: wholeOutbox(state) }]],
 });
@@ -48,7 +49,7 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
   if (!state.edit?.["forking?"] || !isOpen(state, topic)) return;
   const old = state.topic!;
   return {
-    "hold-keys": true,
+    ...untilCopy(state),
     // Were the edits kept here as well, every later visit would fork again.
     "apply-ops": handOverOps,
     "cache-write": { content: dict([[[":drafts", id], null]]) },
@@ -61,7 +62,7 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
 });
 
 handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
-  "hold-keys": true,
+  ...untilCopy(context.state),
   "apply-ops": [setAt([":drafts", id], null)],
   "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
   dispatch: [

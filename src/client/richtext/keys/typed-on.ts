@@ -12,8 +12,8 @@ declare module "@client/core/loop/effects" {
     /** The text that the writer may be typing in goes away by itself: the rest of the words goes with it. */
     readonly "drop-typing"?: true;
     /**
-     * The draft is loaded anew by itself. Words for its text wait until that is back. A field beside it, as on the title
-     * page, hands over what was typed, and the rest must not go into the script.
+     * The draft is loaded anew by itself, or a copy of it. Words for its text wait until that is back. A field beside
+     * it, as on the title page, hands over what was typed, and the rest must not go into the script.
      */
     readonly "before-reload"?: { readonly "in-text?": boolean };
     /** Comes when the writer pauses, unless they type for what it opens. */
