@@ -63,14 +63,14 @@ test.each(["between two words", "between a key and its letter"])(
     await typeAtEndOf(page, "Waves", " roll", "#page-container");
     await saved(draft).toEqual(["Sea", "Waves roll", "Shore"]);
     const keys = await page.context().newCDPSession(page);
-    const key = { key: "A", code: "KeyA", windowsVirtualKeyCode: 65 };
+    const key = { key: ".", code: "Period", windowsVirtualKeyCode: 190 };
     const isDown = when.includes("letter");
     if (isDown) await keys.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
     await ada.edit(draft, [":remove-paragraphs-after", { paragraphs: [line] }]);
     await page.locator("#page-container").getByText("Waves").waitFor({ state: "detached" });
-    if (isDown) await keys.send("Input.dispatchKeyEvent", { type: "char", key: "A", text: "A" });
-    await page.keyboard.type(isDown ? "nd on." : "And on.");
-    await saved(draft).toEqual(["Sea", "And on.", "Shore"]);
+    if (isDown) await keys.send("Input.dispatchKeyEvent", { type: "char", key: ".", text: "." });
+    await page.keyboard.type("And on.");
+    await saved(draft).toEqual(["Sea", isDown ? ".And on." : "And on.", "Shore"]);
   },
 );
 

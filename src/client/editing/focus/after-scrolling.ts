@@ -77,14 +77,15 @@ listenOnPage((system) => {
   window.addEventListener("keydown", returnToCaret, { capture: true });
 
   // A letter comes a moment after its key. A co-writer's edit may take the line away in between.
-  let wasInText = false;
-  const noteText = ({ target }: KeyboardEvent) => {
-    wasInText = (target as HTMLElement).isContentEditable;
+  let pressedInText: KeyboardEvent | undefined;
+  const noteText = (pressed: KeyboardEvent) => {
+    pressedInText = (pressed.target as HTMLElement).isContentEditable ? pressed : undefined;
   };
   const keepLetter = (letter: KeyboardEvent) => {
-    if (!letter.isTrusted || letter.target !== document.body || !wasInText) return;
+    if (!letter.isTrusted || letter.target !== document.body || !pressedInText) return;
     letter.preventDefault();
-    pressAgain(document, letter);
+    // The letter's own code is that of another key: a full stop's is that of Delete.
+    pressAgain(document, pressedInText);
   };
   window.addEventListener("keydown", noteText, { capture: true });
   window.addEventListener("keypress", keepLetter, { capture: true });
