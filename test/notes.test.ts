@@ -312,4 +312,12 @@ test("in a screenplay a note holds prose, and fills a narrow window", async () =
   await page.keyboard.type(" for later");
   await button(page, "Back").click();
   await row(page, "Ideas for later").waitFor();
+
+  // A window that becomes narrow shows what one writes in.
+  await page.setViewportSize({ width: 1440, height: 800 });
+  await typeAtEndOf(page, "Rain.", " Co", "#page-container");
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.locator("[contenteditable=true]:focus", { hasText: "Rain. Co" }).waitFor(patient);
+  await page.keyboard.type("ld.");
+  await expect.poll(() => writer.texts(draft), patient).toEqual([[":action", "Rain. Cold."]]);
 });

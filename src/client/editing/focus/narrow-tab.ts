@@ -31,9 +31,16 @@ export function showTextOfCaret(state: State): AppEvent | undefined {
   return tab && showNarrowTab(state, tab);
 }
 
-afterChangesOf([[":edit", ":selection", ":focus-id"]], event(":focus/show-tab"));
+afterChangesOf(
+  [
+    [":edit", ":selection", ":focus-id"],
+    [":env-info", ":window", ":narrow?"],
+  ],
+  event(":focus/show-tab"),
+);
 
-// An undo may take the caret into another tab's text, and what is typed next would be lost.
+// An undo may take the caret into another tab's text, and the window may become narrow while one writes beside what the
+// tab shows. What is typed next would be lost.
 handle(":focus/show-tab", ({ state }) => {
   const show = focusedId(state) && showTextOfCaret(state);
   return show && { "dispatch-after": [show] };
