@@ -46,7 +46,8 @@ const inlineRules: readonly Rule[] = [
     /\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
     ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),
   ],
-  // It begins with a bold part, or all of it is bold.
+  [/\*\*\*(?![\s*])([^*]+)\*\*\*/, () => ({ b: true, i: true })],
+  // It begins with a bold part.
   [/\*(\*\*(?![\s*])[^*]+\*\*(?:\*\*|[^*])*)\*(?!\*)/, () => ({ i: true })],
   [new RegExp(`${between(String.raw`\*\*`)}(?!\\*)`), () => ({ b: true })],
   // Not between digits: "2*3*4" is a product.

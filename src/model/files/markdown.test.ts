@@ -15,6 +15,7 @@ test.each([
   ["Ann & Ben *run*", "<Ann & Ben >i<run>"],
   ["***all*** **b *bi*** _u_", "b+i<all>< >b<b >b+i<bi>< >u<u>"],
   ["***bi** i* ***bi* b** *****", "b+i<bi>i< i>< >b+i<bi>b< b>< *****>"],
+  ["***bi*****, b**", "b+i<bi>b<, b>"],
   ["[word]{.underline} [site](https://example.com/a_b_c)", "u<word>< >link<site>"],
   [
     "file_name_here, 2 * 3 * 4, \\*star\\* and C:\\scripts",
