@@ -112,6 +112,7 @@ test.each<readonly [string, readonly string[]]>([
   ["a talk", many(50, () => (random.chance(0.6) ? `${some(2, 8)}.` : prose()))],
   ["verses in prose", [...many(5, prose), ...many(20, verse), ...many(5, prose)]],
   ["prose with quotations", many(30, () => (random.chance(0.3) ? `>${prose()}` : prose()))],
+  ["prose in capitals", many(25, () => prose().toUpperCase())],
 ])("%s keeps its paragraphs, whatever program has set it", (_, paragraphs) => {
   const looks: readonly Look[] = [
     { gap: 6 },

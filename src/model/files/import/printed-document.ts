@@ -85,7 +85,7 @@ export function readPrintedDocument(
           end: row.isReversed ? region.width - left : right,
           step: index > 0 ? row.y - all[index - 1]!.y : 0,
           isColumn: region.isColumn,
-          mayEnd: !next || /^\P{L}*\p{Lu}/u.test(rowText(next)),
+          mayEnd: !next || /^\P{L}*\p{Lu}(?!\p{Lu})/u.test(rowText(next)),
         };
       }),
     );

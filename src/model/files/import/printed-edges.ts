@@ -6,7 +6,7 @@ export type PrintedLine = PrintedRow & {
   readonly start: number;
   readonly end: number;
   readonly isColumn: boolean;
-  /** A capital follows, or nothing: a sentence or a verse may end here. */
+  /** A capital follows, or nothing: a sentence or a verse may end here. A word all in capitals tells nothing. */
   readonly mayEnd: boolean;
 };
 
