@@ -36,6 +36,14 @@ test("notices go after their time, except those that were pointed at or have non
   expect(shown()).toEqual(["done"]);
 });
 
+test("a message that comes again is shown once, but each question by itself", () => {
+  const { client, shown } = notices();
+  const button = { label: "Undo", event: event(":undo") };
+  for (const notice of [{ message: "No" }, { message: "Gone", button }])
+    for (const _ of [1, 2]) client.dispatch(event(":notifications/show", notice));
+  expect(shown()).toEqual(["Gone", "Gone", "No"]);
+});
+
 test("a notice is reported by its title, unless the report has a name of its own", () => {
   const { client } = notices();
   client.dispatch(event(":notifications/show", { title: "T", message: "M", "report?": true }));

@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
-import { type Dict, getIn, type PathSegment } from "@model/data";
+import { type Dict, entries, getIn, type PathSegment } from "@model/data";
 import type { Notice } from "./notice-events";
 
 export type ShownNotice = Notice & { readonly id: PathSegment; readonly "shown-at": Date };
@@ -26,15 +26,25 @@ const held = [":edit", ":notifications/held"] as const;
 
 query(":notifications", () => shown);
 
-handle(":notifications/show", ({ newId, now, text }, notice) => {
+handle(":notifications/show", ({ state, newId, now, text }, notice) => {
   const { "text-key": key, message: english } = notice;
   const message = key && typeof english === "string" ? text(key, english) : english;
   const id = notice["notification-id"] ?? newId();
   const delay = notice["disappear-after"];
   const words = notice.title ?? (typeof english === "string" ? english : "notice");
   const dismiss = event(":notifications/dismiss", { "notification-id": id });
+  // Who tries something again and again would have the text covered with the same answer.
+  const repeated = Array.from(entries(state.edit?.notifications), ([, other]) => other).filter(
+    (other) =>
+      other.message === message &&
+      other.title === notice.title &&
+      !(other["notification-id"] || other.button || other["other-button"]),
+  );
   return {
-    "apply-ops": [setAt([...shown, id], { ...notice, message, id, "shown-at": new Date(now) })],
+    "apply-ops": [
+      ...repeated.map((other) => ({ p: shown, unset: other.id })),
+      setAt([...shown, id], { ...notice, message, id, "shown-at": new Date(now) }),
+    ],
     dispatch: typeof delay === "number" ? [{ event: dismiss, "delay-ms": delay }] : [],
     "error-tracker": Boolean(notice["report?"] || notice.report) && {
       "error-msg": words,
