@@ -180,7 +180,6 @@ function MoreMenu() {
       aria-label={text("more", "More")}
       size={20}
       small={false}
-      keepFocus
       popoverFlag={moreFlag}
       items={items}
     />

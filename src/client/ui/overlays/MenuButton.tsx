@@ -21,7 +21,7 @@ import { Popover } from "./Popover";
 import type { Corner } from "./position";
 
 export type MenuButtonProps = Omit<MenuOptions, "width"> &
-  Omit<IconButtonProps, "icon" | "onClick" | "style" | "ref"> & {
+  Omit<IconButtonProps, "icon" | "onClick" | "style" | "ref" | "keepFocus"> & {
     readonly items?: MenuItems | undefined;
     readonly icon?: IconId | ReactElement | undefined;
     /** Drawn in place of the icon button; it opens the menu itself. */
@@ -136,7 +136,6 @@ const buttonProps = (props: MenuButtonProps) =>
     "disabled",
     "noFrame",
     "tooltip",
-    "keepFocus",
     "aria-label",
   );
 
