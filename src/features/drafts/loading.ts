@@ -179,7 +179,9 @@ handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-d
   const cached = isAnswer ? data : cache?.draft;
   const draft = cache?.["no-cache?"]
     ? undefined
-    : [draftAt(state, topic), cached].find((copy) => isUsable(copy, topic));
+    : [draftAt(state, topic), cached].find(
+        (copy) => isUsable(copy, topic) && !(copy?.["outdated?"] && isChannelConnected(state)),
+      );
   if (wip?.["not-found?"] && draft)
     return loadDraftEffects(context, draft, { "base-id": draft["change-id"] as number }, false);
   return {

@@ -26,7 +26,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { type Dict, dict, getIn, type Path, type ValueSet, values } from "@model/data";
+import { type Dict, dict, getIn, lookup, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -151,7 +151,12 @@ export function draftCacheOnExit(state: State): LoadedDraft | undefined {
   const document = isTrackingChanges(state) ? edit?.["base-document"] : state.document;
   if (topic?.[0] !== ":drafts" || edit?.loading !== ":done" || !state.document || !document) return undefined;
   if (outbox?.["base-id"] === undefined || hasUnsentWork(state) || edit.wip?.["persisted?"]) return undefined;
-  const own = { "cached-on-exit?": true, "change-id": outbox["base-id"], "my-role": edit["my-role"] ?? null };
+  const own = {
+    "cached-on-exit?": true,
+    "outdated?": false,
+    "change-id": outbox["base-id"],
+    "my-role": edit["my-role"] ?? null,
+  };
   // Safe: a draft that has loaded has its script's id.
   return { ...edit.draft, ...own, document } as LoadedDraft;
 }
@@ -195,6 +200,8 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
       ...(pages === undefined ? [] : [setAt([":desk/state", ":draft-analysis", id, ":analysis"], { pages })]),
       ...(isKept && cached ? [{ p: topic as Path, set: cached }] : []),
+      // The copy of an earlier visit lacks what is still being sent.
+      ...(!cached && lookup(state.drafts, id) ? [setAt([":drafts", id, ":outdated?"], true)] : []),
     ],
   });
 }
