@@ -36,7 +36,8 @@ test("a dropped FDX file is written in, and comes out as a PDF with the pages of
   await sees(page, "Rate the import quality");
   await typeAtEndOf(page, "FADE IN:", " AT LAST");
 
-  const pdf = await built(page, () => press(page, "Control+e", "Enter"));
+  // The last key comes while the dialog waits for the file.
+  const pdf = await built(page, () => press(page, "Control+e", "Enter", "!"));
   const [title, first, second] = await pagesOfPdf(pdf);
   expect([title, first?.split("\n")[0]]).toEqual(["LOW WATER", "FADE IN: AT LAST"]);
   const afterBreak = () =>
@@ -63,7 +64,7 @@ test("a dropped FDX file is written in, and comes out as a PDF with the pages of
   await page.getByRole("tab", { name: "PDF" }).focus();
   const [name, text] = await downloaded(page, () => press(page, "f", "Enter"));
   expect(name).toMatch(/^Low_Water-current_draft_.*\.fountain$/);
-  expect(text).toMatch(/^Title: Low Water\n\n> FADE IN: AT LAST\n/);
+  expect(text).toMatch(/^Title: Low Water\n\n> FADE IN: AT LAST!\n/);
 });
 
 test("of three dropped files a broken one is named, and the others become scripts", async () => {

@@ -46,13 +46,12 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
     clipboardData.setData("text/plain", "Two\nThree");
     field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   }, html);
-  await expectSaved("One", "picture", "Two", "failed", "Three");
+  await page.keyboard.type("!");
+  await expectSaved("One", "picture", "Two", "failed", "Three!");
   const pictures = page.locator(".paragraph-image");
   await expect
     .poll(() => pictures.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBe(1);
-  await page.keyboard.type("!");
-  await expectSaved("One", "picture", "Two", "failed", "Three!");
 
   isLateThere = true;
   await page.getByRole("button", { name: "Click here to try again" }).click();

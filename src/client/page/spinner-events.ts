@@ -55,6 +55,8 @@ handle(":spinner/start", ({ newId }, spinner) => {
   };
   return {
     "apply-ops": [setAt(path, set)],
+    // Who types on behind it finds their words at the caret.
+    ...(spinner["modal?"] && { "hold-keys": true }),
     "dispatch-after": [
       loops ? event(":spinner/cycle", cycle) : show(messages[0]),
       ...(spinner["modal?"] ? [event(":main-modal/open", { component: ":spinner" })] : []),
@@ -96,7 +98,10 @@ handle(":spinner/show-message", (_, payload) => ({
 
 handle(":spinner/stop", ({ state }) => ({
   "apply-ops": setMessages([]),
-  "dispatch-after": spinnerOf(state)["modal?"] ? [event(":main-modal/close", { component: ":spinner" })] : [],
+  ...(spinnerOf(state)["modal?"] && {
+    "focus-field": true,
+    "dispatch-after": [event(":main-modal/close", { component: ":spinner" })],
+  }),
 }));
 
 mainModalContent(":spinner", SpinnerPanel);

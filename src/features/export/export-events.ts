@@ -16,7 +16,14 @@ import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import type { LocalPdfRequest } from "@model/print/local-request";
 import { flavourId } from "@model/product/build";
-import { exportedDraftId, exportFormOf, isExportTopic, outlineFormOf, runningOps } from "./export-state";
+import {
+  exportedDraftId,
+  exportFormOf,
+  isDialogOpen,
+  isExportTopic,
+  outlineFormOf,
+  runningOps,
+} from "./export-state";
 import {
   exportedDocument,
   fdxFile,
@@ -59,6 +66,12 @@ const RETRY_MS = 200;
 
 const save = (file: BuiltFile): Effects => ({ dispatch: [event(":scripts/save-body", file)] });
 
+/** The dialog closes when the file is there: what is typed meanwhile goes on in the text. */
+const running = (state: State, request: ExportRequest): Effects => ({
+  "apply-ops": runningOps(request),
+  ...(isDialogOpen(state) && { "hold-keys": true }),
+});
+
 const isAllSent = (state: State): boolean =>
   isOutboxEmpty(state) && !state.edit?.wip?.["pending-opss"]?.length;
 
@@ -66,7 +79,7 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
   const isScriptPdf =
     request.format === ":pdf" && !request["outline?"] && request["export-area"] !== "comments";
   return {
-    "apply-ops": runningOps(request),
+    ...running(state, request),
     http: {
       method: ":post",
       uri,
@@ -147,7 +160,7 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
       "sync-topic": state.topic,
     };
     return {
-      "apply-ops": runningOps(request),
+      ...running(state, request),
       dispatch: [{ event: event(":scripts/export", again), "delay-ms": RETRY_MS }],
     };
   }

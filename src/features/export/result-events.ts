@@ -137,6 +137,7 @@ handle(":export/failed", (context, failure) => {
   };
   return {
     "apply-ops": runningOps(),
+    ...(isDialogOpen(state) && { "focus-field": true }),
     "error-tracker": Boolean(error) && {
       "error-msg": "export--export-error",
       "error-obj": error,

@@ -66,6 +66,7 @@ handle(":export-dialog/toggle", ({ state }, payload) => {
       ...(hasOutlineForm ? [] : [event(":doc-export/set-treatment-preset", { preset: ":treatment" })]),
     ],
     "apply-ops": [setAt([":edit", ":doc-menu", ":export-open?"], opens)],
+    ...(!opens && { "focus-field": true }),
     "dispatch-after": opens ? [] : [event(":focus/restore")],
   };
 });

@@ -207,13 +207,13 @@ handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not
   ]);
   const opens = !stays && id;
   return {
+    "dispatch-first": [event(":spinner/stop")],
     // In the copy one writes on at the same word.
     ...(opens && {
       "hold-keys": true,
       "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
     }),
     dispatch: [
-      event(":spinner/stop"),
       event(":drafts/close-alt-draft-modal"),
       event(":forms/reset", { form: copyForm }),
       opens ? event(":transition", { topic: topic(":drafts", id) }) : event(":notifications/show", shared),
