@@ -202,18 +202,20 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     await press(page, "Delete");
     await page.locator("#page-container").getByText("Low waves.").waitFor(patient);
 
-    // Also after a look at the desk, for which the last words were too fresh to be kept with the draft.
+    // Also after a look at the desk, for which the last words were too fresh to be kept with the draft, and before the
+    // text is there again.
     await press(page, "End");
-    for (const [typed, pause] of [
-      [" Ebb", 4 * ROUND_TRIP],
-      [" and", 0],
-      [" flow.", 0],
+    for (const [typed, pause, rest] of [
+      [" E", 4 * ROUND_TRIP, "bb"],
+      [" a", 0, "nd"],
+      [" fl", 0, "ow."],
     ] as const) {
       await page.keyboard.type(typed);
       await page.waitForTimeout(pause);
       await button(page, "Go to Desk").click();
       await page.waitForURL("/desk");
       await page.goBack();
+      await page.keyboard.type(rest);
       await page.locator("[contenteditable=true]:focus", { hasText: "Low waves." }).waitFor(patient);
     }
     await page.locator("#page-container").getByText("Low waves. Ebb and flow.").waitFor(patient);

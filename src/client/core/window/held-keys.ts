@@ -60,7 +60,7 @@ type Awaited = {
   readonly behind: number;
   /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
   readonly callOff?: (() => void) | undefined;
-  /** For a text without an editor. That may take long, so shortcuts and other fields work meanwhile. */
+  /** For a text that is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
   readonly isText?: boolean;
   readonly write?: WriteKey;
 };
@@ -168,9 +168,13 @@ export function isWriting(pressed: KeyboardEvent): boolean {
   return editingKeys.has(key) || key.startsWith("Arrow") || (isChord ? key === "v" : [...key].length === 1);
 }
 
+/** The browser's Back, or a step that leads nowhere before the text is there. */
+const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
+  (altKey || metaKey) && key.startsWith("Arrow");
+
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
-  if (awaited?.isText && !(isWriting(pressed) && isNowhere(document))) return;
+  if (awaited?.isText && (!isWriting(pressed) || leavesPage(pressed) || !isNowhere(document))) return;
   if (isOfInputMethod(pressed)) {
     // Those before it are typed at once when its composition starts.
     if (awaited && pressed.view) lendField(pressed.view, pressed);
@@ -263,6 +267,11 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
   return () => {
     if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
   };
+}
+
+/** What is written waits some seconds for a text that is being loaded, which then takes the keyboard. */
+export function holdWords(window: Window): void {
+  if (!areKeysHeld()) waitFor(window, () => false, MOST_MS, { isText: true });
 }
 
 /**
