@@ -3,9 +3,10 @@ import "@client/ui/client";
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { remoteOpEvents } from "@client/sync/remote-events";
 import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder } from "@model/document/paragraph";
+import { childOrder, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { footnotesPath } from "@model/notes/footnotes";
 import { expect, test } from "vitest";
 import "./footnote-events";
@@ -32,4 +33,20 @@ test("after Enter in a footnote, or in a part of its reference, writing goes on 
     expect(window.state.edit?.focus?.["focus-pos"]).toMatchObject({ offset: 6 });
     expect(window.state.edit?.selection?.["focus-id"]).toBe(text.id);
   }
+});
+
+test("a footnote stays whose line a co-writer deletes while it is written", () => {
+  const [line, next] = [newParagraph(":general", { content: { t: "Tides." } }), newParagraph(":general")];
+  const document = { paragraphs: dictById([line, next]), "paragraph-order": [line.id, next.id] };
+  const window = testSystem({
+    state: { topic: [":drafts", "d"], "env-info": { app: "plumetta" }, document } as unknown as State,
+  });
+  window.dispatch(event(":focus/set", { "paragraph-id": line.id }));
+  window.dispatch(event(":footnotes/request"));
+  for (const each of remoteOpEvents([[":remove-paragraphs-after", { paragraphs: [line] }]]))
+    window.dispatch(each);
+  window.dispatch(event(":footnotes/insert", { content: "Twice a day" }));
+  const [marked, footnote] = [mainOrder, footnotesPath].map((path) => orderParagraphs(window.state, path)[0]);
+  expect(marked?.content?.ms?.[0]?.marks).toEqual({ footnote: footnote?.id });
+  expect(footnote?.content?.t).toBe("Twice a day");
 });

@@ -1,6 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -47,6 +47,7 @@ declare module "@client/core/loop/events" {
       readonly content?: string;
       readonly "from-command?"?: boolean;
     };
+    ":footnotes/insert-in-line": Events[":footnotes/insert"];
     ":footnotes/find-orphans": null;
     ":footnotes/delete-orphans": null;
     ":notes/go-to-footnote-ref": OfFootnote & { readonly index?: number };
@@ -78,6 +79,12 @@ function caretPlace(state: State) {
 const takesFootnotes = (state: State, id: ParagraphId | undefined): boolean =>
   isDocumentFlavour(state) && id !== undefined && orderIds(state).includes(id);
 
+/** A co-writer has deleted the line of the caret. As with the next letter, what is put in there brings a line back. */
+function isInGap(state: State): boolean {
+  const gap = focusedId(state) ? undefined : state.edit?.selection?.blurred?.gap;
+  return isDocumentFlavour(state) && gap !== undefined && !gap.note && equal(gap.path, mainOrder);
+}
+
 const onlyInMainDocument = ({ text }: HandlerContext): Effects => ({
   dispatch: [
     event(":notifications/flash", {
@@ -89,7 +96,7 @@ const onlyInMainDocument = ({ text }: HandlerContext): Effects => ({
 
 handle(":footnotes/request", (context, value = {}) => {
   const { state } = context;
-  if (!value["footnote-id"] && !takesFootnotes(state, caretPlace(state).id))
+  if (!value["footnote-id"] && !takesFootnotes(state, caretPlace(state).id) && !isInGap(state))
     return onlyInMainDocument(context);
   return {
     "dispatch-after": [
@@ -133,7 +140,18 @@ const styleEvents = ({ state, text }: HandlerContext, references: readonly Parag
       ]
     : [];
 
-handle(":footnotes/insert", (context, request) => {
+handle(":footnotes/insert", (context, request) =>
+  !request["paragraph-id"] && isInGap(context.state)
+    ? {
+        "dispatch-first": [event(":focus/write-on")],
+        "dispatch-after": [event(":footnotes/insert-in-line", request)],
+      }
+    : insertFootnote(context, request),
+);
+
+handle(":footnotes/insert-in-line", insertFootnote);
+
+function insertFootnote(context: HandlerContext, request: Events[":footnotes/insert"]): Effects {
   const { state } = context;
   const place = request["paragraph-id"]
     ? { id: request["paragraph-id"], offset: request.position }
@@ -157,7 +175,7 @@ handle(":footnotes/insert", (context, request) => {
     },
     caretEffects(state, mainOrder, paragraph.id, { offset: at + words.length + 1 }),
   );
-});
+}
 
 handle(":references/add", ({ state }, { "footnote-id": id, "zotero-keys": keys, ...request }) => {
   const footnote = paragraphById(state, id);
