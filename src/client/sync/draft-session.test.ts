@@ -496,6 +496,25 @@ test("a draft that was left opens from the cache without the service, and catche
   expect(offline.problems).toEqual([]);
 });
 
+test("a draft that was left in the middle of a word opens from an older copy when the line turns out to be gone", async () => {
+  const { draft, window } = await start();
+  type(window, "kept");
+  await window.settled();
+  window.leave();
+  window.enter(draft);
+  await window.settled();
+  window.line = "dead";
+  type(window, " word");
+  window.leave();
+  window.enter(draft);
+  await window.until(() => window.state.edit?.["open-id"]);
+  window.disconnect();
+  await window.until(() => window.isOpen);
+  expect(shown(window)).toBe("kept");
+  window.reconnect();
+  await agree("kept word", window);
+});
+
 test("a window whose text isn't the service's loads the draft anew", async () => {
   const { draft, window } = await start();
   const content: Path = [":paragraphs", bodyId(window.state.document!), ":content"];

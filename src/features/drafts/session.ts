@@ -233,6 +233,8 @@ function onDisconnect(state: State, { newId }: TopicContext): Effects {
     ...(!isLeader && { "leave-field": true }),
     dispatch: [
       { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 600_000 },
+      // An older copy is better than none.
+      event(":drafts/cache-loaded", { topic }),
       ...(state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
       ...(stores ? [event(":db.wip/init", { topic, context: ":editor.events.drafts/disconnect" })] : []),
       ...(isLeader ? [] : [event(":transition", { topic: topicOf(":desk") })]),
