@@ -19,10 +19,8 @@ declare module "@client/core/loop/events" {
 
 function refusal({ text }: HandlerContext, then: readonly AppEvent[]): AppEvent {
   const message = text("sync/needs-connection", "This needs a connection. Please try again after syncing.");
-  const notice = { "notification-id": "needs-connection", message, "disappear-after": 5000 };
-  return event(":dispatch-all", {
-    events: [event(":notifications/show", { ...notice, kind: ":warn" }), ...then],
-  });
+  const notice = event(":notifications/show", { kind: ":warn", message, "disappear-after": 5000 });
+  return event(":dispatch-all", { events: [notice, ...then] });
 }
 
 /**

@@ -94,12 +94,7 @@ export const shownDayId = (editor: Editor | null | undefined): ParagraphId | und
   editor?.tab === ":days" && !editor["oneliner?"] ? editor["day-id"] : undefined;
 
 export const warning = (message: string, milliseconds = 6000): AppEvent =>
-  event(":notifications/show", {
-    "notification-id": message,
-    kind: ":warn",
-    message,
-    "disappear-after": milliseconds,
-  });
+  event(":notifications/show", { kind: ":warn", message, "disappear-after": milliseconds });
 
 export const failure = (message: string, more?: { readonly "contact-support?": boolean }): AppEvent =>
   event(":notifications/show", { kind: ":error", message, ...more });

@@ -38,6 +38,7 @@ handle(":notifications/show", ({ state, newId, now, text }, notice) => {
     (other) =>
       other.message === message &&
       other.title === notice.title &&
+      other.shortcut === notice.shortcut &&
       !(other["notification-id"] || other.button || other["other-button"]),
   );
   return {
