@@ -29,53 +29,102 @@ const withSigns = (text: string): string =>
     (standIn) => SIGNS_OF_MARKUP[standIn.charCodeAt(0) - FIRST_STAND_IN] ?? standIn,
   );
 
-const between = (marker: string) => String.raw`${marker}(?!\**(?:\s|$))(.+?)${marker}`;
-
 const spanMarks: Readonly<Record<string, Marks>> = { underline: { u: true }, mark: { highlight: "yellow" } };
 
-type Rule = readonly [pattern: RegExp, marks: (found: RegExpExecArray) => Marks];
+type Marked = {
+  readonly start: number;
+  readonly end: number;
+  readonly inside: string;
+  readonly marks: Marks;
+};
 
-/** Of two that begin at one place the first holds. The first group is the text inside. */
+/** Finds the first marked words from a place on. */
+type Rule = (text: string, from: number) => Marked | undefined;
+
+/** The first group of the pattern is the text inside. */
+const rule =
+  (pattern: RegExp, marksOf: (found: RegExpExecArray) => Marks): Rule =>
+  (text, from) => {
+    const found = pattern.exec(text.slice(from));
+    if (!found) return undefined;
+    const start = from + found.index;
+    return { start, end: start + found[0].length, inside: found[1] ?? "", marks: marksOf(found) };
+  };
+
+/** Stars that may both end and begin something do what makes pairs, which their number tells. */
+const starred: Rule = (text, from) => {
+  const open: { readonly start: number; readonly mayEnd: boolean; left: number }[] = [];
+  let first: Marked | undefined;
+  for (const { 0: stars, 1: before = "", 2: after = "", index } of text
+    .slice(from)
+    .matchAll(/(?<=(.?))\*+(?=(.?))/gs)) {
+    const end = from + index + stars.length;
+    const mayEnd = /\S/.test(before);
+    // "2*3*4" is a product.
+    const mayBegin = /\S/.test(after) && !/^\d\*\d/.test(before + stars + after);
+    let left = stars.length;
+    while (mayEnd && left > 0) {
+      const at = open.findLastIndex(
+        (other) => !(other.mayEnd || mayBegin) || (other.left + left) % 3 > 0 || left % 3 === 0,
+      );
+      const begun = open[at];
+      if (!begun) break;
+      const size = Math.min(2, left, begun.left);
+      begun.left -= size;
+      const start = begun.start + begun.left;
+      if (!first || start < first.start) {
+        const inside = text.slice(start + size, end - left);
+        first = { start, end: end - left + size, inside, marks: size === 2 ? { b: true } : { i: true } };
+      }
+      left -= size;
+      open.length = begun.left > 0 ? at + 1 : at;
+    }
+    if (first && open.length === 0) return first;
+    if (mayBegin && left > 0) open.push({ start: end - left, mayEnd, left });
+  }
+  return first;
+};
+
+/** Of two that begin at one place the first holds. */
 const inlineRules: readonly Rule[] = [
   // An address may hold brackets in pairs.
-  [
-    /\[([^[\]]+)\]\(((?:[^\s()]|\([^\s()]*\))+|[^\s)]+)\)/,
-    ([, , address = ""]) => ({ link: withSigns(address) }),
-  ],
-  [
-    /\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
-    ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),
-  ],
-  [/\*\*\*(?![\s*])([^*]+)\*\*\*/, () => ({ b: true, i: true })],
-  // It begins with a bold part.
-  [/\*(\*\*(?![\s*])[^*]+\*\*(?:\*\*|[^*])*)\*(?!\*)/, () => ({ i: true })],
-  [new RegExp(`${between(String.raw`\*\*`)}(?!\\*)`), () => ({ b: true })],
-  // Not between digits: "2*3*4" is a product.
-  [/(?<!\*)(?!(?<=\d)\*\d)\*(?![\s*])((?:\*\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
-  // Not inside a word: "file_name_here" is no markup.
-  [/(?<![\p{L}\p{N}_])_(?![\s_])(.+?)_(?![\p{L}\p{N}_])/u, () => ({ u: true })],
-  [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],
+  rule(/\[([^[\]]+)\]\(((?:[^\s()]|\([^\s()]*\))+|[^\s)]+)\)/, ([, , address = ""]) => ({
+    link: withSigns(address),
+  })),
+  rule(/\[([^[\]]*)\]\{\.?([^\s{}]+)\}/, ([, , name = ""]) =>
+    Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {},
+  ),
+  starred,
+  rule(/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })),
 ];
 
-const markdownRules: readonly Rule[] = [...inlineRules, [new RegExp(between("~~")), () => ({ s: true })]];
+const markdownRules: readonly Rule[] = [
+  ...inlineRules,
+  rule(/~~(?!\s|$)(.+?)~~/, () => ({ s: true })),
+  // Not inside a word: "file_name_here" is no markup.
+  rule(/(?<![\p{L}\p{N}_])_(?![\s_])(.+?)_(?![\p{L}\p{N}_])/u, () => ({ u: true })),
+];
 
 /** A screenplay's file may underline a part of a word. */
-const screenplayRules: readonly Rule[] = [...inlineRules, [/(?<!_)_(?![\s_])(.+?)_/, () => ({ u: true })]];
+const screenplayRules: readonly Rule[] = [
+  ...inlineRules,
+  rule(/(?<!_)_(?![\s_])(.+?)_/, () => ({ u: true })),
+];
 
 function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichText {
   let result: RichText = { t: "" };
-  let rest = text;
+  let at = 0;
+  let ahead = rules.map((find) => ({ find, found: find(text, 0) }));
   for (;;) {
-    const matches = rules.flatMap(([pattern, marksOf]) => {
-      const found = pattern.exec(rest);
-      return found ? [{ found, marksOf }] : [];
-    });
-    const [next] = matches.sort((a, b) => a.found.index - b.found.index);
-    result = joinRichTexts(result, markedText(withSigns(rest.slice(0, next?.found.index)), marks));
+    const [next] = ahead.flatMap(({ found }) => found ?? []).sort((a, b) => a.start - b.start);
+    result = joinRichTexts(result, markedText(withSigns(text.slice(at, next?.start)), marks));
     if (!next) return result;
-    const { found, marksOf } = next;
-    result = joinRichTexts(result, readInline(found[1]!, { ...marks, ...marksOf(found) }, rules));
-    rest = rest.slice(found.index + found[0].length);
+    result = joinRichTexts(result, readInline(next.inside, { ...marks, ...next.marks }, rules));
+    at = next.end;
+    ahead = ahead.map(({ find, found }) => ({
+      find,
+      found: found && found.start < at ? find(text, at) : found,
+    }));
   }
 }
 

@@ -1,7 +1,8 @@
 import { newId } from "@model/data";
-import { markSegments } from "@model/document/rich-text";
+import { SeededRandom } from "@model/document/fixtures/random";
+import { markSegments, normaliseRichText } from "@model/document/rich-text";
 import { expect, test } from "vitest";
-import { markdownToRichText, richTextToMarkdown } from "./markdown-inline";
+import { fountainToRichText, markdownToRichText, richTextToMarkdown } from "./markdown-inline";
 import { markdownToParagraphs } from "./markdown-reader";
 import { paragraphsToMarkdown } from "./markdown-writer";
 
@@ -24,6 +25,26 @@ test.each([
   ["a ==b== c", "<a ==b== c>"],
   ["[a](https://b.c/d_(e)), (f)", "link<a><, (f)>"],
 ])("reading %s", (line, expected) => expect(runs(line)).toBe(expected));
+
+test("whatever is bold, italic and underlined in a screenplay, its file gives back the same words", () => {
+  const random = new SeededRandom(5);
+  for (let turn = 0; turn < 2000; turn++) {
+    const t = Array.from({ length: random.between(2, 5) }, () =>
+      random.pick(["ab", "c", "Go, ", "we "]),
+    ).join("");
+    const ms = Array.from({ length: t.length }, (_, start) => ({
+      start,
+      end: start + 1,
+      marks: random.pick([{}, { b: true }, { i: true }, { b: true, i: true }, { u: true }] as const),
+    }));
+    const written = richTextToMarkdown(normaliseRichText(t, ms), {}, String, { isScreenplay: true });
+    expect([written, fountainToRichText(written).t]).toEqual([written, t]);
+  }
+});
+
+test("a line full of markers doesn't hold up the reading", () => {
+  expect(markdownToRichText("_a*".repeat(6000)).t).toMatch(/^_a/);
+});
 
 test("a link's address keeps the brackets in it", () => {
   const link = "https://b.c/d_(e)_f";
