@@ -149,6 +149,27 @@ describe("the outline of a screenplay", () => {
       ]);
   });
 
+  test("a card is written on while the window is narrow, and when it is wide again", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    await card(page, "B").click(patient);
+    await card(page, "B").locator(".card-synopsis").click();
+    await page.keyboard.type("It rains.");
+    await press(page, "ArrowLeft");
+    for (const [width, typed] of [
+      [500, " in the"],
+      [1440, " valley"],
+    ] as const) {
+      await page.setViewportSize({ width, height: 900 });
+      await page.keyboard.type(typed);
+    }
+    const written = async () => {
+      const { paragraphs, outline } = await writer.document(draft);
+      return lookup(paragraphs, outline!.beats![1]!)?.content?.t;
+    };
+    await expect.poll(written, patient).toBe("It rains in the valley.");
+  });
+
   test("a phone has no board: beats are added and named in the contents", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}`, { viewport: { width: 390, height: 800 } });

@@ -2,10 +2,11 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
+import { caretEffects, focusedId, focusOps, focusPosition } from "@client/editing/focus/focus-ops";
 import type { FocusPosition } from "@client/editing/state";
 import { entries, type Keyword, lookup } from "@model/data";
 import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -43,6 +44,8 @@ declare module "@client/core/loop/events" {
     ":board/open-all-beats": null;
     ":outline.board/close-all": null;
     ":outline/scroll-to-card": OfCard;
+    /** The window has become narrow or wide. */
+    ":outline/fit-window": null;
     ":outline/open-card-note": OfCard;
     ":outline/open-element-card": { readonly id: ParagraphId };
     /** Opens a note, beat or story element where it is at home. */
@@ -106,6 +109,19 @@ handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) 
     ? { field: ":title", offset: 0, length: card.title?.t.length ?? 0 }
     : { field: ":title", offset: ":end" };
   return openCard(state, card, isWritten && !how["no-focus?"] ? caret : undefined);
+});
+
+afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":outline/fit-window"));
+
+// In a narrow window beats are in the contents alone. Whoever writes in one goes on there, and back on the board.
+handle(":outline/fit-window", ({ state }) => {
+  const beat = paragraphById(state, focusedId(state));
+  // A dialog with the card stays open.
+  if (!isBeat(beat) || editInfo(state, beat.id)?.["editing-in"] === ":image-modal") return;
+  const caret = focusPosition(state, beat.id);
+  if (shownLayout(state)) return openCard(state, beat, caret);
+  const select = { "beat-id": beat.id, "inbox?": !isOnBoard(state, beat.id), "open?": true, caret };
+  return { "dispatch-after": [event(":nav-outline/select-item", select)] };
 });
 
 const closeOps = (state: State, ids: Ids) => [

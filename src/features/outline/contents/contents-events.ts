@@ -8,6 +8,7 @@ import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { textBeside } from "@client/editing/focus/back-to-text";
 import { backToPage, caretEffects, focusedId } from "@client/editing/focus/focus-ops";
+import type { FocusPosition } from "@client/editing/state";
 import { isFloating } from "@client/shell/layout/layout-state";
 import { lookup } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
@@ -28,12 +29,13 @@ type Target = { readonly "target-id": ParagraphId };
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Edits a beat in its row, where the caret is in its title then; without one, editing ends. */
+    /** Edits a beat in its row, with the caret at the end of its title or where it is told; without one, editing ends. */
     ":nav-outline/select-item": {
       readonly "paragraph-id"?: ParagraphId;
       readonly "beat-id"?: ParagraphId;
       readonly "open?"?: boolean;
       readonly "inbox?"?: boolean | undefined;
+      readonly caret?: FocusPosition | undefined;
     };
     ":nav-outline/stop-editing-beat": null;
     ":nav-outline/-set-focus-id": { readonly "item-id": ParagraphId };
@@ -106,6 +108,7 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
   const beat = paragraphById(state, how["beat-id"] ?? paragraphById(state, how["paragraph-id"])?.["beat-id"]);
   if (!isBeat(beat)) return stopEditing(state);
   const { id } = beat;
+  const { caret = { field: ":title", offset: ":end" } } = how;
   const opening = isNarrowWindow(state)
     ? event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" })
     : event(":sidebar/open", { tab: ":nav", "pin?": true });
@@ -129,8 +132,8 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
     state.edit?.["readonly?"]
       ? {}
       : {
-          ...caretEffects(state, beatsPath, id, { field: ":title", offset: ":end" }),
-          "focus-field": { "paragraph-id": id, field: ":title" },
+          ...caretEffects(state, beatsPath, id, caret),
+          "focus-field": { "paragraph-id": id, field: caret.field },
         },
   );
 });
