@@ -43,7 +43,9 @@ let isDropping = false;
 const isGoingOn = (now: number): boolean => now - typedAt < PAUSE_MS;
 
 const drop = ({ performance }: Window): void => {
-  isDropping = isGoingOn(performance.now());
+  isDropping = typedAt > Number.NEGATIVE_INFINITY;
+  // Who was thinking about their next word doesn't see it at once either.
+  if (isDropping) typedAt = performance.now();
 };
 
 effect("drop-typing", (_, { platform }) => drop(platform.window));
