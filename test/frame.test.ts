@@ -2,7 +2,7 @@ import { field, newScript } from "@service/test-client";
 import { devices, type Locator, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, sees } from "./gestures";
+import { button, patient, press, sees } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -166,6 +166,20 @@ test("Back leads from the outline to the beats, to the words, and only then out 
   await page.reload();
   await chosen("Outline");
   expect(await entries()).toBe(before);
+});
+
+test.each([
+  ["selected a word", ["Home", "Shift+End"], " falls", "Rain falls"],
+  ["pressed Escape", ["Home", "Escape"], "More ", "More Rain"],
+])("who has %s and looks at the desk writes on at that place", async (_, keys, typed, text) => {
+  const { page, saved } = await writing();
+  await press(page, ...keys);
+  await button(page, "Go to Desk").click();
+  await page.waitForURL(/desk/);
+  await page.goBack();
+  await page.locator("[contenteditable=true]:focus").waitFor(patient);
+  await page.keyboard.type(typed);
+  await saved().toBe(text);
 });
 
 test("who has scrolled away from the caret looks at the desk and goes on reading", async () => {

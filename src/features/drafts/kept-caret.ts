@@ -8,7 +8,7 @@ import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { currentOrder, isInText, leftBehind } from "@client/editing/focus/focus-ops";
+import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { decode, encode, equal, isKeyword, type Keyword } from "@model/data";
@@ -28,8 +28,13 @@ type Caret = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":settings/caret-found": { readonly caret: Caret };
-    /** The text is being left, or its draft loaded anew. With a draft: that copy of it opens next. */
-    ":settings/keep-caret": { readonly "draft-id": DraftId } | null;
+    /** The text is being left, or its draft loaded anew. */
+    ":settings/keep-caret": {
+      /** This copy of it opens next. */
+      readonly "draft-id"?: DraftId;
+      /** No field stays that the writer could be typing in. */
+      readonly "leaves-all?"?: boolean;
+    };
   }
 }
 
@@ -52,20 +57,25 @@ function isInView(id: ParagraphId): boolean {
 }
 
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
-function caretToKeep(state: State): Caret | undefined {
+function caretToKeep(state: State, left = leftBehind(state)): Caret | undefined {
   const draftId = openDraftId(state);
-  const { "paragraph-id": id, pos } = leftBehind(state) ?? {};
-  if (!draftId || !id || isUiToggled(state, ":outline/board?") || !isInView(id)) return undefined;
-  const { offset, field = ":content" } = pos ?? {};
+  if (!draftId || !left || isUiToggled(state, ":outline/board?")) return undefined;
+  const { "paragraph-id": id, field = ":content", offset } = placeOfLeft(left);
   const path = currentOrder(state);
   // A translation isn't shown after a reload.
-  return isInText(state) && isKeyword(field) && typeof offset === "number"
+  return isTextOrder(state, path) && isInView(id) && isKeyword(field) && typeof offset === "number"
     ? { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset }
     : undefined;
 }
 
-handle(":settings/keep-caret", ({ state }, copy) => {
-  const caret = caretToKeep(state);
+/** Also after Escape or a search, while its place can be seen. */
+function caretOfLeaving(state: State): Caret | undefined {
+  const blurred = state.edit?.selection?.blurred;
+  return caretToKeep(state, blurred && textBoxOf(blurred["paragraph-id"]) ? blurred : undefined);
+}
+
+handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, ...copy }) => {
+  const caret = leavesAll ? caretOfLeaving(state) : caretToKeep(state);
   if (caret) return { "apply-ops": [setAt([":kept-caret"], { ...caret, ...copy })] };
   const isOutdated = state["kept-caret"]?.["draft-id"] === openDraftId(state);
   return isOutdated ? { "apply-ops": [setAt([":kept-caret"], null)] } : undefined;
@@ -120,7 +130,7 @@ listenOnPage((system) => {
     log.warn("editor.settings", "The tab's storage can't be used", error);
   }
   const keep = () => {
-    const caret = caretToKeep(system[":app-state"].value);
+    const caret = caretOfLeaving(system[":app-state"].value);
     try {
       if (caret) window.sessionStorage.setItem(KEY, encode(caret));
       else window.sessionStorage.removeItem(KEY);

@@ -26,7 +26,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { type Dict, dict, getIn, lookup, type Path, type ValueSet, values } from "@model/data";
+import { type Dict, dict, equal, getIn, lookup, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -185,9 +185,10 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   // The next draft is a copy, or was left before this one.
   const hasCaretAlready =
     next[0] === ":drafts" && next[1] !== id && state["kept-caret"]?.["draft-id"] === next[1];
+  const keepCaret = event(":settings/keep-caret", { "leaves-all?": !equal(next, topic) });
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
     // Who only looks at a snapshot, a merge or the desk, or has the draft loaded anew, comes back to the word.
-    "dispatch-first": isKept && !hasCaretAlready ? [event(":settings/keep-caret", null)] : [],
+    "dispatch-first": isKept && !hasCaretAlready ? [keepCaret] : [],
     backend: [[":editor/leave", { topic }]],
     dispatch: [
       ...eventList(isKept && nameAwayFromTitle(state, null)),

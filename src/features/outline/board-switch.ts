@@ -36,7 +36,7 @@ handle(":outline/show-board", ({ state }, payload) => {
   const view = layout === ":arc" ? "arc" : viewInAddress[layout === ":treatment" ? layout : ":board"];
   return {
     // Another view than the text has no caret to keep.
-    "dispatch-first": eventList(editorView(state) === ":script" && event(":settings/keep-caret", null)),
+    "dispatch-first": eventList(editorView(state) === ":script" && event(":settings/keep-caret", {})),
     "apply-ops": scrollTop ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
     "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),

@@ -44,11 +44,12 @@ export const focusPosition = (state: State, id: ParagraphId): FocusPosition | un
 
 export const currentOrder = (state: State): OrderPath => state.edit?.selection?.["order-path"] ?? mainOrder;
 
-/** The caret is on the page or in a note. When the draft is loaded anew, it comes back only there. */
-export function isInText(state: State): boolean {
-  const path = currentOrder(state);
-  return focusedId(state) !== undefined && (equal(path, mainOrder) || containerKind(state, path) === ":note");
-}
+/** The page or a note. When the draft is loaded anew, a caret comes back only there. */
+export const isTextOrder = (state: State, path: OrderPath): boolean =>
+  equal(path, mainOrder) || containerKind(state, path) === ":note";
+
+export const isInText = (state: State): boolean =>
+  focusedId(state) !== undefined && isTextOrder(state, currentOrder(state));
 
 export const hasSelectedParagraphs = ({ edit }: State): boolean =>
   Boolean(edit?.selection?.["macro?"]) || Array.from(values(edit?.selection?.selected)).some(Boolean);

@@ -48,7 +48,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
     return { "dispatch-after": eventList(note && event(":notes/select", { id: note.id })) };
   return {
     "dispatch-first": eventList(
-      editorView(state) === ":script" && event(":settings/keep-caret", null),
+      editorView(state) === ":script" && event(":settings/keep-caret", {}),
       event(":selection/clear"),
       event(":focus/unset"),
       event(":outline/hide-board", { "keep-scroll?": true }),
