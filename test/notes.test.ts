@@ -103,12 +103,16 @@ describe("notes beside a document", () => {
     await page.keyboard.type("!");
     await expect.poll(() => marker.count()).toBe(1);
 
-    // A tablet that is turned has no room for it.
+    // A tablet that is turned has no room for it. Whoever writes there goes on at the caret.
     await row(page, "Thoughts").click();
     await button(page.locator(".note-panel"), "Start developing").click();
-    await page.locator(".research-view, .is-research").first().waitFor();
+    await typeAtEndOf(page, "Sixty years.", "", ".is-research");
+    await press(page, "Home");
+    await page.keyboard.type("All ");
     await page.setViewportSize({ width: 768, height: 1024 });
-    await page.locator(".note-panel.is-narrow").getByText("Sixty years.").waitFor(patient);
+    await page.locator(".note-panel.is-narrow").getByText("All Sixty years.").waitFor(patient);
+    await page.keyboard.type("of ");
+    await page.locator(".note-panel.is-narrow").getByText("All of Sixty years.").waitFor(patient);
     await button(page, "Done").click();
     await page.locator(".narrow-tabs").getByText("Document").click();
     await page.locator("#page-container").getByText("She wrote").waitFor(patient);

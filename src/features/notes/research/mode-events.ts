@@ -9,8 +9,10 @@ import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
+import { noteById } from "@model/notes/note-ops";
 import { leaveNoteEffects, noteParam } from "../opening";
 import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
 
@@ -88,9 +90,17 @@ onTopic(":drafts", { exit: () => ({ dispatch: [event(":research-mode/exit")] }) 
 afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":research-mode/fit-window"));
 
 handle(":research-mode/fit-window", ({ state }) => {
-  const id = researchNoteId(state);
   if (!isNarrowWindow(state) || !state.edit?.["research-mode"]?.["open?"]) return;
-  return { "dispatch-after": eventList(event(":research-mode/exit"), id && event(":notes/select", { id })) };
+  // Who writes in one of the materials goes on in that.
+  const written = noteById(state, String(currentOrder(state)[2] ?? focusedId(state)));
+  const id = written?.id ?? researchNoteId(state);
+  return {
+    "dispatch-after": eventList(
+      event(":settings/keep-caret", {}),
+      event(":research-mode/exit"),
+      id && event(":notes/select", { id }),
+    ),
+  };
 });
 
 handle(":research-mode/append-to-session", ({ state }, { "note-id": id }) => {
