@@ -406,6 +406,16 @@ test("the title page keeps what is written on it", async () => {
   await page.reload();
   await page.getByLabel("Open title page").click();
   await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
+
+  // Nor does the button that leads to the desk take the keyboard.
+  await page.getByPlaceholder("Author").click();
+  await page.keyboard.press("End");
+  await page.keyboard.type(" Rey");
+  await page.getByRole("button", { name: "Go to Desk" }).click();
+  await page.waitForURL("**/desk");
+  await page.goBack();
+  await page.getByLabel("Open title page").click();
+  await expect.poll(() => page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz Rey");
 });
 
 test.each(["is loaded anew", "becomes a copy"])(
