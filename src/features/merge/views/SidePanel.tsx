@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { kindLabel } from "@client/editing/toolbar/ElementChooser";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { WindowedList } from "@client/ui/lists/WindowedList";
@@ -7,6 +8,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { pageOf } from "@model/document/analysis/analysis-readers";
 import { paragraphFormat } from "@model/document/document-format";
+import { elementKindList } from "@model/document/element-kinds";
 import { emptyRichText } from "@model/document/rich-text";
 import type { Subdoc, SubdocId } from "@model/merge/comparison";
 import type { Decisions } from "@model/merge/decisions";
@@ -43,6 +45,7 @@ const HunkRow = memo(function HunkRow({
   const paragraph = useComparedParagraph(id);
   const format = useQuery(":document/format");
   const title = paragraph?.title?.t ? paragraph.title : undefined;
+  const words = title ?? paragraph?.content;
   const isUpperCase = !title && paragraph && paragraphFormat(format, paragraph)["upper-case?"];
   const analysis = useQuery(":analysis");
   const mayDecide = useQuery(":write-access?");
@@ -82,9 +85,14 @@ const HunkRow = memo(function HunkRow({
           {page !== undefined && `${text("merge/page", "P.")} ${page + 1} `}
           <span>{label}</span>
         </b>
-        <q className={classes(hunk.kind === ":remove" && "strike", isUpperCase && "ttu")}>
-          <RichTextLine value={title ?? paragraph?.content ?? emptyRichText} />
-        </q>
+        {paragraph && !words?.t ? (
+          // A picture, or an empty line.
+          <span>{kindLabel(text, elementKindList([paragraph.kind])[0]!)}</span>
+        ) : (
+          <q className={classes(hunk.kind === ":remove" && "strike", isUpperCase && "ttu")}>
+            <RichTextLine value={words ?? emptyRichText} />
+          </q>
+        )}
       </button>
     </div>
   );
