@@ -115,6 +115,8 @@ const tab =
 const dual: Key = ({ here }) => event(":dual/create", here);
 const splitRight: Key = ({ here }) =>
   event(":split-paragraph-at", { ...here, field: ":right-content", offset: 1 });
+const addPicture: Key = (at) =>
+  event(":image/uploaded", { ...after(at), "image-id": "picture", dimensions: [4, 3] });
 const removePicture: Key = () => event(":image/remove", { "paragraph-id": id(0), "order-path": path });
 const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset, sign: ":" });
 
@@ -154,6 +156,8 @@ test.each<readonly [string, Key, string]>([
   ["character:A^|character:B", dual, "dual:A/^//|character:B"],
   ["action:a^", dual, "action:a^"],
   ["dual:ab^", splitRight, "dual:/ab//|action:^"],
+  ["action:a^b|action:c", addPicture, "action:a^b|image:|action:c"],
+  ["action:ab^", addPicture, "action:ab|image:|action:^"],
   ["image:|action:a^", removePicture, "action:a^"],
   ["image:|image:", removePicture, "action:^|image:"],
 ])("%j becomes what the key makes of it (%#), and undo brings it back", (before, key, expected) => {

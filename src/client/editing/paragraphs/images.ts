@@ -1,5 +1,6 @@
 import { withEntry } from "@client/core/channels/backend-request";
 import { effect } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
@@ -11,6 +12,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ReadParagraph } from "@model/files/markdown-reader";
+import { returnToCaret } from "../focus/focus-events";
 import { focusedId, neighbourOf, takesCaret, writableBeside } from "../focus/focus-ops";
 import { insertParagraphsAfter } from "./insert-events";
 import { defaultKind } from "./kind-choices";
@@ -184,19 +186,18 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
     "dims-printed": imagePrintSize(dimensions),
   });
   const next = neighbourOf(state, path, anchor.id, ":down");
-  const goesOn = next && takesCaret(next) ? next : undefined;
+  // Who writes on meanwhile is in the middle of a sentence, which doesn't go on in the next paragraph.
+  const staysInText = next !== undefined && takesCaret(next);
   const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     stop,
     insertParagraphsAfter(state, {
       "after-paragraph-id": anchor.id,
-      paragraphs: goesOn ? [picture] : [picture, line],
+      paragraphs: staysInText ? [picture] : [picture, line],
       path,
-      "dismissed?": Boolean(goesOn),
+      "dismissed?": staysInText,
     }),
-    goesOn && {
-      dispatch: [event(":focus/set", { "paragraph-id": goesOn.id, "order-path": path, offset: 0 })],
-    },
+    staysInText ? { dispatch: eventList(returnToCaret(state)) } : undefined,
   );
 });
 
