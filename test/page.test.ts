@@ -440,6 +440,7 @@ test.each(["is loaded anew", "becomes a copy"])(
     }, change.includes("copy"));
     await page.keyboard.type(" runs", { delay: 300 });
     await page.getByPlaceholder("Subtitle").waitFor({ state: "detached" });
+    await page.getByText(/“.*uns”/).waitFor();
     await page.getByLabel("Open title page").click();
     await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
     await page.getByText(change.includes("copy") ? "Rain. Fog." : "Rain.", { exact: true }).waitFor();

@@ -1,7 +1,7 @@
 // A draft may be taken from its writer in the middle of a sentence. What they go on typing belongs neither into the
-// next screen's text nor to its shortcuts.
+// next screen's text nor to its shortcuts. They get it back when they pause.
 import { effect } from "@client/core/loop/effects";
-import type { AppEvent } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isInInput } from "@client/core/window/covered";
 import { areKeysHeld, holdKeys } from "@client/core/window/held-keys";
 import { leaveField } from "@client/core/window/leaving";
@@ -18,6 +18,13 @@ declare module "@client/core/loop/effects" {
     readonly "before-reload"?: { readonly "in-text?": boolean };
     /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The writer pauses, after words for a field that had gone. */
+    ":typing/hand-back": { readonly typed: string };
   }
 }
 
@@ -39,6 +46,27 @@ const isField = (target: EventTarget | null): boolean =>
 let typedAt = Number.NEGATIVE_INFINITY;
 let typedIn: EventTarget | null = null;
 let isDropping = false;
+
+function withKey(typed: string, { key }: KeyboardEvent): string {
+  if (key === "Backspace") return [...typed].slice(0, -1).join("");
+  return typed + (key === "Enter" ? "\n" : [...key].length === 1 ? key : "");
+}
+
+handle(":typing/hand-back", ({ state, text }, { typed }) => {
+  const words = typed.trim();
+  // After a logout somebody else may sit there.
+  if (!words || !state["current-account"]?.id) return;
+  const notice = event(":notifications/show", {
+    kind: ":warn",
+    title: text("editor/typed-past-field", "What you typed last has no place any more"),
+    message: `“${words.slice(0, 300)}”`,
+    button: {
+      label: text("comments/copy-text", "Copy text"),
+      event: event(":clipboard/copy", { text: words }),
+    },
+  });
+  return { dispatch: [notice] };
+});
 
 const isGoingOn = (now: number): boolean => now - typedAt < PAUSE_MS;
 
@@ -65,7 +93,14 @@ effect("after-typing", (then, { dispatch, platform: { window } }) => {
   look();
 });
 
-listenOnPage(({ platform: { window } }) => {
+listenOnPage(({ dispatch, platform: { window } }) => {
+  // What has been typed for a field that had gone.
+  let dropped = "";
+  let handingBack: number | undefined;
+  const handBack = () => {
+    dispatch(event(":typing/hand-back", { typed: dropped }));
+    dropped = "";
+  };
   const take = (pressed: KeyboardEvent) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
@@ -83,6 +118,9 @@ listenOnPage(({ platform: { window } }) => {
     if (!isDropping || isStillThere) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
+    if ((typedIn as HTMLInputElement | null)?.type !== "password") dropped = withKey(dropped, pressed);
+    window.clearTimeout(handingBack);
+    handingBack = window.setTimeout(handBack, PAUSE_MS);
   };
   window.addEventListener("keydown", take, { capture: true });
   // Whoever presses somewhere means to write there.
