@@ -446,3 +446,38 @@ test.each(["is loaded anew", "becomes a copy"])(
     await page.getByText(change.includes("copy") ? "Rain. Fog." : "Rain.", { exact: true }).waitFor();
   },
 );
+
+test("words for a line that has gone when the draft is loaded anew come back to their writer, and into no other line", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const draft = await writer.newDraft([
+    [":action", "Rain."],
+    [":action", "Fog."],
+  ]);
+  const page = await writer.open("/img/logo.svg");
+  let isDeaf = false;
+  await page.routeWebSocket(/socket/, (socket) => {
+    const service = socket.connectToServer();
+    service.onMessage((frame) => isDeaf || socket.send(frame));
+  });
+  await page.addInitScript(installProbe);
+  await page.goto(`/drafts/${draft}`);
+  await page.locator("#page-container").getByText("Fog.").click();
+  await page.locator("[contenteditable=true]:focus", { hasText: "Fog." }).waitFor();
+  const [rain, fog] = paragraphsOf(await writer.document(draft));
+  isDeaf = true;
+  await writer.edit(draft, [
+    ":remove-paragraphs-after",
+    { paragraphs: [fog!], "after-paragraph-id": rain!.id },
+  ]);
+  isDeaf = false;
+  await page.evaluate(() => {
+    const system = window.probe.system!;
+    const { topic, outbox } = system[":app-state"].value;
+    const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
+    // Safe: as the service sends it.
+    system.dispatch([":backend/remote-ops", missed] as never);
+  });
+  await page.keyboard.type(" It lifts.", { delay: 60 });
+  await page.getByText("“It lifts.”").waitFor();
+  expect(await writer.texts(draft)).toEqual([[":action", "Rain."]]);
+});

@@ -97,6 +97,12 @@ function placeOf(state: State, caret: Caret | null | undefined) {
 
 const isOnPage = (place: Pick<Caret, "order-path">) => equal(place["order-path"], mainOrder);
 
+/** Somebody has deleted the line since. */
+export function isCaretGone(state: State): boolean {
+  const caret = state["kept-caret"];
+  return Boolean(caret) && caret?.["draft-id"] === openDraftId(state) && !placeOf(state, caret);
+}
+
 export function caretOnPage(state: State) {
   const place = placeOf(state, state["kept-caret"]);
   if (!place || !isOnPage(place)) return undefined;

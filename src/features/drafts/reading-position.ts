@@ -21,7 +21,7 @@ import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { caretInShownNote, caretOnPage, wasCaretInNote } from "./kept-caret";
+import { caretInShownNote, caretOnPage, isCaretGone, wasCaretInNote } from "./kept-caret";
 
 type TypingPlace = {
   readonly "paragraph-id": ParagraphId;
@@ -177,7 +177,11 @@ handle(":settings/focus-last", ({ state }) => {
     focus: focusing(place),
     "typing-in": typingIn,
   });
-  return { dispatch: [typingIn ? now : { event: now, "delay-ms": 300 }] };
+  return {
+    dispatch: [typingIn ? now : { event: now, "delay-ms": 300 }],
+    // Their next words belong into no other line.
+    ...(isCaretGone(state) && { "drop-typing": true }),
+  };
 });
 
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) => {

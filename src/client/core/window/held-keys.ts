@@ -22,6 +22,8 @@ export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers
 /** What held keys have brought from the clipboard, or write by an input method. */
 const texts = new WeakMap<KeyboardEvent, () => string>();
 
+export const textOfHeld = (pressed: KeyboardEvent): string | undefined => texts.get(pressed)?.();
+
 /** How a browser moves the caret. */
 const moves: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
   ArrowLeft: ["left", "character"],
@@ -36,7 +38,7 @@ const moves: Readonly<Record<string, readonly [direction: string, granularity: s
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
-  const text = texts.get(pressed)?.();
+  const text = textOfHeld(pressed);
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;
@@ -138,7 +140,7 @@ export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
   callOff?.();
   const keys = letGo();
   if (!write || !(isText || isNowhere(document))) return keys;
-  for (const pressed of keys) write(pressed, texts.get(pressed)?.());
+  for (const pressed of keys) write(pressed, textOfHeld(pressed));
   return [];
 }
 

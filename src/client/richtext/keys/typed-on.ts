@@ -1,9 +1,10 @@
 // A draft may be taken from its writer in the middle of a sentence. What they go on typing belongs neither into the
 // next screen's text nor to its shortcuts. They get it back when they pause.
+import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isInInput } from "@client/core/window/covered";
-import { areKeysHeld, holdKeys } from "@client/core/window/held-keys";
+import { areKeysHeld, holdKeys, takeHeldKeys, textOfHeld } from "@client/core/window/held-keys";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
@@ -47,9 +48,22 @@ let typedAt = Number.NEGATIVE_INFINITY;
 let typedIn: EventTarget | null = null;
 let isDropping = false;
 
-function withKey(typed: string, { key }: KeyboardEvent): string {
-  if (key === "Backspace") return [...typed].slice(0, -1).join("");
-  return typed + (key === "Enter" ? "\n" : [...key].length === 1 ? key : "");
+/** What has been typed for a field that had gone. */
+let dropped = "";
+let handingBack: number | undefined;
+
+function dropKeys({ dispatch, platform }: System, keys: readonly KeyboardEvent[]): void {
+  for (const pressed of keys) {
+    const { key } = pressed;
+    const sign = key === "Enter" ? "\n" : [...key].length === 1 && isTyped(pressed) ? key : "";
+    if (key === "Backspace") dropped = [...dropped].slice(0, -1).join("");
+    else dropped += textOfHeld(pressed) ?? sign;
+  }
+  platform.window.clearTimeout(handingBack);
+  handingBack = platform.window.setTimeout(() => {
+    dispatch(event(":typing/hand-back", { typed: dropped }));
+    dropped = "";
+  }, PAUSE_MS);
 }
 
 handle(":typing/hand-back", ({ state, text }, { typed }) => {
@@ -76,7 +90,16 @@ const drop = ({ performance }: Window): void => {
   if (isDropping) typedAt = performance.now();
 };
 
-effect("drop-typing", (_, { platform }) => drop(platform.window));
+effect("drop-typing", (_, system) => {
+  const { window } = system.platform;
+  // Some of it may have waited for the text.
+  const held = takeHeldKeys(true);
+  if (held.length > 0) {
+    typedAt = window.performance.now();
+    dropKeys(system, held);
+  }
+  drop(window);
+});
 
 effect("before-reload", ({ "in-text?": isInText }, { platform: { window } }) => {
   // A field outside the document leaves the caret in its text.
@@ -93,14 +116,8 @@ effect("after-typing", (then, { dispatch, platform: { window } }) => {
   look();
 });
 
-listenOnPage(({ dispatch, platform: { window } }) => {
-  // What has been typed for a field that had gone.
-  let dropped = "";
-  let handingBack: number | undefined;
-  const handBack = () => {
-    dispatch(event(":typing/hand-back", { typed: dropped }));
-    dropped = "";
-  };
+listenOnPage((system) => {
+  const { window } = system.platform;
   const take = (pressed: KeyboardEvent) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
@@ -118,9 +135,7 @@ listenOnPage(({ dispatch, platform: { window } }) => {
     if (!isDropping || isStillThere) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
-    if ((typedIn as HTMLInputElement | null)?.type !== "password") dropped = withKey(dropped, pressed);
-    window.clearTimeout(handingBack);
-    handingBack = window.setTimeout(handBack, PAUSE_MS);
+    if ((typedIn as HTMLInputElement | null)?.type !== "password") dropKeys(system, [pressed]);
   };
   window.addEventListener("keydown", take, { capture: true });
   // Whoever presses somewhere means to write there.
