@@ -339,6 +339,59 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
   );
 
   test.runIf(flavour === "kestrane")(
+    "what comes late takes no keyboard from somebody who has gone on, and stays out of the next draft",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open("/img/logo.svg");
+      let arrive = () => {};
+      let late = Promise.resolve();
+      await page.route(/\/late-.*\.js$/, (route) => late.then(() => route.continue()).catch(() => {}));
+      const [next, draft] = [await newDraft(writer), await newDraft(writer)];
+      const line = page.locator("#page-container [data-text-of]", { hasText: "Waves." });
+      const heading = page.locator("#page-container [data-text-of]", { hasText: "INT. HALL" });
+      const open = async () => {
+        late = new Promise((resolve) => (arrive = resolve));
+        await page.goto(`/drafts/${draft}`);
+        await writable(page);
+        await line.click(patient);
+        await press(page, "End");
+      };
+
+      await open();
+      // The keys behind the comment wait for it, also those that open and close the palette.
+      await press(page, "Control+Alt+m", "Escape", "Control+k");
+      await page.keyboard.type("export");
+      await press(page, "Escape");
+      await page.keyboard.type(" Gulls.");
+      await heading.click();
+      await line.getByText("Waves. Gulls.").waitFor();
+      await line.click();
+      await press(page, "End");
+      arrive();
+      await lateCode(page);
+      // Longer than any pause in which something may come.
+      await page.waitForTimeout(2500);
+      await page.keyboard.type(" Rain.");
+      await line.getByText("Waves. Gulls. Rain.").waitFor();
+
+      await open();
+      await press(page, "Control+Shift+B");
+      await button(page, "Go to Desk").click();
+      await page.getByText("Untitled", { exact: true }).nth(1).click(patient);
+      await page.waitForURL(`/drafts/${next}`);
+      await writable(page);
+      await line.click(patient);
+      arrive();
+      await lateCode(page);
+      await page.waitForTimeout(2500);
+      await page.keyboard.type("Low ");
+      await line.getByText("Low").waitFor();
+      await expect.poll(async () => (await writer.texts(next)).join(), patient).toContain("Low");
+      expect((await writer.document(next)).outline?.beats).toHaveLength(1);
+    },
+  );
+
+  test.runIf(flavour === "kestrane")(
     "is composed, and stays at the caret for who no longer waits for the field",
     async () => {
       const writer = await Writer.signUp(product);

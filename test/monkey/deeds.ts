@@ -30,8 +30,12 @@ export async function doDeed([deed, first, second]: readonly [Deed, number, numb
   if (!system) return;
   const state = () => system[":app-state"].value;
   const main = [":document", ":paragraph-order"];
-  // Safe: an event's id and payload, as the builder makes them.
-  const send = (id: string, payload?: object | null) => system.dispatch([id, payload ?? null] as never);
+  const send = (id: string, payload?: object | null) => {
+    const button = document.createElement("button");
+    // Safe: an event's id and payload, as the builder makes them.
+    button.onclick = () => system.dispatch([id, payload ?? null] as never);
+    button.click();
+  };
   const choose = <Item>(items: readonly Item[] = [], which: number): Item | undefined =>
     items[Math.floor((which * items.length) / 100)];
 

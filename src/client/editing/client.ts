@@ -3,6 +3,7 @@ import "./queries";
 import "./scrolling/page-window-state";
 import "./focus/after-dialog";
 import "./focus/after-scrolling";
+import "./focus/behind-typing";
 import "./paragraphs/alternates";
 import "./paragraphs/autocompleter";
 import "./doc-infos";

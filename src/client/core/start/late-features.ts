@@ -1,15 +1,18 @@
 // Code that comes while the client runs: the features behind a visitor's sign-in screens, and their late parts.
 
+import { equal } from "@model/data";
 import type { System } from "../loop/components";
 import { runnerOf } from "../loop/effects";
+import { onErrand } from "../loop/event-loop";
 import { type AppEvent, handlerOf } from "../loop/events";
 import { isQuestion, setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
+import type { State } from "../state/state";
 import { query } from "../views/queries";
-import { areKeysHeld, holdKeys } from "../window/held-keys";
+import { areKeysHeld, holdKeys, isModifier } from "../window/held-keys";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
 
@@ -81,15 +84,26 @@ function isByWriter({ event: cause }: Window): boolean {
   return type === "keydown" && (ctrlKey || metaKey || altKey || (key.length === 1 && !isInText));
 }
 
+const presses = ["pointerdown", "keydown"] as const;
+
 /** Keeps the events that have no handler yet; the returned function takes the late code in. */
 export function awaitLateCode(system: System): () => void {
   const { window } = system.platform;
   let releaseKeys: (() => void) | undefined;
-  const [asked, closed] = [new Set<AppEvent>(), new Set<AppEvent>()];
+  const asked = new Map<AppEvent, { readonly at: number; readonly from: State }>();
+  const closed = new Set<AppEvent>();
+  let wentOnAt = 0;
+  const goOn = (pressed: Event) => {
+    const isWaiting = pressed instanceof KeyboardEvent && (isModifier(pressed) || areKeysHeld());
+    if (pressed.isTrusted && !isWaiting) wentOnAt = pressed.timeStamp;
+  };
+  for (const type of presses) window.addEventListener(type, goOn, { capture: true });
   const release = keepEvents(system, (next) => {
     const waits = isUnknown(next);
     if (waits && isByWriter(window)) {
-      asked.add(next);
+      const at = window.event?.timeStamp ?? 0;
+      // What comes with a step to another screen is meant for that one.
+      queueMicrotask(() => asked.set(next, { at, from: system[":app-state"].value }));
       releaseKeys = holdKeys(window, isQuestion(next[0]) ? () => closed.add(next) : undefined);
     }
     return waits;
@@ -100,12 +114,17 @@ export function awaitLateCode(system: System): () => void {
     // They may have been derived from a query that had no answer yet.
     system[":derived-queries"].children.clear();
     setAwaitsLateCode(false);
-    // Who no longer waits for it may be writing again. Safe: this effect takes an event.
-    const comeAfterTyping = (each: AppEvent) => runnerOf("after-typing")?.(each as never, system);
+    for (const type of presses) window.removeEventListener(type, goOn, { capture: true });
     for (const each of kept) {
-      // Keys that were pressed while the code was read go first.
-      if (asked.has(each) && !areKeysHeld()) window.setTimeout(() => comeAfterTyping(each));
-      else system.dispatch(each);
+      const { at, from } = asked.get(each) ?? {};
+      const come = () => {
+        if (!from || equal(from.topic, system[":app-state"].value.topic)) system.dispatch(each);
+        // Nothing that was meant for a draft is for another one, and nobody is taken away from there.
+        else if (!from.document) system.dispatch(onErrand(each, { screen: from.topic }));
+      };
+      // Safe: this effect takes a function.
+      if (at !== undefined && at < wentOnAt) runnerOf("behind-typing")?.(come as never, system);
+      else come();
     }
     releaseKeys?.();
   };

@@ -62,6 +62,8 @@ type Awaited = {
   readonly behind: number;
   /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
   readonly callOff?: (() => void) | undefined;
+  /** It isn't there yet. An Escape behind it is meant for nothing else. */
+  readonly isOnItsWay?: boolean;
   /** For a text that is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
   readonly isText?: boolean;
   readonly write?: WriteKey;
@@ -133,11 +135,20 @@ function letGo(): readonly KeyboardEvent[] {
   return held.splice(0);
 }
 
+/** The keys no longer wait, since it comes too late for them. */
+function giveUp(): void {
+  const { callOff, isOnItsWay, behind = 0 } = awaited ?? {};
+  callOff?.();
+  // A shortcut before it may have opened something else that it closes.
+  const next = isOnItsWay ? held.findIndex((pressed, index) => index >= behind && !isWriting(pressed)) : -1;
+  if (held[next]?.key === "Escape") held.splice(next, 1);
+}
+
 /** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
 export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
   if (awaited && !evenWaiting) return [];
-  const { callOff, isText, write } = awaited ?? {};
-  callOff?.();
+  const { isText, write } = awaited ?? {};
+  giveUp();
   const keys = letGo();
   if (!write || !(isText || isNowhere(document))) return keys;
   for (const pressed of keys) write(pressed, textOfHeld(pressed));
@@ -211,7 +222,7 @@ function waitFor(
   window: Window,
   hasKeyboard: () => boolean,
   milliseconds: number,
-  more: Pick<Awaited, "callOff" | "isText" | "write"> = {},
+  more: Omit<Awaited, "hasKeyboard" | "until" | "behind"> = {},
 ): Awaited {
   const behind = awaited ? held.length : 0;
   const next = { hasKeyboard, until: performance.now() + milliseconds, behind, ...more };
@@ -235,7 +246,7 @@ function waitFor(
       return;
     }
     // Whose words are in the text by now doesn't wait for a question.
-    if (isLate && held.length > 0) awaited?.callOff?.();
+    if (isLate && held.length > 0) giveUp();
     awaited = undefined;
     takeFieldBack();
     const pressed = held.shift();
@@ -250,11 +261,24 @@ function waitFor(
   return next;
 }
 
+let isBehind = false;
+
+/** No field that `act` opens is given the keyboard, nor the next keys. */
+export function withoutKeyboard(act: () => void): void {
+  isBehind = true;
+  try {
+    act();
+  } finally {
+    isBehind = false;
+  }
+}
+
 /**
  * Keeps the pressed keys for what the writer has asked for, until the returned function is called. They go to the field
  * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
 export function holdKeys(window: Window, callOff?: () => void): () => void {
+  if (isBehind) return () => {};
   const { document } = window;
   const before = document.activeElement;
   let last = before;
@@ -265,7 +289,7 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
     last = active;
     return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
-  const asked = waitFor(window, () => false, MOST_MS, { callOff });
+  const asked = waitFor(window, () => false, MOST_MS, { callOff, isOnItsWay: true });
   return () => {
     if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
   };
@@ -321,6 +345,7 @@ function enter(element: HTMLElement): void {
 
 /** Gives the keyboard to a field as soon as it is there. The keys that are pressed before that are typed into it. */
 export function focusField(window: Window, place: FieldPlace, isAnswer = false): void {
+  if (isBehind) return;
   const { document } = window;
   // Where one types already, a key such as Tab must not wait: only the browser itself can do what it does.
   if (!holding && fieldAt(document, place)?.contains(document.activeElement)) return;

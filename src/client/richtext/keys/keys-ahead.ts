@@ -127,9 +127,13 @@ listenOnPage(({ platform: { window } }) => {
   // What was typed before these has to be in the text by then.
   const writeAll = ({ type }: Event) => {
     // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen.
-    keptKeys.push(...takeHeldKeys(type !== "compositionstart"));
-    keptKeys.sort((a, b) => a.timeStamp - b.timeStamp);
-    writeFor(Number.POSITIVE_INFINITY);
+    const isPress = type !== "compositionstart";
+    do {
+      keptKeys.push(...takeHeldKeys(isPress));
+      keptKeys.sort((a, b) => a.timeStamp - b.timeStamp);
+      writeFor(Number.POSITIVE_INFINITY);
+      // One of them may have asked for the next field.
+    } while (isPress && areKeysHeld());
     // What another field's keys hold up has its turn later.
     if (!isKeeping) takeTurn();
   };

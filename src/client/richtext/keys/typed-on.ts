@@ -108,13 +108,15 @@ effect("before-reload", ({ "in-text?": isInText }, { platform: { window } }) => 
   drop(window);
 });
 
-effect("after-typing", (then, { dispatch, platform: { window } }) => {
-  const look = () => {
-    if (isGoingOn(window.performance.now()) && !areKeysHeld()) window.setTimeout(look, 100);
-    else dispatch(then);
-  };
-  look();
-});
+export function afterTyping(window: Window, act: () => void): void {
+  if (isGoingOn(window.performance.now()) && !areKeysHeld())
+    window.setTimeout(() => afterTyping(window, act), 100);
+  else act();
+}
+
+effect("after-typing", (then, { dispatch, platform: { window } }) =>
+  afterTyping(window, () => dispatch(then)),
+);
 
 listenOnPage((system) => {
   const { window } = system.platform;
