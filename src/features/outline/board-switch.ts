@@ -37,7 +37,7 @@ handle(":outline/show-board", ({ state }, payload) => {
   return {
     // Another view than the text has no caret to keep.
     "dispatch-first": eventList(editorView(state) === ":script" && event(":settings/keep-caret", {})),
-    "apply-ops": scrollTop ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
+    "apply-ops": scrollTop !== undefined ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
     "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),
       event(":ui/set", { setting: ":board-layout", value: layout ?? ":columns" }),
