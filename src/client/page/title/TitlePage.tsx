@@ -193,7 +193,8 @@ export const TitlePage = memo(function TitlePage({ isSeason }: { readonly isSeas
                 isOpen ? text("title/close", "Close title page") : text("title/open", "Open title page")
               }
               aria-expanded={isOpen}
-              onClick={toggle}
+              // Whoever was at its foot would otherwise find themselves in the middle of the first page.
+              onClick={isOpen ? [toggle, event(":doc-menu/scroll-to-title")] : toggle}
             />
           </div>
         )}
