@@ -407,15 +407,20 @@ test("the title page keeps what is written on it", async () => {
   await page.getByLabel("Open title page").click();
   await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
 
-  // Nor does the button that leads to the desk take the keyboard.
-  await page.getByPlaceholder("Author").click();
-  await page.keyboard.press("End");
-  await page.keyboard.type(" Rey");
-  await page.getByRole("button", { name: "Go to Desk" }).click();
-  await page.waitForURL("**/desk");
-  await page.goBack();
+  // Nor do the buttons that lead to another view or to the desk take the keyboard.
+  for (const [name, address, typed] of [
+    ["Beats", /view=board/, " Rey"],
+    ["Go to Desk", /desk/, " Lund"],
+  ] as const) {
+    await page.getByPlaceholder("Author").click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(typed);
+    await page.getByRole("button", { name, exact: true }).click();
+    await page.waitForURL(address);
+    await page.goBack();
+  }
   await page.getByLabel("Open title page").click();
-  await expect.poll(() => page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz Rey");
+  await expect.poll(() => page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz Rey Lund");
 });
 
 test.each(["is loaded anew", "becomes a copy"])(

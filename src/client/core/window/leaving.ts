@@ -16,6 +16,15 @@ export function leaveField({ document }: Window): void {
   if (start !== null) field.setSelectionRange(start, end);
 }
 
+/**
+ * For a press that leaves the caret in the text. A field beside the text hands over what was typed, since it may go away
+ * with what the press puts in its place.
+ */
+export function keepCaret(press: { preventDefault(): void }): void {
+  press.preventDefault();
+  leaveField(window);
+}
+
 export function leaveFieldOnClosing(window: Window): void {
   const close = () => {
     isClosing = true;

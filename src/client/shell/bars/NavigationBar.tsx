@@ -3,6 +3,7 @@ import { isDeskTopic } from "@client/core/records/desk-records";
 import { isGuest } from "@client/core/state/account";
 import type { EditorView } from "@client/core/state/editor-view";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/core/window/leaving";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { useOpen } from "@client/ui/overlays/open-flag";
@@ -122,8 +123,7 @@ function ViewSwitch() {
           type="button"
           aria-pressed={view === current}
           disabled={disabled}
-          // The caret stays in the text.
-          onMouseDown={(press) => press.preventDefault()}
+          onMouseDown={keepCaret}
           onClick={() => dispatch(event(":nav-bar/set-view", { view }))}
         >
           {label}

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/core/window/leaving";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { CountBubble } from "@client/ui/displays/small-views";
 import { usePresence } from "@client/ui/instance";
@@ -80,8 +81,7 @@ function TabBar({ side, tabs, active }: TabBarProps) {
       className="sidebar-tabs"
       onKeyDown={moveFocus}
       onWheel={scrollSideways}
-      // The caret stays in the text.
-      onMouseDown={(press) => press.preventDefault()}
+      onMouseDown={keepCaret}
     >
       {tabs.map(({ id, label, isDisabled, badgeCount }) => (
         <button
