@@ -244,7 +244,8 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     "the name of a snapshot goes on in the text, and that of a copy at the same word of the copy",
     async () => {
       const writer = await Writer.signUp(product);
-      const page = await writer.open(`/drafts/${await newDraft(writer)}`);
+      const draft = await newDraft(writer);
+      const page = await writer.open(`/drafts/${draft}`);
       await writable(page);
       const line = page.locator("#page-container [data-text-of]", { hasText: "Waves." });
       await line.click(patient);
@@ -257,6 +258,29 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.keyboard.type("Storm\nlls.");
       await button(page, "Merge").waitFor(patient);
       await line.getByText("Waves. Gulls.").waitFor(patient);
+
+      // Nor do the words for the main draft get lost in a merge or in a reset, and those for the next copy stay there.
+      await button(page, "Merge").click(patient);
+      await button(page, "Merge into Main").click(patient);
+      await page.locator(".merge-confirmation").getByText("Accept").click(patient);
+      await button(page, "Confirm Merge").click();
+      await page.keyboard.type(" Rain.", { delay: 100 });
+      await line.getByText("Waves. Gulls. Rain.").waitFor(patient);
+      await button(page.locator("#editor-bar"), "New Branch Copy").click(patient);
+      await page.getByRole("menuitem", { name: "Private Copy for Me" }).click(patient);
+      await button(page, "Create Branch Copy").click();
+      await page.keyboard.type(" Hail.", { delay: 100 });
+      await line.getByText("Waves. Gulls. Rain. Hail.").waitFor(patient);
+      await expect
+        .poll(async () => (await writer.texts(draft))[1])
+        .toEqual([":general", "Waves. Gulls. Rain."]);
+      await page.goBack();
+      await page.getByRole("tab", { name: "Drafts" }).click(patient);
+      await page.getByText("Noon", { exact: true }).click(patient);
+      await button(page, "Reset to this Snapshot").click(patient);
+      await button(page, "OK").click(patient);
+      await page.keyboard.type(" Calm.", { delay: 100 });
+      await line.getByText("Waves. Calm.", { exact: true }).waitFor(patient);
     },
   );
 

@@ -113,6 +113,8 @@ function privateCopy(
   if (!isChannelConnected(state)) return { dispatch: [notConnected] };
   const then = event(":drafts/make-private-copy", { "draft-id": id, form });
   return {
+    // What is typed from now on is for the copy.
+    "hold-keys": true,
     "dispatch-after": first,
     dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })],
   };

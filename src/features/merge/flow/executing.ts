@@ -54,6 +54,8 @@ handle(":merge/execute", ({ state }, { "force?": isSure }) => {
     "resolve-comments?": isUiToggled(state, RESOLVES_COMMENTS),
   };
   return {
+    // The main draft opens with the answer, and one writes on there.
+    "hold-words": true,
     "apply-ops": mergeChanges({ state: ":exec", "confirm?": false, "unanswered?": false }),
     backend: [[":merge/run", request]],
   };
@@ -86,9 +88,19 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
   // The service makes a copy of words that it doesn't have yet, and opens that.
   const leaves = topicDraftId(state.topic) === id && !hasUnsentWork(state) && mainId;
   const message = text("merge/done", "Merge done");
+  // In the main draft one goes on at the same word.
+  const caret = state["kept-caret"]?.["draft-id"] === id ? state["kept-caret"] : undefined;
   return {
-    "apply-ops": [setAt([":draft-infos", id, ":merged-at"], new Date(now))],
-    "dispatch-first": leaves ? [event(":transition", afterMerge(context, id, mainId))] : [],
+    "apply-ops": [
+      setAt([":draft-infos", id, ":merged-at"], new Date(now)),
+      ...(leaves && caret ? [setAt([":kept-caret"], { ...caret, "draft-id": mainId })] : []),
+    ],
+    "dispatch-first": leaves
+      ? [
+          event(":settings/keep-caret", { "draft-id": mainId }),
+          event(":transition", afterMerge(context, id, mainId)),
+        ]
+      : [],
     dispatch: [
       event(":notifications/show", {
         kind: ":success",

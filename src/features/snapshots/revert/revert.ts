@@ -245,6 +245,8 @@ handle(":revert-mode/?revert-all!", ({ state, text }) => {
 });
 
 handle(":revert-mode/revert-all!", (_, reset) => ({
+  // The draft opens with the answer, and one writes on there.
+  "hold-words": true,
   mutate: [
     {
       action: action(":revert-mode/reset", reset),
