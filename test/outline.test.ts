@@ -332,6 +332,19 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await expect
     .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
     .toEqual([":title", ":general", ":heading-1", ":heading-2", ":heading-3"]);
+
+  // A card that was left by Escape takes nobody from their place in the text.
+  const text = page.locator("#page-container [data-text-of]", { hasText: "Beans" });
+  await button(page, "Write").click();
+  await text.click(patient);
+  await press(page, "End");
+  await page.keyboard.type(" a");
+  await button(page, "Outline").click();
+  await card(page, "Planting").click(patient);
+  await press(page, "Escape");
+  await button(page, "Write").click();
+  await page.keyboard.type("nd peas");
+  await text.getByText("Beans and peas").waitFor(patient);
 });
 
 test("the assistant drafts an outline, and its later suggestions are decided one by one", async () => {

@@ -5,6 +5,7 @@ import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
+import { currentOrder, isTextOrder, selectionOps } from "@client/editing/focus/focus-ops";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { introductionTo } from "@features/help/videos/introductions";
@@ -67,6 +68,8 @@ handle(":outline/hide-board", ({ state }, payload) => {
   return {
     // At once: whoever enters a draft may ask for its board next.
     "dispatch-first": [closeBoard, event(":focus/unset")],
+    // A card that was left by Escape has gone with it.
+    "apply-ops": isTextOrder(state, currentOrder(state)) ? [] : selectionOps(state, { blurred: null }),
     dispatch: [
       ...(payload?.["keep-scroll?"]
         ? []
