@@ -274,7 +274,9 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await expect
         .poll(async () => (await writer.texts(draft))[1])
         .toEqual([":general", "Waves. Gulls. Rain."]);
-      await page.goBack();
+      await page.locator("#editor-bar").getByText("Main Draft").click();
+      await page.keyboard.type(" Sleet.", { delay: 100 });
+      await line.getByText("Waves. Gulls. Rain. Sleet.").waitFor(patient);
       await page.getByRole("tab", { name: "Drafts" }).click(patient);
       await page.getByText("Noon", { exact: true }).click(patient);
       await button(page, "Reset to this Snapshot").click(patient);

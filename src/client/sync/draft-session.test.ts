@@ -998,13 +998,13 @@ test("a draft that is left remembers the last caret, also when a link had led pa
     const id = bodyId(window.state.document!);
     applyToState(window.app.system, focusOps(window.state, mainOrder, id, offset));
     window.leave();
-    expect(window.state["kept-caret"]).toMatchObject({ "draft-id": draft, offset });
+    expect(lookup(window.state["kept-carets"], draft)).toMatchObject({ offset });
     window.enter(draft);
     await window.settled();
   }
   applyToState(window.app.system, focusOps(window.state, mainOrder, bodyId(window.state.document!), 5));
   window.enter(draft);
-  expect(window.state["kept-caret"]).toMatchObject({ "draft-id": draft, offset: 5 });
+  expect(lookup(window.state["kept-carets"], draft)).toMatchObject({ offset: 5 });
 });
 
 test.each(["nothing", "an undo", "a record is written", "the line breaks", "the page closes"])(

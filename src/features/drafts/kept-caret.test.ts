@@ -25,13 +25,9 @@ const state = {
   "current-account": {
     settings: { drafts: dict([["d", { focus: { "paragraph-id": text[30]!.id } }]]) },
   },
-  "kept-caret": {
-    "draft-id": "d",
-    "paragraph-id": line.id,
-    "order-path": childOrder(note.id),
-    field: ":content",
-    offset: 3,
-  },
+  "kept-carets": dict([
+    ["d", { "paragraph-id": line.id, "order-path": childOrder(note.id), field: ":content", offset: 3 }],
+  ]),
 } as never;
 
 test("who reloads while a note is developed types on there", () => {

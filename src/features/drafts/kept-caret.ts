@@ -11,11 +11,12 @@ import { listenOnPage } from "@client/core/window/page-listeners";
 import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
-import { decode, encode, equal, isKeyword, type Keyword } from "@model/data";
+import { type Dict, decode, encode, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
+import type { PathOperation } from "@model/operations/types";
 
 type Caret = {
   readonly "draft-id": DraftId;
@@ -30,7 +31,7 @@ declare module "@client/core/loop/events" {
     ":settings/caret-found": { readonly caret: Caret };
     /** The text is being left, or its draft loaded anew. */
     ":settings/keep-caret": {
-      /** This copy of it opens next. */
+      /** This one opens next, and has the same lines. */
       readonly "draft-id"?: DraftId;
       /** No field stays that the writer could be typing in. */
       readonly "leaves-all?"?: boolean;
@@ -40,15 +41,23 @@ declare module "@client/core/loop/events" {
 
 declare module "@client/core/state/state" {
   interface State {
-    readonly "kept-caret"?: Caret | null;
+    /** Of each draft that was left. */
+    readonly "kept-carets"?: Dict<DraftId, Caret>;
   }
 }
 
 const KEY = "kept-caret";
 
 handle(":settings/caret-found", (_, { caret }) => ({
-  "apply-ops": [setAt([":kept-caret"], caret)],
+  "apply-ops": [setAt([":kept-carets", caret["draft-id"]], caret)],
 }));
+
+const keptCaret = (state: State): Caret | undefined => lookup(state["kept-carets"], openDraftId(state) ?? "");
+
+export const forgetCaret = (state: State): PathOperation => ({
+  p: [":kept-carets"],
+  unset: openDraftId(state),
+});
 
 /** Who has scrolled away from the caret is reading there. */
 function isInView(id: ParagraphId): boolean {
@@ -74,17 +83,18 @@ function caretOfLeaving(state: State): Caret | undefined {
   return caretToKeep(state, blurred && textBoxOf(blurred["paragraph-id"]) ? blurred : undefined);
 }
 
-handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, ...copy }) => {
+handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id": next }) => {
   const caret = leavesAll ? caretOfLeaving(state) : caretToKeep(state);
-  if (caret) return { "apply-ops": [setAt([":kept-caret"], { ...caret, ...copy })] };
-  const isOutdated = state["kept-caret"]?.["draft-id"] === openDraftId(state);
-  return isOutdated ? { "apply-ops": [setAt([":kept-caret"], null)] } : undefined;
+  if (!caret) return keptCaret(state) && { "apply-ops": [forgetCaret(state)] };
+  const ids = setOf([caret["draft-id"], next ?? caret["draft-id"]]);
+  return { "apply-ops": [...ids].map((id) => setAt([":kept-carets", id], { ...caret, "draft-id": id })) };
 });
 
 /** Where it was, as far as a co-writer has left the words. */
-function placeOf(state: State, caret: Caret | null | undefined) {
+function keptPlace(state: State) {
+  const caret = keptCaret(state);
   const paragraph = paragraphById(state, caret?.["paragraph-id"]);
-  if (!caret || caret["draft-id"] !== openDraftId(state) || !paragraph) return undefined;
+  if (!caret || !paragraph) return undefined;
   const { "order-path": path, field } = caret;
   if (!orderIds(state, path).includes(paragraph.id)) return undefined;
   return {
@@ -98,13 +108,10 @@ function placeOf(state: State, caret: Caret | null | undefined) {
 const isOnPage = (place: Pick<Caret, "order-path">) => equal(place["order-path"], mainOrder);
 
 /** Somebody has deleted the line since. */
-export function isCaretGone(state: State): boolean {
-  const caret = state["kept-caret"];
-  return Boolean(caret) && caret?.["draft-id"] === openDraftId(state) && !placeOf(state, caret);
-}
+export const isCaretGone = (state: State): boolean => Boolean(keptCaret(state)) && !keptPlace(state);
 
 export function caretOnPage(state: State) {
-  const place = placeOf(state, state["kept-caret"]);
+  const place = keptPlace(state);
   if (!place || !isOnPage(place)) return undefined;
   // By now the page may show another section only.
   const [start] = isHidden(state, place["paragraph-id"]) ? reachableIds(state) : [];
@@ -112,12 +119,12 @@ export function caretOnPage(state: State) {
 }
 
 export function wasCaretInNote(state: State): boolean {
-  const place = placeOf(state, state["kept-caret"]);
+  const place = keptPlace(state);
   return place !== undefined && !isOnPage(place);
 }
 
 export function caretInShownNote(state: State) {
-  const place = placeOf(state, state["kept-caret"]);
+  const place = keptPlace(state);
   if (!place || isOnPage(place)) return undefined;
   const { "order-path": path, "paragraph-id": id } = place;
   const owner = equal(path, footnotesPath) ? ":footnote" : (path[2] ?? id);

@@ -21,7 +21,7 @@ import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { caretInShownNote, caretOnPage, isCaretGone, wasCaretInNote } from "./kept-caret";
+import { caretInShownNote, caretOnPage, forgetCaret, isCaretGone, wasCaretInNote } from "./kept-caret";
 
 type TypingPlace = {
   readonly "paragraph-id": ParagraphId;
@@ -142,11 +142,9 @@ const focusing = (place: TypingPlace): AppEvent =>
     "scroll-mode": ":conservatively",
   });
 
-const forgetCaret = { p: [], unset: ":kept-caret" } as const;
-
 const backTo = (state: State, caret: TypingPlace): Effects => {
   const now = { "draft-id": openDraftId(state), focus: focusing(caret), "typing-in": caret };
-  return { "apply-ops": [forgetCaret], dispatch: [event(":settings/focus-last-now", now)] };
+  return { "apply-ops": [forgetCaret(state)], dispatch: [event(":settings/focus-last-now", now)] };
 };
 
 handle(":settings/back-to-caret", ({ state }) => {
@@ -162,7 +160,7 @@ handle(":settings/notes-shown", ({ state }) => {
   const caret = caretInShownNote(state);
   return caret
     ? backTo(state, caret)
-    : { "apply-ops": [forgetCaret], dispatch: [event(":settings/focus-last")] };
+    : { "apply-ops": [forgetCaret(state)], dispatch: [event(":settings/focus-last")] };
 });
 
 handle(":settings/focus-last", ({ state }) => {
@@ -200,7 +198,7 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
     state.edit?.selection?.blurred ||
     state.edit?.["doc-menu"]?.["open?"];
   return {
-    "apply-ops": [forgetCaret],
+    "apply-ops": [forgetCaret(state)],
     ...(!isHandheld(state) &&
       !isElsewhere && {
         dispatch: [focus],

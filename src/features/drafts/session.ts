@@ -123,7 +123,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     "set-browser-path": { path: `/drafts/${id}`, topic },
     "broadcast/connect-draft": { "draft-id": id },
     // Who comes back to their word types on before it is there.
-    ...(state["kept-caret"]?.["draft-id"] === id && { "hold-words": true }),
+    ...(lookup(state["kept-carets"], id) && { "hold-words": true }),
     dispatch: [
       { event: event(":settings/remember-focus-auto", { "init?": true, "draft-id": id }), "delay-ms": 1500 },
       { event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER },
@@ -170,6 +170,12 @@ const unset = (p: Path, ...keys: readonly string[]): readonly PathOperation[] =>
 export const wasShown = (state: State, next: Topic): boolean =>
   state.edit?.loading === ":done" && next[0] !== ":login";
 
+/** The main draft and its copies have the same lines, and between them one goes on at the same word. */
+function isOfSameScript(state: State, ...ids: readonly [DraftId, DraftId]): boolean {
+  const [here, there] = ids.map((id) => lookup(state["draft-infos"], id)?.["script-id"]);
+  return here !== undefined && here === there;
+}
+
 function leave(state: State, next: Topic, context: TopicContext): Effects {
   const topic = state.topic as TopicOf<":drafts">;
   const id = topic[1];
@@ -182,13 +188,13 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   });
   const pages = state.edit?.analysis?.pages;
   const isKept = wasShown(state, next);
-  // The next draft is a copy, or was left before this one.
-  const hasCaretAlready =
-    next[0] === ":drafts" && next[1] !== id && state["kept-caret"]?.["draft-id"] === next[1];
-  const keepCaret = event(":settings/keep-caret", { "leaves-all?": !equal(next, topic) });
+  const keepCaret = event(":settings/keep-caret", {
+    "leaves-all?": !equal(next, topic),
+    ...(next[0] === ":drafts" && isOfSameScript(state, id, next[1]) && { "draft-id": next[1] }),
+  });
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
     // Who only looks at a snapshot, a merge or the desk, or has the draft loaded anew, comes back to the word.
-    "dispatch-first": isKept && !hasCaretAlready ? [keepCaret] : [],
+    "dispatch-first": isKept ? [keepCaret] : [],
     backend: [[":editor/leave", { topic }]],
     dispatch: [
       ...eventList(isKept && nameAwayFromTitle(state, null)),

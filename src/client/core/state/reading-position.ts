@@ -1,4 +1,4 @@
-import type { Path } from "@model/data";
+import { lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { openDraftId } from "./accessors";
@@ -25,12 +25,11 @@ const FIRST_SCREEN = 15;
 /** Whoever left a draft in its middle would see its beginning for a moment, and then a jump. */
 export function opensAtTheTop(state: State, document: Document | null | undefined): boolean {
   const draftId = openDraftId(state);
-  const caret = state["kept-caret"];
+  const caret = lookup(state["kept-carets"], draftId ?? "");
   const order = document?.["paragraph-order"] ?? [];
   const places = [
     state["url-target"]?.["paragraph-id"],
-    // It may have been left in another draft.
-    caret?.["draft-id"] === draftId ? caret?.["paragraph-id"] : undefined,
+    caret?.["paragraph-id"],
     draftId && readingPosition(state, draftId)?.["paragraph-id"],
   ];
   // Others than those of the text don't move the page, such as a caret in a note.

@@ -297,7 +297,11 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
 
 /** What is written waits some seconds for a text that is being loaded, which then takes the keyboard. */
 export function holdWords(window: Window): void {
-  if (!areKeysHeld()) waitFor(window, () => false, MOST_MS, { isText: true });
+  if (areKeysHeld()) return;
+  // The button that has led here would take the first space.
+  const { activeElement } = window.document;
+  if (activeElement instanceof HTMLElement && activeElement.matches("button, a")) activeElement.blur();
+  waitFor(window, () => false, MOST_MS, { isText: true });
 }
 
 /**

@@ -89,18 +89,13 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
   const leaves = topicDraftId(state.topic) === id && !hasUnsentWork(state) && mainId;
   const message = text("merge/done", "Merge done");
   // In the main draft one goes on at the same word.
-  const caret = state["kept-caret"]?.["draft-id"] === id ? state["kept-caret"] : undefined;
+  const caret = lookup(state["kept-carets"], id);
   return {
     "apply-ops": [
       setAt([":draft-infos", id, ":merged-at"], new Date(now)),
-      ...(leaves && caret ? [setAt([":kept-caret"], { ...caret, "draft-id": mainId })] : []),
+      ...(leaves && caret ? [setAt([":kept-carets", mainId], { ...caret, "draft-id": mainId })] : []),
     ],
-    "dispatch-first": leaves
-      ? [
-          event(":settings/keep-caret", { "draft-id": mainId }),
-          event(":transition", afterMerge(context, id, mainId)),
-        ]
-      : [],
+    "dispatch-first": leaves ? [event(":transition", afterMerge(context, id, mainId))] : [],
     dispatch: [
       event(":notifications/show", {
         kind: ":success",
