@@ -486,3 +486,27 @@ test("words for a line that has gone when the draft is loaded anew come back to 
   await page.getByText("“It lifts.”").waitFor();
   expect(await writer.texts(draft)).toEqual([[":action", "Rain."]]);
 });
+
+test("words for a draft that takes long to open wait for its text", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const draft = await writer.newDraft([[":action", "Rain."]]);
+  const page = await writer.open("/img/logo.svg");
+  let late = Promise.resolve();
+  await page.routeWebSocket(/socket/, (socket) => {
+    const service = socket.connectToServer();
+    service.onMessage((frame) => void late.then(() => socket.send(frame)));
+  });
+  await page.goto(`/drafts/${draft}`);
+  const line = page.locator("#page-container [data-text-of]", { hasText: "Rain." });
+  await line.click();
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.press("End");
+  late = new Promise((resolve) => setTimeout(resolve, 7000));
+  // Too fresh to be kept with the draft, which the service has to send once more.
+  await page.keyboard.type(" Fog");
+  await page.getByRole("button", { name: "Go to Desk" }).click();
+  await page.waitForURL("**/desk");
+  await page.goBack();
+  await page.keyboard.type(" lifts.", { delay: 60 });
+  await line.getByText("Rain. Fog lifts.").waitFor();
+});

@@ -57,7 +57,7 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
 
 type Awaited = {
   readonly hasKeyboard: () => boolean;
-  readonly until: number;
+  until: number;
   /** How many held keys were pressed before it was asked for, for something else. */
   readonly behind: number;
   /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
@@ -65,11 +65,12 @@ type Awaited = {
   /** It isn't there yet. An Escape behind it is meant for nothing else. */
   readonly isOnItsWay?: boolean;
   /** For a text that is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
-  readonly isText?: boolean;
+  isText?: boolean;
+  /** For keys that can't wait any longer while nothing has the keyboard. */
   readonly write?: WriteKey;
 };
 
-/** What a key writes into a text that has no editor; `brought` is from the clipboard or an input method. */
+/** What a key writes where there is no editor; `brought` is from the clipboard or an input method. */
 type WriteKey = (pressed: KeyboardEvent, brought: string | undefined) => void;
 
 /** Where an input method writes meanwhile: its words come without keys that could be held. */
@@ -245,6 +246,7 @@ function waitFor(
       window.setTimeout(step, FRAME_MS);
       return;
     }
+    if (isLate && awaited?.write && isNowhere(window.document)) return void takeHeldKeys(true);
     // Whose words are in the text by now doesn't wait for a question.
     if (isLate && held.length > 0) giveUp();
     awaited = undefined;
@@ -295,13 +297,23 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
   };
 }
 
-/** What is written waits some seconds for a text that is being loaded, which then takes the keyboard. */
-export function holdWords(window: Window): void {
-  if (areKeysHeld()) return;
+/**
+ * What is written waits for a text that is being loaded, and some seconds more until that takes the keyboard. When it
+ * doesn't come, `write` gets the keys.
+ */
+export function holdWords(window: Window, isLoading: () => boolean, write: WriteKey): void {
+  const hasKeyboard = () => {
+    // Keys that wait already may do so for what is still on the screen.
+    asked.isText ||= isNowhere(window.document);
+    if (asked.isText && isLoading()) asked.until = performance.now() + MOST_MS;
+    return false;
+  };
+  const isText = awaited?.isText ?? !areKeysHeld();
   // The button that has led here would take the first space.
   const { activeElement } = window.document;
-  if (activeElement instanceof HTMLElement && activeElement.matches("button, a")) activeElement.blur();
-  waitFor(window, () => false, MOST_MS, { isText: true });
+  if (isText && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
+    activeElement.blur();
+  const asked = waitFor(window, hasKeyboard, MOST_MS, { isText, write });
 }
 
 /**

@@ -6,7 +6,7 @@ import { event } from "../loop/events";
 import { action } from "../records/mutations";
 import type { Topic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
-import { type FieldPlace, focusField, holdKeys, holdWords } from "./held-keys";
+import { type FieldPlace, focusField, holdKeys } from "./held-keys";
 import { leaveField } from "./leaving";
 
 type OpenUrl = {
@@ -44,8 +44,6 @@ declare module "../loop/effects" {
     readonly "focus-field"?: FieldPlace | true;
     /** The next keys wait some seconds for the "focus-field" of a later event. */
     readonly "hold-keys"?: true;
-    /** The same for words alone, while a text is being loaded. */
-    readonly "hold-words"?: true;
     /** For what a draft opens with: a view that comes in this task is no step that Back would lead before. */
     readonly "stay-in-entry"?: true;
     /** Takes the keyboard from a field outside the text, which hands over what was typed by an event of its own. */
@@ -78,8 +76,6 @@ effect("focus-field", (place, { ":dispatcher": { errand }, platform: { window } 
 });
 
 effect("hold-keys", (_, { platform }) => void holdKeys(platform.window));
-
-effect("hold-words", (_, { platform }) => holdWords(platform.window));
 
 effect("leave-field", (_, { platform }) => leaveField(platform.window));
 

@@ -3,8 +3,9 @@
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { openDraftId } from "@client/core/state/accessors";
 import { isInInput } from "@client/core/window/covered";
-import { areKeysHeld, holdKeys, takeHeldKeys, textOfHeld } from "@client/core/window/held-keys";
+import { areKeysHeld, holdKeys, holdWords, takeHeldKeys, textOfHeld } from "@client/core/window/held-keys";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
@@ -17,6 +18,8 @@ declare module "@client/core/loop/effects" {
      * it, as on the title page, hands over what was typed, and the rest must not go into the script.
      */
     readonly "before-reload"?: { readonly "in-text?": boolean };
+    /** A draft opens in which the writer goes on: their next words wait for its text. */
+    readonly "hold-words"?: true;
     /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
   }
@@ -52,15 +55,14 @@ let isDropping = false;
 let dropped = "";
 let handingBack: number | undefined;
 
-function dropKeys({ dispatch, platform }: System, keys: readonly KeyboardEvent[]): void {
-  for (const pressed of keys) {
-    const { key } = pressed;
-    const sign = key === "Enter" ? "\n" : [...key].length === 1 && isTyped(pressed) ? key : "";
-    if (key === "Backspace") dropped = [...dropped].slice(0, -1).join("");
-    else dropped += textOfHeld(pressed) ?? sign;
-  }
-  platform.window.clearTimeout(handingBack);
-  handingBack = platform.window.setTimeout(() => {
+function dropKey({ dispatch, platform: { window } }: System, pressed: KeyboardEvent): void {
+  const { key } = pressed;
+  const sign = key === "Enter" ? "\n" : [...key].length === 1 && isTyped(pressed) ? key : "";
+  if (key === "Backspace") dropped = [...dropped].slice(0, -1).join("");
+  else dropped += textOfHeld(pressed) ?? sign;
+  typedAt = window.performance.now();
+  window.clearTimeout(handingBack);
+  handingBack = window.setTimeout(() => {
     dispatch(event(":typing/hand-back", { typed: dropped }));
     dropped = "";
   }, PAUSE_MS);
@@ -91,14 +93,15 @@ const drop = ({ performance }: Window): void => {
 };
 
 effect("drop-typing", (_, system) => {
-  const { window } = system.platform;
   // Some of it may have waited for the text.
-  const held = takeHeldKeys(true);
-  if (held.length > 0) {
-    typedAt = window.performance.now();
-    dropKeys(system, held);
-  }
-  drop(window);
+  for (const pressed of takeHeldKeys(true)) dropKey(system, pressed);
+  drop(system.platform.window);
+});
+
+effect("hold-words", (_, system) => {
+  const { ":app-state": app, platform } = system;
+  const isLoading = () => openDraftId(app.value) !== undefined && app.value.edit?.loading !== ":done";
+  holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed));
 });
 
 effect("before-reload", ({ "in-text?": isInText }, { platform: { window } }) => {
@@ -137,7 +140,7 @@ listenOnPage((system) => {
     if (!isDropping || isStillThere) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
-    if ((typedIn as HTMLInputElement | null)?.type !== "password") dropKeys(system, [pressed]);
+    if ((typedIn as HTMLInputElement | null)?.type !== "password") dropKey(system, pressed);
   };
   window.addEventListener("keydown", take, { capture: true });
   // Whoever presses somewhere means to write there.
