@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
+import { patient } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
@@ -10,7 +11,8 @@ const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAA
 let isLateThere = false;
 const site = createServer(({ url }, response) => {
   if (url === "/late.gif" && !isLateThere) response.writeHead(404).end();
-  else response.end(onePixel);
+  // Longer than keys wait for anything else.
+  else setTimeout(() => response.end(onePixel), url === "/a.gif" ? 5000 : 0);
 });
 let writer: Writer;
 beforeAll(async () => {
@@ -31,7 +33,7 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
           paragraphsOf(await writer.document(draft)).map((each) =>
             each.kind !== ":image" ? each.content?.t : each["image-id"] ? "picture" : "failed",
           ),
-        { timeout: 15_000 },
+        patient,
       )
       .toEqual(lines);
   await page.locator("[data-text-of]").first().click();

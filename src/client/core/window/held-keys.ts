@@ -173,6 +173,9 @@ const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
 const isNowhere = ({ activeElement, body }: Document): boolean =>
   !activeElement || activeElement === body || activeElement === lent?.field;
 
+/** In a dialog without anything to use, such as that of a spinner, it has the keyboard itself. */
+const isInBareDialog = ({ activeElement }: Document): boolean => activeElement instanceof HTMLDialogElement;
+
 const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Process"]);
 
 /** Whether it changes a text or moves the caret in it. */
@@ -189,6 +192,8 @@ const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
   if (awaited?.isText && (!isWriting(pressed) || leavesPage(pressed) || !isNowhere(document))) return;
+  // What is typed there may wait for long, which must bar nobody from closing it or from loading the page anew.
+  if (isInBareDialog(document) && !isWriting(pressed)) return;
   if (isOfInputMethod(pressed)) {
     // Those before it are typed at once when its composition starts.
     if (awaited && pressed.view) lendField(pressed.view, pressed);
@@ -239,7 +244,8 @@ function waitFor(
   const step = () => {
     if (signal.aborted) return;
     turns += 1;
-    const isLate = performance.now() >= (awaited?.until ?? 0) && turns > DRAWN_TURNS;
+    const isLate =
+      performance.now() >= (awaited?.until ?? 0) && turns > DRAWN_TURNS && !isInBareDialog(window.document);
     // A word that is being composed would be cut in two.
     const isReady = (isLate || !isComposing) && (awaited?.hasKeyboard() ?? true);
     if (!isReady && !isLate) {
