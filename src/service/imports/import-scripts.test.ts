@@ -82,6 +82,14 @@ describe("screenplays", () => {
       title: beat.title,
       content: beat.content,
     });
+
+    const untitled = fdxXml(document, { "written-by": "Ines" });
+    expect((await imported(running.ann, "my_file.fdx", untitled, { title: "My File" })).script).toMatchObject(
+      {
+        title: "My File",
+        "written-by": "Ines",
+      },
+    );
   });
 
   test("a typed title wins, notes go to the stash, and old encodings are read", async () => {

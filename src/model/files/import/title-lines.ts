@@ -11,9 +11,12 @@ export type TitleLine = {
 /** "Written by", alone or with the names after it. */
 const CREDIT = /^((?:[\p{L}&,]+ ){0,3}(?:by|von|par|por)):?(?:\s+(.+))?$/iu;
 
+/** Other words before "by" may be those of a title, such as "Stand By". */
+const SURE_CREDIT = /^(?:(?:written|screenplay|teleplay|created) )?by$/i;
+
 function creditOf(text: string): readonly [credit: string, names: string] | undefined {
   const [, credit, names = ""] = CREDIT.exec(text) ?? [];
-  const isAbout = names !== "" && !/^(?:(?:written|screenplay|teleplay|created) )?by$/i.test(credit ?? "");
+  const isAbout = names !== "" && !SURE_CREDIT.test(credit ?? "");
   return credit === undefined || isAbout ? undefined : [credit, names];
 }
 
@@ -41,7 +44,8 @@ export function readTitlePage(given: readonly TitleLine[]): Pick<ReadFile, "fiel
     block.map(({ text }) => text).join(separator);
 
   while (rest[0]?.text === "") rest.shift();
-  const title = [...rest.splice(0, 1), ...(rest[0]?.text ? takeBlock() : [])];
+  const isUntitled = SURE_CREDIT.test(rest[0]?.text ?? "");
+  const title = isUntitled ? [] : [...rest.splice(0, 1), ...(rest[0]?.text ? takeBlock() : [])];
   const hasCredit = rest.some(({ text }) => creditOf(text));
   const gap = rest.findIndex(({ text }) => text);
   const subtitle = hasCredit || gap <= 2 ? takeBlock() : [];
