@@ -7,7 +7,7 @@ import { mailsTo, share } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, choose, patient, press, sees } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { type Given, Writer } from "./writer";
 
@@ -119,6 +119,32 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   await button(page.getByRole("dialog"), "Delete").click();
   await sees(page, "No Wardrobe elements yet");
   await expect.poll(tagged, patient).toEqual({ marked: [], titles: ["Kitchen", "Nora"] });
+});
+
+test("a name that is being typed stays when a mode or a narrow window takes its panel away", async () => {
+  const { draft, page } = await inBreakdown("author");
+  const name = page.getByLabel("Script name");
+  const character = page.locator("#sidebar-right-panel .element-card");
+  const toggleMode = () => button(page, "Breakdown Mode").click();
+  const resizeTo = (width: number) => () => page.setViewportSize({ width, height: 900 });
+  await toggleMode();
+  await button(page, "Add character").click();
+  await page.keyboard.type("Nora");
+  await button(page, "Card menu").click();
+  await choose(page, "Add script name");
+  for (const [typed, leave, comeBack] of [
+    [" Vale", toggleMode, toggleMode],
+    [" Lund", resizeTo(500), resizeTo(1440)],
+  ] as const) {
+    if (!(await name.isVisible())) await character.click();
+    await name.click();
+    await press(page, "End");
+    await page.keyboard.type(typed);
+    await leave();
+    await name.waitFor({ state: "hidden" });
+    await expect.poll(async () => encode(await ada.document(draft)), patient).toContain(typed);
+    await comeBack();
+  }
 });
 
 test("a reader sees both modes and writes nothing", async () => {

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/core/window/leaving";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { mainOrder } from "@model/document/paragraph";
 import { assistantAccountId } from "@model/product/assistant";
@@ -30,7 +31,7 @@ function Collaborator({
     <button
       type="button"
       className="flex br-100"
-      onMouseDown={(press) => press.preventDefault()}
+      onMouseDown={keepCaret}
       onClick={() => dispatch(event(":focus/scroll-to", { "account-id": id, "order-path": mainOrder }))}
     >
       {face}

@@ -82,7 +82,5 @@ handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {
 });
 
 handle(":nav-bar/desk", (_, asked) => ({
-  // Its button leaves the keyboard where it is, so what was typed there has not been handed over yet.
-  "leave-field": true,
   dispatch: [event(":transition", { ...asked, topic: topic(":desk") })],
 }));

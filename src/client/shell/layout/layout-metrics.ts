@@ -213,8 +213,11 @@ handle(":window/resized", ({ state }, { dimensions }) => {
   const aux = state.edit?.["aux-view"];
   const writesBeside =
     (aux?.mode === ":stash" || aux?.mode === ":notes") && !equal(currentOrder(state), mainOrder);
-  const turnsNarrow = width <= NARROW_WIDTH && !isNarrowWindow(state);
+  const isNarrow = width <= NARROW_WIDTH;
+  const turnsNarrow = isNarrow && !isNarrowWindow(state);
   return {
+    // What lies beside the text goes away.
+    ...(isNarrow !== isNarrowWindow(state) && { "leave-field": true }),
     // The text with the caret stays in view, or what is typed next would be lost.
     "dispatch-first": eventList(
       writesBeside &&
@@ -223,7 +226,7 @@ handle(":window/resized", ({ state }, { dimensions }) => {
     ),
     "apply-ops": [
       setAt([":env-info", ":window", ":dimensions"], dimensions),
-      setAt([":env-info", ":window", ":narrow?"], width <= NARROW_WIDTH),
+      setAt([":env-info", ":window", ":narrow?"], isNarrow),
     ],
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
     dispatch: state.document ? [event(":page/update-window", { "force?": true })] : [],

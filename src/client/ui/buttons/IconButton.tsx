@@ -1,3 +1,4 @@
+import { keepCaret } from "@client/core/window/leaving";
 import type { Keyword } from "@model/data";
 import { type CSSProperties, isValidElement, type ReactElement, type Ref } from "react";
 import { LoadingDots } from "../displays/Dots";
@@ -110,7 +111,7 @@ export function IconButton(props: IconButtonProps) {
         borderColor && `ba b--${themeColor(borderColor)}`,
         props.className,
       )}
-      onMouseDown={props.keepFocus ? (press) => press.preventDefault() : undefined}
+      onMouseDown={props.keepFocus ? keepCaret : undefined}
       onContextMenu={
         onContextMenu &&
         ((click) => {

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/core/window/leaving";
 import { StaticText } from "@client/richtext/StaticText";
 import { caretRect, textBoxOf } from "@client/richtext/text-offsets";
 import { classes } from "@client/ui/styles/colors";
@@ -97,7 +98,7 @@ export const CommentMarker = memo(function CommentMarker({ paragraphId, marker, 
         aria-label={label}
         aria-expanded={isActive}
         disabled={isNew}
-        onMouseDown={(press) => press.preventDefault()}
+        onMouseDown={keepCaret}
         onClick={toggle}
       >
         {isTabActive || isActive || isPublicOnly ? (
