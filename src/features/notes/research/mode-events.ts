@@ -96,7 +96,8 @@ handle(":research-mode/fit-window", ({ state }) => {
   const id = written?.id ?? researchNoteId(state);
   return {
     "dispatch-after": eventList(
-      event(":settings/keep-caret", {}),
+      // Without a caret here, that of the page is still kept.
+      focusedId(state) && event(":settings/keep-caret", {}),
       event(":research-mode/exit"),
       id && event(":notes/select", { id }),
     ),
