@@ -75,7 +75,8 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   };
 
   return (
-    <div className="dialog-card">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps keys from the buttons
+    <div className="dialog-card" onKeyDown={useTypedPast()}>
       <h2 id="ui-prompt-title" className={classes("dialog-title", Boolean(request.info) && "is-bold")}>
         {request.message} {request["beta?"] && <BetaBadge />}
       </h2>
@@ -134,6 +135,16 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
       </DialogButtons>
     </div>
   );
+}
+
+/** A question may come up in the middle of a sentence: the space after a word of it is no answer. */
+function useTypedPast() {
+  const isWriting = useRef(false);
+  return (key: KeyboardEvent) => {
+    const isOnAnswer = key.target instanceof Element && key.target.closest(".dialog-buttons");
+    if (isWriting.current && isOnAnswer && /^( |Enter)$/.test(key.key)) key.preventDefault();
+    isWriting.current = /^\S$/u.test(key.key);
+  };
 }
 
 /** Passwords don't outlive the question that asked for them, however it was closed. */
