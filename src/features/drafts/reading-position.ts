@@ -183,6 +183,8 @@ handle(":settings/focus-last", ({ state }) => {
 });
 
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-in": typingIn }) => {
+  // This may come late, when the draft is being loaded anew. The caret is kept for its text by then.
+  if (state.edit?.loading !== ":done") return;
   // Its words would go into the script.
   if (wasCaretInNote(state)) return;
   const path = typingIn?.["order-path"] ?? mainOrder;
