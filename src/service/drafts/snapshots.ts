@@ -25,6 +25,8 @@ export function takeSnapshot(service: Service, draft: Draft, wanted: Wanted): Sn
   const takesName = wanted.description && !(wanted.isAutomatic && existing?.description);
   const named = {
     ...(takesName && { description: wanted.description }),
+    // One without a name was kept by the service, not by the writer whose change came last.
+    ...(takesName && !existing?.description && { "created-by": wanted.accountId }),
     ...(wanted.color && { "revision-color": wanted.color }),
   };
   if (existing) return store.put(":snapshots", existing.id, { ...existing, ...named });

@@ -107,6 +107,17 @@ test("a reset keeps the text that it replaces as a snapshot", async () => {
   expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
 });
 
+test("a snapshot is by whoever gives it its name", async () => {
+  const { topic, first, write } = await sharedDraft();
+  await write(bea, first, 0, "Dawn. ");
+  bea.send(":snapshots/create", { topic });
+  const unnamed = (await bea.next(":snapshots/added"))["snapshot-record"] as Snapshot;
+  ada.send(":snapshots/create", { topic, description: "Before" });
+  const named = (await ada.next(":snapshots/added"))["snapshot-record"] as Snapshot;
+  expect(named).toMatchObject({ id: unnamed.id, description: "Before" });
+  expect(named["created-by"]).not.toBe(unnamed["created-by"]);
+});
+
 test("a paragraph's history joins one writer's typing and leaves other paragraphs out", async () => {
   const { of, first, second, write } = await sharedDraft();
   await write(bea, second, 0, "Ra");
