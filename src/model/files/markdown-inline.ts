@@ -219,8 +219,11 @@ export function richTextToMarkdown(
   const closeFrom = (kept: number, next = "") => {
     if (kept === open.length) return;
     const isInWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(next) && /\S$/.test(written);
-    const last = (isInWord ? SIGNS_AFTER_WORD : /\s+$/).exec(plain)?.[0];
-    mark(open.slice(kept).reverse().join(""), last);
+    const added = open.slice(kept).reverse().join("");
+    // Behind a space a star ends nothing, so it doesn't come between that and a slash.
+    const end = isScreenplay && added.startsWith("*") ? /[\s/]+$/ : /\s+$/;
+    const last = isInWord ? SIGNS_AFTER_WORD.exec(plain) : end.exec(written);
+    mark(added, last?.[0]);
     open = open.slice(0, kept);
   };
   const segments = markSegments((text, marks) => ({ text, marks }), value);
@@ -243,7 +246,7 @@ export function richTextToMarkdown(
     const signs = SIGNS_BEFORE_WORD.exec(shown)?.[0] ?? "";
     const isBeforeWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(segments[index + 1]?.text ?? "");
     // Beside a letter signs alone can't be marked.
-    const isSign = isScreenplay ? /^\/+\s*$/.test(words) : signs === shown && (isInWord || isBeforeWord);
+    const isSign = isScreenplay ? /^[\s/]+$/.test(words) : signs === shown && (isInWord || isBeforeWord);
     const added = isSign ? [] : wanted.filter((marker) => !open.includes(marker));
     open = [...open, ...added];
     // In a screenplay's file double brackets would make a note of the words.
