@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isInText } from "@client/editing/focus/focus-ops";
@@ -61,12 +62,16 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
   };
 });
 
-handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
-  ...untilCopy(context.state),
-  "apply-ops": [setAt([":drafts", id], null)],
-  "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
-  dispatch: [
-    event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
-    conflictNotice(context),
-  ],
-}));
+handle(":backend/open-forked-draft", (context, { "draft-id": id }) => {
+  // The service may have asked for it twice. Its writer is there already.
+  if (openDraftId(context.state) === id) return;
+  return {
+    ...untilCopy(context.state),
+    "apply-ops": [setAt([":drafts", id], null)],
+    "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
+    dispatch: [
+      event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
+      conflictNotice(context),
+    ],
+  };
+});

@@ -173,6 +173,9 @@ const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
 const isNowhere = ({ activeElement, body }: Document): boolean =>
   !activeElement || activeElement === body || activeElement === lent?.field;
 
+const isInText = ({ activeElement }: Document): boolean =>
+  activeElement instanceof HTMLElement && activeElement.isContentEditable;
+
 /** In a dialog without anything to use, such as that of a spinner, it has the keyboard itself. */
 const isInBareDialog = ({ activeElement }: Document): boolean => activeElement instanceof HTMLDialogElement;
 
@@ -191,7 +194,11 @@ const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
 
 function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
-  if (awaited?.isText && (!isWriting(pressed) || leavesPage(pressed) || !isNowhere(document))) return;
+  if (awaited?.isText) {
+    // The text may have the keyboard since a moment ago, and the held words come first.
+    const isTooEarly = held.length > 0 && awaited.hasKeyboard();
+    if (!isWriting(pressed) || leavesPage(pressed) || !(isNowhere(document) || isTooEarly)) return;
+  }
   // What is typed there may wait for long, which must bar nobody from closing it or from loading the page anew.
   if (isInBareDialog(document) && !isWriting(pressed)) return;
   if (isOfInputMethod(pressed)) {
@@ -308,15 +315,18 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
  * doesn't come, `write` gets the keys.
  */
 export function holdWords(window: Window, isLoading: () => boolean, write: WriteKey): void {
+  const { document } = window;
   const hasKeyboard = () => {
     // Keys that wait already may do so for what is still on the screen.
-    asked.isText ||= isNowhere(window.document);
-    if (asked.isText && isLoading()) asked.until = performance.now() + MOST_MS;
+    asked.isText ||= isNowhere(document);
+    if (!asked.isText) return false;
+    if (!isLoading()) return isInText(document);
+    asked.until = performance.now() + MOST_MS;
     return false;
   };
   const isText = awaited?.isText ?? !areKeysHeld();
   // The button that has led here would take the first space.
-  const { activeElement } = window.document;
+  const { activeElement } = document;
   if (isText && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
     activeElement.blur();
   const asked = waitFor(window, hasKeyboard, MOST_MS, { isText, write });
