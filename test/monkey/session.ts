@@ -64,9 +64,17 @@ function difference(seen: ReturnType<typeof look>, document: Document): string |
   return undefined;
 }
 
+/** All that was written, also what went into the stash with its beat. */
 const textOf = (document: Document): string =>
-  paragraphsOf(document)
-    .flatMap((each) => richTextKeys(each).map((key) => each[key]?.t))
+  [
+    document["paragraph-order"],
+    ...(document.stash ?? []).map((id) => lookup(document.paragraphs, id)?.["paragraph-order"] ?? []),
+  ]
+    .flat()
+    .flatMap((id) => {
+      const paragraph = lookup(document.paragraphs, id)!;
+      return richTextKeys(paragraph).map((key) => paragraph[key]?.t);
+    })
     .join("\n");
 
 /** Where nothing is deleted, each letter is there once, and nothing old stands between two that were typed in a row. */
