@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { equal } from "@model/data";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { PrimaryButton, SecondaryButton } from "../buttons/buttons";
 import { BetaBadge } from "../displays/small-views";
 import { FlagSwitch } from "../inputs/Switch";
@@ -75,8 +75,7 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps keys from the buttons
-    <div className="dialog-card" onKeyDown={useTypedPast()}>
+    <div className="dialog-card" {...useTypedPast()}>
       <h2 id="ui-prompt-title" className={classes("dialog-title", Boolean(request.info) && "is-bold")}>
         {request.message} {request["beta?"] && <BetaBadge />}
       </h2>
@@ -137,13 +136,21 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   );
 }
 
-/** A question may come up in the middle of a sentence: the space after a word of it is no answer. */
+/** Who pauses for so long has seen the question. */
+const PAUSE_MS = 2000;
+
+/** A question may come up in the middle of a sentence: the spaces between its words are no answer. */
 function useTypedPast() {
-  const isWriting = useRef(false);
-  return (key: KeyboardEvent) => {
-    const isOnAnswer = key.target instanceof Element && key.target.closest(".dialog-buttons");
-    if (isWriting.current && isOnAnswer && /^( |Enter)$/.test(key.key)) key.preventDefault();
-    isWriting.current = /^\S$/u.test(key.key);
+  const typedAt = useRef(Number.NEGATIVE_INFINITY);
+  return {
+    onKeyDown({ key, target, timeStamp }: KeyboardEvent) {
+      const isOnAnswer = target instanceof Element && target.closest(".dialog-buttons");
+      if (isOnAnswer && /^\S$/u.test(key)) typedAt.current = timeStamp;
+    },
+    onClickCapture(click: MouseEvent) {
+      const isByKey = click.detail === 0;
+      if (isByKey && click.timeStamp < typedAt.current + PAUSE_MS) click.stopPropagation();
+    },
   };
 }
 
