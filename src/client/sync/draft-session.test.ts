@@ -543,6 +543,16 @@ test("edits that fit nowhere become one copy, also when the answer is lost, and 
   expect(window.state.topic?.[1]).toBe(draft);
 });
 
+test("a copy that was asked for twice opens once", async () => {
+  const { draft, window } = await start();
+  type(window, "mine");
+  for (let times = 0; times < 2; times++) window.app.dispatch(event(":backend/request-fork", {}));
+  await window.until(() => window.state.topic?.[1] !== draft);
+  window.leave();
+  await window.until(() => !window.app.system[":editor.system/persist-buffer"].isBusy());
+  expect(window.state.topic?.[0]).toBe(":desk");
+});
+
 test("stored work that can't be loaded is kept, uploaded and told of", async () => {
   const { draft, browser, window } = await start();
   window.disconnect();

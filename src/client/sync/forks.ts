@@ -1,7 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isInText } from "@client/editing/focus/focus-ops";
@@ -46,8 +45,9 @@ handle(":backend/request-fork", ({ state }, { topic }) =>
 );
 
 handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
-  // A draft that was left meanwhile has kept its work, which leads to the same copy.
-  if (!state.edit?.["forking?"] || !isOpen(state, topic)) return;
+  // A draft that was left meanwhile has kept its work, which leads to the same copy. Asked twice, the service also
+  // answers twice, and by then the edits have been handed over.
+  if (!state.outbox || !state.edit?.["forking?"] || !isOpen(state, topic)) return;
   const old = state.topic!;
   return {
     ...untilCopy(state),
@@ -62,16 +62,12 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
   };
 });
 
-handle(":backend/open-forked-draft", (context, { "draft-id": id }) => {
-  // The service may have asked for it twice. Its writer is there already.
-  if (openDraftId(context.state) === id) return;
-  return {
-    ...untilCopy(context.state),
-    "apply-ops": [setAt([":drafts", id], null)],
-    "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
-    dispatch: [
-      event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
-      conflictNotice(context),
-    ],
-  };
-});
+handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
+  ...untilCopy(context.state),
+  "apply-ops": [setAt([":drafts", id], null)],
+  "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
+  dispatch: [
+    event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
+    conflictNotice(context),
+  ],
+}));
