@@ -6,9 +6,8 @@ type Wanted = {
   readonly accountId: string;
   /** An earlier state, which is dated by its change. Without it the draft is kept as it is now. */
   readonly changeId?: number;
+  /** Replaces none that it has already. */
   readonly description?: string;
-  /** The program made the description up, so it never replaces one that a writer gave. */
-  readonly isAutomatic?: boolean;
   readonly color?: string;
 };
 
@@ -16,17 +15,21 @@ type Wanted = {
 export const snapshotsOf = ({ store }: Service, draftId: string): Snapshot[] =>
   store.find(":snapshots", "draft-id", draftId).sort((a, b) => b["change-id"] - a["change-id"]);
 
+/** One without a name may have been kept by the service, or to look at the changes. It is by whoever names it. */
+export const namedBy = (
+  accountId: string,
+  snapshot: Snapshot | undefined,
+  description: string | undefined,
+) => (description && !snapshot?.description ? { description, "created-by": accountId } : {});
+
 /** Keeps the draft as it is after a change. The same change gives the same snapshot. */
 export function takeSnapshot(service: Service, draft: Draft, wanted: Wanted): Snapshot {
   const { store, documents } = service;
   const changeId = wanted.changeId ?? documents.head(draft.id)["change-id"];
   const all = snapshotsOf(service, draft.id);
   const existing = all.find((snapshot) => snapshot["change-id"] === changeId);
-  const takesName = wanted.description && !(wanted.isAutomatic && existing?.description);
   const named = {
-    ...(takesName && { description: wanted.description }),
-    // One without a name was kept by the service, not by the writer whose change came last.
-    ...(takesName && !existing?.description && { "created-by": wanted.accountId }),
+    ...namedBy(wanted.accountId, existing, wanted.description),
     ...(wanted.color && { "revision-color": wanted.color }),
   };
   if (existing) return store.put(":snapshots", existing.id, { ...existing, ...named });

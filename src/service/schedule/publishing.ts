@@ -48,10 +48,7 @@ serveAction(":schedule.sync/publish", (request, params, { draft, script }) => {
   const now = new Date();
 
   return store.transaction(() => {
-    const wanted = { accountId: account.id, changeId };
-    const snapshot = takeSnapshot(request, draft, wanted);
-    // A name that the writer gave the snapshot stays.
-    if (!snapshot.description) takeSnapshot(request, draft, { ...wanted, description });
+    const snapshot = takeSnapshot(request, draft, { accountId: account.id, changeId, description });
     const ops = publishOps(schedule, {
       script: document,
       tags: sortProductionTags(ensureProductionTags(request, project.id)),

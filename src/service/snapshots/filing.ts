@@ -4,7 +4,7 @@ import { type Snapshot, snapshotAtChange } from "@model/snapshots/snapshots";
 import { writeAuditLog } from "@service/audit-log/write";
 import { publish } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
-import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
+import { namedBy, snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { copyIdOf, isMergeTopic, mergePair } from "@service/merge/pair";
 import { type News, tellAbout } from "@service/requests/news";
@@ -69,7 +69,6 @@ serveMessage(":snapshots/create", (service, connection, payload) => {
   const wanted = {
     accountId: account.id,
     description: optionalText(fields, "description", 2000),
-    isAutomatic: true,
     color: colorOf(fields),
   };
   const snapshot = service.store.transaction(() => {
@@ -111,10 +110,11 @@ serveAction(":snapshots/of-head", async (request, _, { draft }) => {
 });
 
 /** The snapshot with those of the keys that were sent; nothing clears one. */
-function withInfo(snapshot: Snapshot, fields: Fields): Snapshot {
+function withInfo(snapshot: Snapshot, fields: Fields, accountId: string): Snapshot {
   const description = optionalText(fields, "description", 2000).trim() || undefined;
   return {
     ...snapshot,
+    ...namedBy(accountId, snapshot, description),
     ...("description" in fields && { description }),
     ...("revision-color" in fields && { "revision-color": colorOf(fields) }),
     ...("revision-id" in fields && {
@@ -125,7 +125,8 @@ function withInfo(snapshot: Snapshot, fields: Fields): Snapshot {
 
 serveAction(":snapshots/update-info", async (request, params, { draft }) => {
   const fields = fieldsOf(params);
-  const snapshot = withInfo(snapshotIn(request, draft, requiredId(fields, "snapshot-id")), fields);
+  const stored = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
+  const snapshot = withInfo(stored, fields, request.account.id);
   const keepsBase = fields["keep-marks?"] === true && draft["tracking-base-id"];
   request.store.transaction(() => {
     request.store.put(":snapshots", snapshot.id, snapshot);

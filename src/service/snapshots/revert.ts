@@ -78,7 +78,7 @@ serveAction(":revert-mode/reset", (request, params, { draft }) => {
   try {
     store.transaction(() => {
       const ops = resetToDocumentOps(documents.head(draft.id).document, wanted);
-      takeSnapshot(request, draft, { accountId: account.id, description, isAutomatic: true });
+      takeSnapshot(request, draft, { accountId: account.id, description });
       publishRevert(request, draft.id, account.id, ops, `Reset to ${target.description ?? "an autosave"}`);
     });
   } catch (error) {

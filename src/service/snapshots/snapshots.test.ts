@@ -107,15 +107,16 @@ test("a reset keeps the text that it replaces as a snapshot", async () => {
   expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
 });
 
-test("a snapshot is by whoever gives it its name", async () => {
-  const { topic, first, write } = await sharedDraft();
+test.each(["taking", "editing"])("a snapshot is by whoever gives it its name, by %s it", async (way) => {
+  const { of, topic, first, write, snapshot, listed } = await sharedDraft();
   await write(bea, first, 0, "Dawn. ");
   bea.send(":snapshots/create", { topic });
-  const unnamed = (await bea.next(":snapshots/added"))["snapshot-record"] as Snapshot;
-  ada.send(":snapshots/create", { topic, description: "Before" });
-  const named = (await ada.next(":snapshots/added"))["snapshot-record"] as Snapshot;
-  expect(named).toMatchObject({ id: unnamed.id, description: "Before" });
-  expect(named["created-by"]).not.toBe(unnamed["created-by"]);
+  const { id, "created-by": taker } = (await bea.next(":snapshots/added"))["snapshot-record"] as Snapshot;
+  if (way === "taking") await snapshot("Before");
+  else await ada.mutate(":snapshots/update-info", { ...of, "snapshot-id": id, description: "Before" });
+  const named = (await listed()).find((each) => each.id === id);
+  expect(named?.description).toBe("Before");
+  expect(named?.["created-by"]).not.toBe(taker);
 });
 
 test("a paragraph's history joins one writer's typing and leaves other paragraphs out", async () => {
