@@ -1,7 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { SpinnerPanel } from "@client/ui/displays/SpinnerPanel";
+import { SpinnerDialog } from "@client/ui/displays/SpinnerPanel";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 
 type Message = string | { readonly message: string; readonly "delay-ms"?: number };
@@ -104,4 +104,4 @@ handle(":spinner/stop", ({ state }) => ({
   }),
 }));
 
-mainModalContent(":spinner", SpinnerPanel);
+mainModalContent(":spinner", SpinnerDialog);

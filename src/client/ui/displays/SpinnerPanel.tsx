@@ -4,7 +4,6 @@ import { classes } from "../styles/colors";
 /** What the client is busy with, and the messages that follow each other meanwhile. */
 type Spinner = { readonly title?: string | null; readonly "all-messages"?: readonly unknown[] | null };
 
-/** What the spinner modal shows. */
 export function SpinnerPanel() {
   const spinner = useQuery(":ui/spinner") as Spinner | null | undefined;
   const message = useQuery(":ui/set", ":spinner-message") as string | null | undefined;
@@ -32,3 +31,10 @@ export function SpinnerPanel() {
     </div>
   );
 }
+
+/** The spinner over the page, whose text would show through it. */
+export const SpinnerDialog = () => (
+  <div className="dialog-card" style={{ width: "auto" }}>
+    <SpinnerPanel />
+  </div>
+);
