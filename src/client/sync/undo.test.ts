@@ -4,7 +4,7 @@ import { event } from "@client/core/loop/events";
 import type { EditorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById, setIn } from "@model/data";
+import { dict, dictById, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
@@ -66,4 +66,18 @@ test.each([
   expect(views()).toEqual([]);
   window.dispatch(event(":undo"));
   expect(views()).toEqual([{ view: expected }]);
+});
+
+test("what is typed after an undo is a step of its own", () => {
+  const [one, other] = [newParagraph(":action"), newParagraph(":action")];
+  const document = { paragraphs: dictById([one, other]), "paragraph-order": [one.id, other.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const type = (id: string, p: number, i: string) =>
+    window.dispatch(event(":change-content", { "paragraph-id": id, change: [{ p, i }] }));
+  type(one.id, 0, "Written long ago");
+  type(other.id, 0, "A mistake");
+  window.dispatch(event(":undo"));
+  type(one.id, 16, " by me");
+  window.dispatch(event(":undo"));
+  expect(lookup(window.state.document!.paragraphs, one.id)?.content?.t).toBe("Written long ago");
 });

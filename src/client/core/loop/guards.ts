@@ -240,17 +240,24 @@ const stripChangeMarks: Guard = (_, effects) => {
 
 /**
  * Typing in one place grows one step of the history. An edit after a co-writer's one starts a new step,
- * since the older step has to be moved past that edit before it can be undone.
+ * since the older step has to be moved past that edit before it can be undone. So does one after an undo: the
+ * step that has come to light may be a page old, and would go with the next word that is taken back.
  */
 const recordUndo: Guard = ({ state, event: handled }, effects) => {
   const operations = localOps(effects).map(withOwnParams);
   if (operations.length === 0 || isReplay(handled)) return effects;
-  const { undos = [], "composing-after": before, "joins-next?": joins } = state.edit?.history ?? {};
+  const {
+    undos = [],
+    redos = [],
+    "composing-after": before,
+    "joins-next?": joins,
+  } = state.edit?.history ?? {};
   const newest = undos.at(-1);
   const view = editorView(state);
   const history: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
   if (joins) history.push(setAt([":edit", ":history", ":joins-next?"], false));
-  if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", { change: operations, view }));
+  if (newest?.["remote-opss"]?.length || redos.length > 0)
+    history.push(undoPushOp(":undos", { change: operations, view }));
   else if (joins && newest)
     history.push(
       { p: [":edit", ":history", ":undos"], pop: true },
