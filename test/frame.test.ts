@@ -130,7 +130,17 @@ test("writing goes on at the caret after the bars' menus and switches", async ()
   await page.getByRole("menuitem").first().waitFor();
   await page.keyboard.press("Escape");
   await page.keyboard.type(" here");
-  await saved().toBe("Rain often falls here");
+  await page.keyboard.press("Control+Alt+n");
+  await page.locator("[data-field=':title']:focus").waitFor();
+  await page.locator("#page-container [data-text-of]", { hasText: "Rain" }).click();
+  await page.keyboard.press("End");
+  // It takes the keyboard along.
+  await button(page, "Close note").click();
+  await button(page, "Snapshots").click();
+  await page.getByRole("menuitem").first().waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.type(" too");
+  await saved().toBe("Rain often falls here too");
 });
 
 test("writing goes on at the caret after a reload", async () => {

@@ -39,11 +39,15 @@ export type MenuButtonProps = Omit<MenuOptions, "width"> &
     readonly autoFlip?: boolean | undefined;
   };
 
-/** The keyboard stays in a text until somebody presses an arrow. What can be dragged needs the press. */
+/**
+ * The keyboard stays in a text until somebody presses an arrow, or nowhere, from where the next letter finds the caret.
+ * What can be dragged needs the press.
+ */
 function stayInText(press: MouseEvent): void {
-  const { activeElement } = document;
+  const { activeElement, body } = document;
   const isInText = activeElement instanceof HTMLElement && activeElement.isContentEditable;
-  if (isInText && !press.currentTarget.closest("[draggable=true]")) press.preventDefault();
+  if ((isInText || activeElement === body) && !press.currentTarget.closest("[draggable=true]"))
+    press.preventDefault();
 }
 
 /** A button, by default three dots, that opens a menu. */
