@@ -5,11 +5,12 @@ import { testSystem } from "@client/core/test-system";
 import { focusPosition } from "@client/editing/focus/focus-ops";
 import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder } from "@model/document/paragraph";
+import { childOrder, mainOrder } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import "@client/editing/client";
 import "@client/ui/client";
 import "@features/notes/research/mode-events";
+import { caretOnPage } from "./kept-caret";
 import "./reading-position";
 
 const [note, line] = [newParagraph(":document/note"), newParagraph(":general", { content: { t: "Tides" } })];
@@ -38,3 +39,20 @@ test("who reloads while a note is developed types on there", () => {
 
 test("beside a note the page opens where it was", () =>
   expect(opensAtTheTop(state, (state as { document: never }).document)).toBe(false));
+
+test.each([
+  ["a co-writer's words before it", "High tide|s", "Very high tide|s"],
+  ["other words in their place", "Called a plan.|", "Called planning, but it was.|"],
+  ["more words behind it", "Tides|", "Tides| turn"],
+  ["nothing any more", "Ti|des", "|"],
+])("a kept caret finds its place among %s", (_, before, after) => {
+  const [content, now] = [before, after].map((marked) => marked.replace("|", ""));
+  const caret = { "paragraph-id": text[0]!.id, "order-path": mainOrder, field: ":content", text: content };
+  const document = {
+    paragraphs: dictById([{ ...text[0]!, content: { t: now! } }]),
+    "paragraph-order": [text[0]!.id],
+  };
+  const carets = dict([["d", { ...caret, offset: before.indexOf("|") }]]);
+  const left = { ...(state as object), document, "kept-carets": carets } as never;
+  expect(caretOnPage(left)).toMatchObject({ offset: after.indexOf("|") });
+});

@@ -13,7 +13,7 @@ import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { type Dict, decode, encode, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength } from "@model/document/paragraph-text";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
 import type { PathOperation } from "@model/operations/types";
@@ -24,6 +24,8 @@ type Caret = {
   readonly "order-path": OrderPath;
   readonly field?: Keyword;
   readonly offset: number;
+  /** All of the field's text at that time. */
+  readonly text?: string;
 };
 
 declare module "@client/core/loop/events" {
@@ -72,9 +74,10 @@ function caretToKeep(state: State, left = leftBehind(state)): Caret | undefined 
   const { "paragraph-id": id, field = ":content", offset } = placeOfLeft(left);
   const path = currentOrder(state);
   // A translation isn't shown after a reload.
-  return isTextOrder(state, path) && isInView(id) && isKeyword(field) && typeof offset === "number"
-    ? { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset }
-    : undefined;
+  if (!isTextOrder(state, path) || !isInView(id) || !isKeyword(field) || typeof offset !== "number")
+    return undefined;
+  const text = fieldValue(paragraphById(state, id), field).t;
+  return { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset, text };
 }
 
 /** Also after Escape or a search, while its place can be seen. */
@@ -90,6 +93,15 @@ handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id
   return { "apply-ops": [...ids].map((id) => setAt([":kept-carets", id], { ...caret, "draft-id": id })) };
 });
 
+/** A co-writer or a merge may have changed the words; it stays behind the same ones, or else before the same ones. */
+function offsetNow({ offset, text: before }: Caret, now: string): number {
+  if (before === undefined) return Math.min(offset, now.length);
+  if (now.startsWith(before.slice(0, offset))) return offset;
+  let alike = 0;
+  while (alike < before.length - offset && before.at(-1 - alike) === now.at(-1 - alike)) alike++;
+  return now.length - alike;
+}
+
 /** Where it was, as far as a co-writer has left the words. */
 function keptPlace(state: State) {
   const caret = keptCaret(state);
@@ -101,7 +113,7 @@ function keptPlace(state: State) {
     "paragraph-id": paragraph.id,
     "order-path": path,
     field,
-    offset: Math.min(caret.offset, fieldTextLength(paragraph, field)),
+    offset: offsetNow(caret, fieldValue(paragraph, field).t),
   };
 }
 
