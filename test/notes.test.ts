@@ -95,6 +95,13 @@ describe("notes beside a document", () => {
     await expect
       .poll(() => page.locator("#page-container").innerText(), patient)
       .toMatch(/See also\s*\(Harrow, 2020\)/);
+    await second.evaluate(() => {
+      window.print = () => undefined;
+    });
+    await press(second, "Control+p");
+    await expect
+      .poll(() => second.locator("#print-view").textContent(), patient)
+      .toMatch(/day.” \(Harrow, 2020, p. 2\) See also \(Harrow, 2020\)/);
 
     // The first click on a marker offers its footnote, and what is typed next replaces nothing.
     const marker = page.locator("#page-container [data-reference=footnote]").last();

@@ -1,3 +1,4 @@
+import { citationText } from "@client/clipboard/footnotes";
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
 import { event, handle } from "@client/core/loop/events";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
@@ -31,7 +32,8 @@ handle(":scripts/print", ({ state, text }) => {
   const printed = withEndnotes(printedDocument(plainDocument(document), {}));
   const html = paragraphsToHtml(orderParagraphs({ document: printed }), {
     imageFolder: imageFolder(editedScriptId(state)),
-    footnoteText: () => "",
+    // The others have their numbers in the text.
+    footnoteText: (id) => citationText({ ...state, document }, id),
     citationStyle: document.format?.citations?.style,
     elements: document.format?.elements,
   });
