@@ -452,6 +452,15 @@ test.each(["is loaded anew", "becomes a copy"])(
   },
 );
 
+/** Runs in the page: its draft is too far behind to catch up. */
+function loadAnew(): void {
+  const system = window.probe.system!;
+  const { topic, outbox } = system[":app-state"].value;
+  const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
+  // Safe: as the service sends it.
+  system.dispatch([":backend/remote-ops", missed] as never);
+}
+
 test("words for a line that has gone when the draft is loaded anew come back to their writer, and into no other line", async () => {
   const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
   const draft = await writer.newDraft([
@@ -475,13 +484,7 @@ test("words for a line that has gone when the draft is loaded anew come back to 
     { paragraphs: [fog!], "after-paragraph-id": rain!.id },
   ]);
   isDeaf = false;
-  await page.evaluate(() => {
-    const system = window.probe.system!;
-    const { topic, outbox } = system[":app-state"].value;
-    const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
-    // Safe: as the service sends it.
-    system.dispatch([":backend/remote-ops", missed] as never);
-  });
+  await page.evaluate(loadAnew);
   await page.keyboard.type(" It lifts.", { delay: 60 });
   await page.getByText("“It lifts.”").waitFor();
   expect(await writer.texts(draft)).toEqual([[":action", "Rain."]]);
@@ -491,6 +494,7 @@ test("words for a draft that takes long to open wait for its text", async () => 
   const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
   const draft = await writer.newDraft([[":action", "Rain."]]);
   const page = await writer.open("/img/logo.svg");
+  await page.addInitScript(installProbe);
   let late = Promise.resolve();
   await page.routeWebSocket(/socket/, (socket) => {
     const service = socket.connectToServer();
@@ -509,4 +513,9 @@ test("words for a draft that takes long to open wait for its text", async () => 
   await page.goBack();
   await page.keyboard.type(" lifts.", { delay: 60 });
   await line.getByText("Rain. Fog lifts.").waitFor();
+
+  late = new Promise((resolve) => setTimeout(resolve, 7000));
+  await page.evaluate(loadAnew);
+  await page.keyboard.type(" Sun.", { delay: 60 });
+  await line.getByText("Rain. Fog lifts. Sun.").waitFor();
 });

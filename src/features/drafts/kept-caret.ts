@@ -38,6 +38,8 @@ declare module "@client/core/loop/events" {
       /** No field stays that the writer could be typing in. */
       readonly "leaves-all?"?: boolean;
     };
+    /** A draft opens. Who comes back to their word types on before it is there. */
+    ":settings/await-caret": null;
   }
 }
 
@@ -92,6 +94,8 @@ handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id
   const ids = setOf([caret["draft-id"], next ?? caret["draft-id"]]);
   return { "apply-ops": [...ids].map((id) => setAt([":kept-carets", id], { ...caret, "draft-id": id })) };
 });
+
+handle(":settings/await-caret", ({ state }) => ({ "hold-words": keptCaret(state) && true }));
 
 /** A co-writer or a merge may have changed the words; it stays behind the same ones, or else before the same ones. */
 function offsetNow({ offset, text: before }: Caret, now: string): number {

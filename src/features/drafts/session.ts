@@ -122,8 +122,8 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
   return {
     "set-browser-path": { path: `/drafts/${id}`, topic },
     "broadcast/connect-draft": { "draft-id": id },
-    // Who comes back to their word types on before it is there.
-    ...(lookup(state["kept-carets"], id) && { "hold-words": true }),
+    // Only by then the caret of the text that is being left has been kept.
+    "dispatch-after": [event(":settings/await-caret")],
     dispatch: [
       { event: event(":settings/remember-focus-auto", { "init?": true, "draft-id": id }), "delay-ms": 1500 },
       { event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER },
