@@ -88,6 +88,9 @@ function isScrap({ gone, come, same }: Change, next: Change): boolean {
   return same.length <= 3 && same.every(isInWord) && before.some(isInWord) && after.some(isInWord);
 }
 
+/** More than this never stands in both texts by chance, however much has changed around it. */
+const MOST_BY_CHANCE = 40;
+
 /** Changes with hardly anything between them read better as one. */
 function joined(changes: readonly Change[]): readonly Change[] {
   const kept: Change[] = [];
@@ -96,7 +99,7 @@ function joined(changes: readonly Change[]): readonly Change[] {
     for (let last = kept.at(-1); last; last = kept.at(-1)) {
       const { gone, come, same } = last;
       const [less, more] = [sizeOf(last), sizeOf(change)].sort((a, b) => a - b);
-      if (same.length > (isScrap(last, change) ? more! : less!)) break;
+      if (same.length > Math.min(isScrap(last, change) ? more! : less!, MOST_BY_CHANCE)) break;
       change = {
         ...change,
         gone: [...gone, ...same, ...change.gone],

@@ -37,12 +37,18 @@ const shownDiff = (a: string, b: string) =>
     .join("")
     .replaceAll("||", "|");
 
+const [oldLine, newLine] = [
+  "The crane on the left still stands at its old place.",
+  "It lifts nothing. ".repeat(5),
+];
+
 test.each([
   ["a word", "a wide word", "a |wide ]word"],
   ["He waits. He leaves.", "He waits. He sighs. He leaves.", "He waits.| He sighs.] He leaves."],
   ["INT. HOUSE - DAY", "INT. HOUSE - NIGHT", "INT. HOUSE - [DAY|NIGHT]"],
   ["We walked anyway.", "We swam.", "We [walked anyway|swam]."],
   ["So he may.", "So I may not.", "So [he|I] may| not]."],
+  [oldLine, `${newLine}${oldLine} ${newLine}`, `|${newLine}]${oldLine}| ${newLine}]`],
   ["a😀b", "a😁b", "a[😀|😁]b"],
   ["👨‍👩‍👧 and 🇩🇪🇫🇷", "👨‍👩‍👦 and 🇩🇪🇮🇹", "[👨‍👩‍👧|👨‍👩‍👦] and 🇩🇪[🇫🇷|🇮🇹]"],
 ])("what differs reads well and cuts no letter: %s", (a, b, expected) => {
