@@ -5,7 +5,7 @@ import { Switch } from "@client/ui/inputs/Switch";
 import { Select } from "@client/ui/pickers/Select";
 import { equal } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 
 export type Choice<Value> = { readonly label: ReactNode; readonly value: Value };
 
@@ -53,6 +53,7 @@ type NamedSwitchProps = {
   readonly names: readonly [off: string, on: string];
   readonly disabled?: boolean;
   readonly onClick: () => void;
+  readonly id?: string;
 };
 
 /** A switch with a word for how it stands. */
@@ -65,9 +66,10 @@ export const NamedSwitch = ({ label, names, ...control }: NamedSwitchProps) => (
 
 export const NamedSwitchRow = (props: NamedSwitchProps & { readonly description?: string }) => {
   const { description, ...control } = props;
+  const id = useId();
   return (
-    <SettingRow label={control.label} description={description}>
-      <NamedSwitch {...control} />
+    <SettingRow label={control.label} description={description} controlId={id}>
+      <NamedSwitch {...control} id={id} />
     </SettingRow>
   );
 };

@@ -7,7 +7,7 @@ import { Switch } from "@client/ui/inputs/Switch";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
 import { isMuted, type MuteLength, muteLength } from "@model/notifications/settings";
-import { useRef } from "react";
+import { useId, useRef } from "react";
 
 const flag = ":notifications/mute-open?";
 
@@ -18,6 +18,7 @@ function MuteMenu() {
   const { dispatch, text } = useApp();
   const length = muteLength(useQuery(":notifications/settings"));
   const isQuiet = useMuted();
+  const id = useId();
   const title = text("notifications/mute", "Mute notifications");
   const mute = (until: MuteLength | null) => dispatch(event(":notifications/set-mute", { until }));
   const lengths: readonly (readonly [MuteLength, string])[] = [
@@ -28,8 +29,9 @@ function MuteMenu() {
   return (
     <div className="menu mute-menu">
       <header>
-        {title}
+        <label htmlFor={id}>{title}</label>
         <Switch
+          id={id}
           on={Boolean(length)}
           aria-label={title}
           onClick={() => mute(isQuiet ? null : ":indefinite")}

@@ -13,7 +13,7 @@ import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { usePending } from "@client/ui/use-pending";
 import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { getIn } from "@model/data";
-import type { KeyboardEvent, SyntheticEvent } from "react";
+import { type KeyboardEvent, type SyntheticEvent, useId } from "react";
 import type { RequestForm as Form, RequestSettings } from "./state";
 
 const CONTEXT_ID = "review-context";
@@ -132,6 +132,7 @@ function Delivery({ form, change, hasError }: OfForm & { readonly hasError: bool
   const isLink = delivery === ":link";
   const heading = text("sidebar.reviews/how-to-share", "How to share?");
   const watermark = text("sidebar.reviews/watermark", "Add watermark");
+  const watermarkId = useId();
   const field = (label: string) => ({
     className: "field",
     "aria-label": label,
@@ -174,8 +175,9 @@ function Delivery({ form, change, hasError }: OfForm & { readonly hasError: bool
       )}
       {!isLink && <LocalMailNote />}
       <div className="flex-c justify-between">
-        {watermark}
+        <label htmlFor={watermarkId}>{watermark}</label>
         <Switch
+          id={watermarkId}
           on={hasWatermark}
           aria-label={watermark}
           onClick={() => change({ "watermark?": !hasWatermark })}

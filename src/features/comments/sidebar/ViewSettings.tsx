@@ -10,7 +10,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { useClose, useOpen } from "@client/ui/overlays/open-flag";
 import { Select } from "@client/ui/pickers/Select";
 import { useAnswers } from "@client/ui/use-answers";
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { AccountList } from "../composer/AccountList";
 import { sortFieldOf } from "../index/filter";
 import type { CommentFilter, SortField, TagChoice } from "../state";
@@ -103,10 +103,11 @@ function SwitchRow({
   readonly flip: AppEvent;
 }) {
   const { dispatch } = useApp();
+  const id = useId();
   return (
     <div>
-      {label}
-      <Switch on={Boolean(on)} aria-label={label} onClick={() => dispatch(flip)} />
+      <label htmlFor={id}>{label}</label>
+      <Switch id={id} on={Boolean(on)} onClick={() => dispatch(flip)} />
     </div>
   );
 }

@@ -6,6 +6,7 @@ import { Switch } from "@client/ui/inputs/Switch";
 import { setOf, type ValueSet } from "@model/data";
 import { type OutlineSection, type OutlineToggle, outlineSections } from "@model/files/export-form";
 import { sectionTitles } from "@model/files/outline-data";
+import { useId } from "react";
 import { setOutlineForm } from "./dialog-events";
 import { CheckRow, FlagOption, Option, useExportForm } from "./options";
 
@@ -48,6 +49,7 @@ function SectionRow({ name }: { readonly name: OutlineSection }) {
   const form = useQuery(":scripts/outline-export-form");
   const { hidden, "section-toggles": toggles } = form;
   const isShown = !hidden?.has(`:${name}`);
+  const id = useId();
   const title = text(`export.outline/${name}`, sectionTitles[name]);
   const flip = (toggle: OutlineToggle) =>
     dispatch(
@@ -58,8 +60,9 @@ function SectionRow({ name }: { readonly name: OutlineSection }) {
     );
   return (
     <section aria-label={title}>
-      <Option label={<b>{title}</b>}>
+      <Option label={<b>{title}</b>} controlId={id}>
         <Switch
+          id={id}
           aria-label={title}
           on={isShown}
           onClick={() => dispatch(setOutlineForm({ ...form, hidden: flipped(hidden, `:${name}`) }))}

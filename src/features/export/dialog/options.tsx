@@ -7,7 +7,7 @@ import { Switch } from "@client/ui/inputs/Switch";
 import type { SelectEntry } from "@client/ui/lists/Listbox";
 import { Select } from "@client/ui/pickers/Select";
 import type { ExportForm } from "@model/files/export-form";
-import { createContext, type ReactNode, useContext } from "react";
+import { createContext, type ReactNode, useContext, useId } from "react";
 
 type Flag = Extract<keyof ExportForm, `${string}?`>;
 
@@ -26,9 +26,18 @@ export function useExportForm(): HeldForm {
 export const Emphasis = ({ children }: { readonly children: string }) =>
   children.split("**").map((piece, index) => (index % 2 === 1 ? <b key={piece}>{piece}</b> : piece));
 
-export const Option = ({ label, children }: { readonly label: ReactNode; readonly children: ReactNode }) => (
+type OptionProps = {
+  readonly label: ReactNode;
+  /** Of a switch, which a press on the label turns, too. */
+  readonly controlId?: string;
+  readonly children: ReactNode;
+};
+
+export const Option = ({ label, controlId, children }: OptionProps) => (
   <div className="export-option">
-    <span className="flex-c gap2">{label}</span>
+    <label htmlFor={controlId} className="flex-c gap2">
+      {label}
+    </label>
     {children}
   </div>
 );
@@ -62,8 +71,10 @@ export function FlagOption({
   readonly isBeta?: boolean;
 }) {
   const [form, set] = useExportForm();
+  const id = useId();
   return (
     <Option
+      controlId={id}
       label={
         <>
           {label}
@@ -71,7 +82,12 @@ export function FlagOption({
         </>
       }
     >
-      <Switch aria-label={label} on={Boolean(form[flag])} onClick={() => set({ [flag]: !form[flag] })} />
+      <Switch
+        id={id}
+        aria-label={label}
+        on={Boolean(form[flag])}
+        onClick={() => set({ [flag]: !form[flag] })}
+      />
     </Option>
   );
 }

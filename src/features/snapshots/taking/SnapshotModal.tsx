@@ -12,7 +12,7 @@ import { revisionColors } from "@model/document/colors";
 import { capitalised } from "@model/document/text-patterns";
 import { roleAllows } from "@model/sharing/rights";
 import type { Snapshot } from "@model/snapshots/snapshots";
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { RevisionBadge, RevisionDot } from "../RevisionBadge";
 import { NAME_FIELD_ID, type RevisionConfig } from "./revision-config";
 
@@ -28,11 +28,14 @@ function SwitchRow(props: {
   readonly children?: ReactNode;
 }) {
   const { dispatch } = useApp();
+  const id = useId();
   return (
     <div className="snapshot-switch">
-      <span className="medium">{props.label}</span>
+      <label htmlFor={id} className="medium">
+        {props.label}
+      </label>
       {props.children}
-      <Switch on={props.isOn} aria-label={props.label} onClick={() => dispatch(props.toggle)} />
+      <Switch on={props.isOn} id={id} onClick={() => dispatch(props.toggle)} />
     </div>
   );
 }
