@@ -423,6 +423,17 @@ test("the title page keeps what is written on it", async () => {
   await expect.poll(() => page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz Rey Lund");
 });
 
+/** Runs in the page, whose draft is too far behind to catch up, or has an edit that fits nowhere. */
+function loadAnew(becomesCopy: boolean): void {
+  const system = window.probe.system!;
+  const { topic, outbox, document } = system[":app-state"].value;
+  const edit = { "paragraph-id": document!["paragraph-order"][0]!, change: [{ p: 5, i: " Fog." }] };
+  const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
+  // Safe: as an editor and the service send them.
+  if (becomesCopy) system.dispatch([":change-content", edit] as never);
+  system.dispatch([becomesCopy ? ":backend/request-fork" : ":backend/remote-ops", missed] as never);
+}
+
 test.each(["is loaded anew", "becomes a copy"])(
   "what is being typed on the title page stays there when the draft %s",
   async (change) => {
@@ -434,15 +445,7 @@ test.each(["is loaded anew", "becomes a copy"])(
     await page.getByLabel("Open title page").click();
     await page.getByPlaceholder("Subtitle").click();
     await page.keyboard.type("A river");
-    await page.evaluate((copies) => {
-      const system = window.probe.system!;
-      const { topic, outbox, document } = system[":app-state"].value;
-      const edit = { "paragraph-id": document!["paragraph-order"][0]!, change: [{ p: 5, i: " Fog." }] };
-      const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
-      // Safe: as an editor and the service send them.
-      if (copies) system.dispatch([":change-content", edit] as never);
-      system.dispatch([copies ? ":backend/request-fork" : ":backend/remote-ops", missed] as never);
-    }, change.includes("copy"));
+    await page.evaluate(loadAnew, change.includes("copy"));
     await page.keyboard.type(" runs", { delay: 300 });
     await page.getByPlaceholder("Subtitle").waitFor({ state: "detached" });
     await page.getByText(/“.*uns”/).waitFor();
@@ -451,15 +454,6 @@ test.each(["is loaded anew", "becomes a copy"])(
     await page.getByText(change.includes("copy") ? "Rain. Fog." : "Rain.", { exact: true }).waitFor();
   },
 );
-
-/** Runs in the page: its draft is too far behind to catch up. */
-function loadAnew(): void {
-  const system = window.probe.system!;
-  const { topic, outbox } = system[":app-state"].value;
-  const missed = { topic, opss: [], "base-id": outbox!["base-id"], "far-behind?": true };
-  // Safe: as the service sends it.
-  system.dispatch([":backend/remote-ops", missed] as never);
-}
 
 test("words for a line that has gone when the draft is loaded anew come back to their writer, and into no other line", async () => {
   const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
@@ -484,7 +478,7 @@ test("words for a line that has gone when the draft is loaded anew come back to 
     { paragraphs: [fog!], "after-paragraph-id": rain!.id },
   ]);
   isDeaf = false;
-  await page.evaluate(loadAnew);
+  await page.evaluate(loadAnew, false);
   await page.keyboard.type(" It lifts.", { delay: 60 });
   await page.getByText("“It lifts.”").waitFor();
   expect(await writer.texts(draft)).toEqual([[":action", "Rain."]]);
@@ -514,8 +508,13 @@ test("words for a draft that takes long to open wait for its text", async () => 
   await page.keyboard.type(" lifts.", { delay: 60 });
   await line.getByText("Rain. Fog lifts.").waitFor();
 
-  late = new Promise((resolve) => setTimeout(resolve, 7000));
-  await page.evaluate(loadAnew);
-  await page.keyboard.type(" Sun.", { delay: 60 });
-  await line.getByText("Rain. Fog lifts. Sun.").waitFor();
+  for (const [becomesCopy, whole] of [
+    [false, "Rain. Fog lifts. Sun."],
+    [true, "Rain. Fog. Fog lifts. Sun. Sun."],
+  ] as const) {
+    late = new Promise((resolve) => setTimeout(resolve, 7000));
+    await page.evaluate(loadAnew, becomesCopy);
+    await page.keyboard.type(" Sun.", { delay: 60 });
+    await line.getByText(whole).waitFor();
+  }
 });

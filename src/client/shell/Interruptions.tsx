@@ -11,8 +11,15 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import type { ReactNode } from "react";
 
-/** The card takes the focus, not its button, which the next typed space would press. */
-const takeFocus = (card: HTMLElement | null) => card?.setAttribute("autofocus", "");
+/**
+ * The card takes the focus, not its button, which the next typed space would press. Without a button the dialog itself
+ * has it, and what is typed waits for the text.
+ */
+function takeFocus(card: HTMLElement | null): void {
+  if (!card?.querySelector("button")) return;
+  card.tabIndex = -1;
+  card.setAttribute("autofocus", "");
+}
 
 type CardProps = {
   readonly id: string;
@@ -22,7 +29,7 @@ type CardProps = {
 };
 
 const Card = ({ id, title, isError, children }: CardProps) => (
-  <div ref={takeFocus} tabIndex={-1} className="dialog-card interruption">
+  <div ref={takeFocus} className="dialog-card interruption">
     <h2 id={id} className={classes("dialog-title is-bold", isError && "red-70")}>
       {title}
     </h2>
