@@ -237,7 +237,7 @@ handle(":revert-mode/?revert-all!", ({ state, text }) => {
     "info-kind": ":warn",
     info: [
       text("revert-mode/kept", "The present text is kept as a snapshot: %1", [kept]),
-      ...new Set(ops.map(description)),
+      ...[...new Set(ops.map(description))].map((words) => text(`operations/${words}`, words)),
     ],
     then: event(":revert-mode/revert-all!", { ...of, description: kept }),
   });
