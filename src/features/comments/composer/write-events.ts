@@ -26,7 +26,7 @@ import {
 import { indexOfId, lookup, values } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import { emptyRichText } from "@model/document/rich-text";
+import { emptyRichText, splitRichText } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { chatOps } from "../chat/state";
 import { shownDraftId } from "../loading";
@@ -168,8 +168,11 @@ export function sendingEvents(
   { state, now }: HandlerContext,
   given: Pick<CommentRecord, "id" | "content" | "info"> & Partial<CommentRecord>,
 ): readonly AppEvent[] {
+  // Whoever has tried to send it with Enter wants no empty lines.
+  const { length } = given.content.t.replace(/\n+$/, "");
   const comment: CommentRecord = {
     ...given,
+    content: splitRichText(given.content, length)[0],
     "account-id": state["current-account"]?.id ?? "",
     "draft-id": shownDraftId(state) ?? "",
     topic: state.topic,
