@@ -517,4 +517,12 @@ test("words for a draft that takes long to open wait for its text", async () => 
     await page.keyboard.type(" Sun.", { delay: 60 });
     await line.getByText(whole).waitFor();
   }
+
+  await page.getByRole("button", { name: "Go to Desk" }).click();
+  await page.getByRole("button", { name: "New script" }).first().click();
+  await page.getByLabel("Title", { exact: true }).fill("The Lamp");
+  late = new Promise((resolve) => setTimeout(resolve, 7000));
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("A lamp burns.", { delay: 60 });
+  await page.locator("#page-container").getByText("A lamp burns.").waitFor();
 });

@@ -229,7 +229,7 @@ handle(":scripts.new/created", ({ state }, answer) => {
     }),
   ];
   return {
-    ...(answer["blank?"] && waits && { "hold-keys": true }),
+    ...(answer["blank?"] && waits && { "hold-words": true }),
     "apply-ops": rest.length > 0 ? [] : setDeskState({ "import-failures": [] }),
     dispatch: [event(":scripts.new/cancel"), refetchDesk, ...(rest.length > 0 ? rest : opening)],
   };
