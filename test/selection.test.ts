@@ -146,6 +146,7 @@ describe.each([
     await selects(" word|W|Word word", "Control+Shift+ArrowRight");
     await selects(" word|W|Word ", "Control+Shift+ArrowLeft");
     await selects(" ", "Shift+ArrowUp", "Shift+ArrowUp");
+    await selects(" word|W", "Shift+ArrowDown", "Shift+End", "Shift+End");
     await selects("Word word|W|Word word", "Control+a");
     await press(page, "ArrowRight", "!", "Home", "Shift+ArrowLeft", "Backspace");
     await everywhere("Word word", "WWord word!");

@@ -33,7 +33,7 @@ function keyEvent(pressed: KeyboardEvent): AppEvent | undefined {
   if (!shiftKey) return event(":selection/clear-shift", { direction });
   return isArrow
     ? event(":selection/shift-move", { direction, "alt?": altKey, "mod?": isMod })
-    : event(":selection/shift-move", { direction: isBack ? ":up" : ":down", "alt?": true });
+    : event(":selection/shift-move", { direction, "edge?": true });
 }
 
 const typing = (text: string) =>

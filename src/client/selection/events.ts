@@ -36,9 +36,13 @@ declare module "@client/core/loop/events" {
       readonly offset: number;
       readonly pos: Point;
     };
-    /** By a character or a line. With `full?` by a paragraph; with `alt?` or `mod?` by a word or a paragraph. */
+    /**
+     * By a character or a line. With `full?` by a paragraph; with `alt?` or `mod?` by a word or a paragraph; with
+     * `edge?` no further than this paragraph.
+     */
     ":selection/shift-move": {
       readonly direction: Direction;
+      readonly "edge?"?: boolean;
       readonly "full?"?: boolean;
       readonly "alt?"?: boolean;
       readonly "mod?"?: boolean;

@@ -205,11 +205,16 @@ handle(":selection/shift-move", ({ state }, { direction, ...how }) => {
   const [anchor, head] = selectionEnds(state) ?? [];
   if (!anchor || !head) return;
   const isLong = Boolean(how["alt?"] || how["mod?"]);
-  const target = how["full?"]
-    ? caretJumpToParagraphEdge(state, head, direction)
-    : moved(state, head, direction, isLong);
+  const { "paragraph-id": id } = head;
+  const target = how["edge?"]
+    ? isBackward(direction)
+      ? startOf(id)
+      : endOf(state, id)
+    : how["full?"]
+      ? caretJumpToParagraphEdge(state, head, direction)
+      : moved(state, head, direction, isLong);
   const keepsColumn = !isLong && !how["full?"] && (direction === ":up" || direction === ":down");
-  const [x, y] = caretCoordsAtOffset(head["paragraph-id"], head.offset);
+  const [x, y] = caretCoordsAtOffset(id, head.offset);
   return mergeEffects(
     extending(state, anchor, target, { "keeps-column?": keepsColumn }),
     keepsColumn && !state.edit?.selection?.["anchor-xy"]
