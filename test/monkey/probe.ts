@@ -143,9 +143,12 @@ export function locate([index, x, y]: Point): readonly [x: number, y: number] | 
     document.querySelectorAll(":is(#page-container, .stash-editor) [data-text-of]"),
   ).flatMap((field) => {
     const { left, top, width, height } = field.getBoundingClientRect();
-    const place = [left + 1 + ((width - 2) * x) / 100, top + 2 + ((height - 4) * y) / 100] as const;
-    const isInside = place[1] > 60 && place[1] < innerHeight - 90;
-    return isInside && field.contains(document.elementFromPoint(...place)) ? [place] : [];
+    const down = top + 2 + ((height - 4) * y) / 100;
+    if (down <= 60 || down >= innerHeight - 90) return [];
+    // Notices may cover the end of the lines.
+    const across = [x, x / 2].map((share) => left + 1 + ((width - 2) * share) / 100);
+    const free = across.find((at) => field.contains(document.elementFromPoint(at, down)));
+    return free === undefined ? [] : [[free, down] as const];
   });
   return places[Math.floor((index * places.length) / 100)];
 }
