@@ -65,6 +65,19 @@ test("a screenplay's pictures stay where they are", async () => {
   expect(Buffer.from(pictures!.get(paragraphs[1]!.id)!)).toEqual(GIF);
 });
 
+test("headings come in, but not the table of contents that Word has made from them", async () => {
+  const children = [
+    new word.TableOfContents("Contents", { headingStyleRange: "1-3" }),
+    new word.Paragraph({ heading: "Heading1", children: [run("Rivers")] }),
+    paragraph(run("They bend.")),
+  ];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    "heading-1: Rivers",
+    "general: They bend.",
+  ]);
+});
+
 test("steps keep their numbers over the text between them", async () => {
   const levels = [{ level: 0, format: word.LevelFormat.DECIMAL, text: "%1." }];
   const item = (text: string, reference: string) =>

@@ -135,10 +135,13 @@ const bodyText = (note: Body | null): RichText =>
       .reduce(joinRichTexts, emptyRichText),
   );
 
+/** Word makes its table of contents from the headings, which come in themselves. */
+const isContents = (node: WordNode): boolean => /^toc ?(?:\d|heading)$/i.test(styleOf(node));
+
 /** The paragraphs, and each row of a table as one if every cell holds no more than a line. */
 function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
   return nodes.flatMap((node): WordNode[] => {
-    if (node.type === "paragraph") return [node];
+    if (node.type === "paragraph") return isContents(node) ? [] : [node];
     const cells =
       node.type === "tableRow" ? (node.children ?? []).map(({ children }) => linesOf(children)) : [];
     const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
