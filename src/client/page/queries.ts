@@ -17,8 +17,8 @@ import {
   tempSceneNumbersOf,
 } from "@model/document/analysis/analysis-readers";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
-import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
-import { type Document, type NumberRecord, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { listNumbers } from "@model/document/list-numbers";
+import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
@@ -88,8 +88,8 @@ declare module "@client/core/views/queries" {
     ":page/analysed?": () => boolean;
     /** A translation stands beside the text. Without room for that it stands below each paragraph. */
     ":page/columns?": () => boolean;
-    /** The first items of all lists, until the analysis knows them. */
-    ":page/unanalysed-lists": () => ReadonlySet<ParagraphId> | undefined;
+    /** The numbers of all list items, until the analysis knows them. */
+    ":page/unanalysed-lists": () => ReadonlyMap<ParagraphId, number> | undefined;
     /** The first item of a list has a whole line above it. */
     ":page/begins-list?": (id: ParagraphId, isAnalysed: boolean) => boolean;
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
@@ -218,24 +218,14 @@ query(":page/analysed?", () => ({
 // The text is shown before its first analysis, and would jump with it.
 query(":page/unanalysed-lists", () => ({
   inputs: [question(":document")],
-  derive: (document: Document | undefined) => {
-    if (!document) return undefined;
-    let orders: ListOrders = [];
-    let order: number | undefined;
-    const starts = new Set<ParagraphId>();
-    for (const paragraph of orderParagraphs({ document })) {
-      [order, orders] = nextListOrder(orders, paragraph);
-      if (order === 1) starts.add(paragraph.id);
-    }
-    return starts;
-  },
+  derive: (document: Document | undefined) => document && listNumbers(document),
 }));
 
 // The document changes with every letter, which would wake all paragraphs.
 query(":page/begins-list?", (id, isAnalysed) => ({
   inputs: [question(":analysis/paragraph", id), ...(isAnalysed ? [] : [question(":page/unanalysed-lists")])],
-  derive: (record: ParagraphAnalysis | undefined, starts?: ReadonlySet<ParagraphId>) =>
-    record ? record["list-order"] === 1 : Boolean(starts?.has(id)),
+  derive: (record: ParagraphAnalysis | undefined, numbers?: ReadonlyMap<ParagraphId, number>) =>
+    (record ? record["list-order"] : numbers?.get(id)) === 1,
 }));
 
 query(":paragraphs/link-colors", (ids) => ({

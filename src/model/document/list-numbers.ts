@@ -1,6 +1,7 @@
-import type { Keyword } from "@model/data";
+import { type Keyword, remembered } from "@model/data";
 import { listKinds } from "./element-kinds";
-import type { Paragraph } from "./paragraph";
+import { type Document, type OrderPath, orderParagraphs, type Paragraph } from "./paragraph";
+import type { ParagraphId } from "./rich-text";
 
 /** The last item at each level of the list that goes on. */
 export type ListOrders = readonly (readonly [kind: Keyword, order: number] | null)[];
@@ -17,3 +18,17 @@ export function nextListOrder(
   const order = lastKind === kind ? last + 1 : 1;
   return [order, [...Array.from({ length: level }, (_, i) => orders[i] ?? null), [kind, order]]];
 }
+
+/** The places of all items in their lists, of the text or of another order. */
+export const listNumbers = remembered(
+  (document: Document, path?: OrderPath): ReadonlyMap<ParagraphId, number> => {
+    let orders: ListOrders = [];
+    let order: number | undefined;
+    const numbers = new Map<ParagraphId, number>();
+    for (const paragraph of orderParagraphs({ document }, path)) {
+      [order, orders] = nextListOrder(orders, paragraph);
+      if (order) numbers.set(paragraph.id, order);
+    }
+    return numbers;
+  },
+);

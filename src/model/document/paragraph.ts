@@ -53,6 +53,8 @@ export interface Paragraph {
   readonly "alt?"?: boolean;
   readonly "indent-level"?: number;
   readonly "checked?"?: boolean;
+  /** Only where a version is shown that the analysis doesn't cover; never stored. */
+  readonly "list-order"?: number | undefined;
   readonly "image-id"?: string;
   readonly "dims-px"?: readonly [width: number, height: number];
   readonly "dims-printed"?: PrintedSize;

@@ -10,7 +10,8 @@ import type { SyntheticEvent } from "react";
 
 const keep = (pointer: SyntheticEvent) => pointer.stopPropagation();
 
-const ListNumber = ({ id }: Paragraph) => `${useQuery(":analysis/paragraph", id)?.["list-order"] ?? 1}.`;
+const ListNumber = ({ id, "list-order": order = 1 }: Paragraph) =>
+  `${useQuery(":analysis/paragraph", id)?.["list-order"] ?? order}.`;
 
 function Check({ paragraph, isReadOnly }: Omit<Props, "width" | "lineHeight">) {
   const { dispatch, text } = useApp();

@@ -8,6 +8,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
+import { listNumbers } from "@model/document/list-numbers";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { asRead, type Entry, markedParagraph } from "@model/merge/comparison";
@@ -65,14 +66,15 @@ type RowProps = {
 };
 
 /** Under an id of its own, so that the caret, selections and deletions of the copy's side stay there. */
-function useMainParagraph({ entry: { id }, review: { versions } }: RowProps): Paragraph | undefined {
+function useMainParagraph({ entry: { id, path }, review: { versions } }: RowProps): Paragraph | undefined {
   const [before, now] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
+  const order = listNumbers(now ? versions.main : versions.base, path).get(id);
   return useMemo(() => {
     const marked = now
       ? markedParagraph(before, now, true)
       : before && { ...asRead(before), del: true as const };
-    return marked && { ...marked, id: `main-${id}` };
-  }, [before, now, id]);
+    return marked && { ...marked, id: `main-${id}`, "list-order": order };
+  }, [before, now, id, order]);
 }
 
 /** Where the copy has nothing, what it removed or moved away stands struck through. */
