@@ -11,6 +11,7 @@ export const commentEntries: readonly CommandEntry[] = [
   },
   {
     ...keysByCode("Mod+Alt", 77, "m"),
+    "required-contexts": [":may-comment"],
     contexts: [":macro-selection", ":focused", ":micro-selection"],
     event: event(":comments/start-focused"),
     descs: ["Start a comment", "Start a comment for selection"],
