@@ -7,7 +7,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
-import { lateCode } from "./gestures";
+import { lateCode, press } from "./gestures";
 import { installProbe } from "./monkey/probe";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
@@ -380,7 +380,9 @@ test("the title page keeps what is written on it", async () => {
   const { page } = await write("kestrane", [[":action", "Rain."]]);
   await page.getByPlaceholder("Untitled").fill("Low Water");
   await page.getByLabel("Open title page").click();
-  await page.getByPlaceholder("Author").fill("Ines Ortiz");
+  await page.getByPlaceholder("Untitled").focus();
+  await press(page, "Tab", "Tab", "Tab");
+  await page.keyboard.type("Ines Ortiz");
   const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 64, height: 64 } });
   await page.locator(".title-image input").setInputFiles({ name: "mark.png", mimeType: "image/png", buffer });
   await page.locator(".title-image img").waitFor();

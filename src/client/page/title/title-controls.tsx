@@ -4,7 +4,7 @@ import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { dict, getIn, type Path } from "@model/data";
-import { useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { useEditedScript } from "../use-script";
 
 /** The script with its title page, and the ways to change them. */
@@ -32,6 +32,18 @@ type InputProps = {
   readonly onSave: (value: string) => void;
 };
 
+/** Shift+Tab still leads to the buttons between two lines. */
+function tabToNextLine(pressed: KeyboardEvent<HTMLInputElement>): void {
+  const { key, shiftKey, currentTarget } = pressed;
+  if (key !== "Tab" || shiftKey) return;
+  const lines = currentTarget.closest(".title-body")?.querySelectorAll<HTMLInputElement>(".title-row input");
+  const all = Array.from(lines ?? []);
+  const next = all[all.indexOf(currentTarget) + 1];
+  if (!next) return;
+  pressed.preventDefault();
+  next.select();
+}
+
 /** A line that is edited where it stands and saved when it is left. */
 export function TitleInput({ id, value, placeholder, className, onSave }: InputProps) {
   const mayWrite = useMayChangeScript();
@@ -45,8 +57,11 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
       readOnly={!mayWrite}
       value={typed ?? value ?? ""}
       onChange={({ target }) => setTyped(target.value)}
-      onKeyDown={({ key, currentTarget, nativeEvent }) => {
-        if ((key === "Enter" || key === "Escape") && !nativeEvent.isComposing) currentTarget.blur();
+      onKeyDown={(pressed) => {
+        const { key, currentTarget, nativeEvent } = pressed;
+        if (nativeEvent.isComposing) return;
+        if (key === "Enter" || key === "Escape") currentTarget.blur();
+        tabToNextLine(pressed);
       }}
       onBlur={() => {
         if (typed !== undefined && typed !== value) onSave(typed.trim());
