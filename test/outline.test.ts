@@ -156,6 +156,8 @@ describe("the outline of a screenplay", () => {
     await card(page, "B").locator(".card-synopsis").click();
     await page.keyboard.type("It rains.");
     await press(page, "ArrowLeft");
+    // Nobody presses a key and turns a tablet within one frame.
+    await page.evaluate(() => new Promise(requestAnimationFrame));
     for (const [width, typed] of [
       [500, " in the"],
       [1440, " valley"],
