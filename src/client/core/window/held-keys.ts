@@ -10,6 +10,8 @@ export type FieldPlace =
 
 /** Longer than this nobody types without seeing the words. */
 const MOST_MS = 4000;
+/** Who pauses for so long in typing has seen what the page shows now. */
+export const SEEN_MS = 2000;
 /** In this time a view that takes the keyboard by itself is drawn, if the page also had its turns. */
 const DRAWN_MS = 300;
 const FRAME_MS = 16;

@@ -41,6 +41,8 @@ function tabToNextLine(pressed: KeyboardEvent<HTMLInputElement>): void {
   const next = all[all.indexOf(currentTarget) + 1];
   if (!next) return;
   pressed.preventDefault();
+  // Not every browser gives a line the keyboard for being selected.
+  next.focus();
   next.select();
 }
 

@@ -5,7 +5,14 @@ import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { openDraftId } from "@client/core/state/accessors";
 import { isInInput } from "@client/core/window/covered";
-import { areKeysHeld, holdKeys, holdWords, takeHeldKeys, textOfHeld } from "@client/core/window/held-keys";
+import {
+  areKeysHeld,
+  holdKeys,
+  holdWords,
+  SEEN_MS,
+  takeHeldKeys,
+  textOfHeld,
+} from "@client/core/window/held-keys";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
@@ -32,8 +39,6 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** Who pauses for so long has seen that the text is gone. */
-const PAUSE_MS = 2000;
 const shifting: ReadonlySet<string> = new Set(["Shift", "AltGraph", "CapsLock"]);
 const editingKeys: ReadonlySet<string> = new Set(["Enter", "Backspace", "Dead", "Process", "Unidentified"]);
 const movingKeys = /^(Arrow|Home|End|Page)/;
@@ -65,7 +70,7 @@ function dropKey({ dispatch, platform: { window } }: System, pressed: KeyboardEv
   handingBack = window.setTimeout(() => {
     dispatch(event(":typing/hand-back", { typed: dropped }));
     dropped = "";
-  }, PAUSE_MS);
+  }, SEEN_MS);
 }
 
 handle(":typing/hand-back", ({ state, text }, { typed }) => {
@@ -84,7 +89,7 @@ handle(":typing/hand-back", ({ state, text }, { typed }) => {
   return { dispatch: [notice] };
 });
 
-const isGoingOn = (now: number): boolean => now - typedAt < PAUSE_MS;
+const isGoingOn = (now: number): boolean => now - typedAt < SEEN_MS;
 
 const drop = ({ performance }: Window): void => {
   isDropping = typedAt > Number.NEGATIVE_INFINITY;

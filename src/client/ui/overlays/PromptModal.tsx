@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
+import { SEEN_MS } from "@client/core/window/held-keys";
 import { equal } from "@model/data";
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { PrimaryButton, SecondaryButton } from "../buttons/buttons";
@@ -136,9 +137,6 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   );
 }
 
-/** Who pauses for so long has seen the question. */
-const PAUSE_MS = 2000;
-
 /** A question may come up in the middle of a sentence: the spaces between its words are no answer. */
 function useTypedPast() {
   const typedAt = useRef(Number.NEGATIVE_INFINITY);
@@ -149,7 +147,7 @@ function useTypedPast() {
     },
     onClickCapture(click: MouseEvent) {
       const isByKey = click.detail === 0;
-      if (isByKey && click.timeStamp < typedAt.current + PAUSE_MS) click.stopPropagation();
+      if (isByKey && click.timeStamp < typedAt.current + SEEN_MS) click.stopPropagation();
     },
   };
 }
