@@ -20,6 +20,7 @@ import { inverseOf } from "@model/operations/inverse";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
+import { undoStep } from "@model/operations/undo";
 import { describe, expect, test, vi } from "vitest";
 import "@client/core/records/remote-data";
 import "@client/ui/interface-state";
@@ -388,6 +389,22 @@ describe("a co-writer's edit", () => {
       expect(orderParagraphs(at.system.state, notes)).toHaveLength(1);
     },
   );
+
+  test("that deletes the text and is taken back has what was written meanwhile in its place", () => {
+    const at = editor("scene:a|action:b^|scene:c");
+    const removal: readonly DocumentOperation[] = [
+      [":remove-paragraphs-after", { path, paragraphs: orderParagraphs(at.system.state) }],
+      [
+        ":insert-paragraphs-after",
+        { path, paragraphs: [{ id: id(5), kind: ":scene", content: { t: "New" } }] },
+      ],
+    ];
+    at.run(...remoteOpEvents(removal));
+    expect(at.run(event(":focus/write-on"))).toBe("scene:New|action:^");
+    const written = at.system.state.edit?.history?.undos?.at(-1)?.change ?? [];
+    const { operations } = undoStep(at.system.state, removal, written);
+    expect(at.run(...remoteOpEvents(operations))).toBe("scene:a|action:b|action:^|scene:c");
+  });
 
   test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");

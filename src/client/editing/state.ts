@@ -61,6 +61,8 @@ export type Drag = {
 export type CaretGap = {
   readonly path: OrderPath;
   readonly after: ParagraphId | null;
+  /** The removed paragraphs between the two; the last one had the caret. */
+  readonly gone?: readonly ParagraphId[] | undefined;
   readonly kind: Keyword;
   /** The note that held it has gone, too. */
   readonly note?: Paragraph | undefined;

@@ -221,6 +221,30 @@ test.each([
 });
 
 test.each([
+  ["in the last line, and below an upper one", "type f 0 Y", "add x d", "a|b|c|d|x|e|Yf"],
+  ["in two removed lines", "type e 0 Y", "type b 0 X", "a|Xb|c|d|Ye|f"],
+  ["in two removed lines, the upper first", "type b 0 X", "type e 0 Y", "a|Xb|c|d|Ye|f"],
+  ["below two removed lines", "type e 0 Y, add y e", "type b 0 X, add x b", "a|Xb|x|c|d|Ye|y|f"],
+  [
+    "below two removed lines, the upper first",
+    "type b 0 X, add x b",
+    "type e 0 Y, add y e",
+    "a|Xb|x|c|d|Ye|y|f",
+  ],
+  ["in two new lines", "add y d", "add x b", "a|b|x|c|d|y|e|f"],
+  ["in two new lines, the upper first", "add x b", "add y d", "a|b|x|c|d|y|e|f"],
+])("what others write %s stands there when its text comes back", (_, first, second, expected) => {
+  const start = scriptOf("a b c d e f");
+  const [gone, removal] = edited(start, "remove a b c d e f, add N -");
+  const [theirs] = [transformOpLists(removal, edited(start, first)[1])[1].flat()];
+  const ours = transformOpLists([...removal, ...theirs], edited(start, second)[1])[1].flat();
+  const remote = [...theirs, ...ours];
+  const state = applyDocumentOperations(gone, remote);
+  const { operations } = undoStep(state, removal, remote);
+  expect(textsOf(applyDocumentOperations(state, operations))).toBe(expected);
+});
+
+test.each([
   [
     "a word that one erases and types again",
     "a:one",

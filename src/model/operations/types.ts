@@ -70,6 +70,8 @@ type InOrder = {
   readonly "paragraph-id"?: ParagraphId;
   readonly field?: Field;
   readonly "after-paragraph-id"?: ParagraphId | null;
+  /** Removed paragraphs that stood below that one and above this place. When they come back, they stand there again. */
+  readonly "gone-above"?: readonly ParagraphId[];
   readonly "only-refs?"?: boolean;
   /** In the order of all these texts. The insertion and the removal that exchange the paragraphs both name them. */
   readonly "dual-texts"?: readonly DualText[];

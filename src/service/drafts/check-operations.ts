@@ -131,6 +131,7 @@ function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean 
     // With a container the field names one of its orders; without one it only tells where the caret goes.
     optional(isNothing(params["paragraph-id"]) ? isAnyField : isChildOrder, params["field"]) &&
     optional(isUuid, params["after-paragraph-id"]) &&
+    optional(isIds, params["gone-above"]) &&
     optional((texts) => Array.isArray(texts) && texts.every(isDualText), params["dual-texts"])
   );
 }

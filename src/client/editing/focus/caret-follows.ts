@@ -179,12 +179,13 @@ const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =
         : [],
   );
 
-/** The nearest paragraph above that stays. */
-function staysAbove(state: State, path: OrderPath, id: ParagraphId, gone: ReadonlySet<ParagraphId>) {
+/** The nearest paragraph above that stays, and those that go between it and this one. */
+function leftAbove(state: State, path: OrderPath, id: ParagraphId, gone: ReadonlySet<ParagraphId>) {
   const ids = orderIds(state, path);
-  let index = indexOfId(ids, id);
+  const end = indexOfId(ids, id);
+  let index = end;
   while (index >= 0 && gone.has(ids[index]!)) index--;
-  return ids[index] ?? null;
+  return { after: ids[index] ?? null, gone: ids.slice(index + 1, end + 1) };
 }
 
 const bringsBack = (id: ParagraphId, [kind, params]: DocumentOperation): boolean =>
@@ -193,20 +194,27 @@ const bringsBack = (id: ParagraphId, [kind, params]: DocumentOperation): boolean
   (kind === ":split" && params.paragraph.id === id);
 
 function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap {
-  const { path, after, joined } = gap;
+  const { path, after, joined, gone = [] } = gap;
   const [kind, params] = operation;
-  // What takes the place of the old text comes first.
   const isHere =
     kind === ":insert-paragraphs-after" &&
     (params["after-paragraph-id"] ?? null) === after &&
     equal(opOrderPath(params), path);
-  if (isHere && !joined) return { ...gap, after: params.paragraphs.at(-1)?.id ?? after };
+  if (isHere && !joined) {
+    const back = gone.findLastIndex((id) => params.paragraphs.some((paragraph) => paragraph.id === id));
+    if (back >= 0) return { ...gap, after: gone[back]!, gone: gone.slice(back + 1) };
+    // What takes the place of the old text comes first, unless it was written further down in that.
+    const isBelow = params["gone-above"]?.includes(gone.at(-1)!);
+    return isBelow ? gap : { ...gap, after: params.paragraphs.at(-1)?.id ?? after };
+  }
   if (isHere || !after) return gap;
   const end = { "paragraph-id": after, offset: joined?.offset ?? Number.POSITIVE_INFINITY };
   const place = placeAfter(before, end, operation, true);
   if (place === end) return gap;
-  if (!place)
-    return { ...gap, after: staysAbove(before(), path, after, goneWith(operation)), joined: undefined };
+  if (!place) {
+    const left = leftAbove(before(), path, after, goneWith(operation));
+    return { ...gap, after: left.after, gone: [...left.gone, ...gone], joined: undefined };
+  }
   return {
     ...gap,
     after: place["paragraph-id"],
@@ -269,7 +277,7 @@ export function caretAfter(
   const gone = goneWith(operation);
   const kind = paragraphById(before(), id)?.kind;
   if (operation[1]["remote?"] && isText(path) && kind)
-    return { ...caret, gap: { path, kind, after: staysAbove(before(), path, id, gone) } };
+    return { ...caret, gap: { path, kind, ...leftAbove(before(), path, id, gone) } };
   const beside = placeBeside(before(), path, gone, start.field);
   return beside && { start: beside, end: beside.offset, path };
 }

@@ -222,7 +222,7 @@ handle(":focus/restore", ({ state }, payload = {}) => {
 handle(":focus/write-on", ({ state }) => {
   const { gap, "paragraph-id": id } = state.edit?.selection?.blurred ?? {};
   if (!gap) return;
-  const { path, kind, note } = gap;
+  const { path, kind, note, gone } = gap;
   if (note) {
     const isInTitle = equal(path, notesPath);
     const lines = isInTitle ? [] : [insertOp(path, null, [newParagraph(kind)])];
@@ -254,7 +254,11 @@ handle(":focus/write-on", ({ state }) => {
   if (next && takesCaret(next) && next.kind !== ":dual" && !next.content?.t)
     return caretEffects(state, path, next.id, { offset: 0 });
   const line = newParagraph(kind === ":dual" ? ":dialogue" : kind);
-  const place = { path, "after-paragraph-id": ids[index] ?? null };
+  const place = {
+    path,
+    "after-paragraph-id": ids[index] ?? null,
+    ...(gone?.length && { "gone-above": gone }),
+  };
   return { "dispatch-after": [event(":insert-paragraphs-after", { ...place, paragraphs: [line] })] };
 });
 

@@ -6,6 +6,7 @@ import { KnownOrders, type Place, type Rearrangement, runsOf, samePath } from ".
 import { keptTogether, withoutOrigin } from "./origins";
 
 type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
+type Insertion = Extract<DocumentOperation, readonly [":insert-paragraphs-after", unknown]>;
 export type ArrangingOperation = Extract<DocumentOperation, readonly [Kind, unknown]>;
 type Move = Required<Rearrangement>;
 
@@ -27,7 +28,9 @@ export function rearrangementOf([kind, params]: ArrangingOperation): Rearrangeme
   }
   const ids = params.paragraphs.map(({ id }) => id);
   const place = { path: opOrderPath(params), after: params["after-paragraph-id"] ?? null };
-  return kind === ":insert-paragraphs-after" ? { ids, to: place } : { ids, from: place };
+  return kind === ":insert-paragraphs-after"
+    ? { ids, to: { ...place, gone: params["gone-above"] } }
+    : { ids, from: place };
 }
 
 const isMove = (change: Rearrangement): change is Move => Boolean(change.from && change.to);
@@ -40,11 +43,16 @@ function isBoundToOrder([kind, params]: ArrangingOperation): boolean {
   return params.paragraphs.some((each) => each.kind === ":schedule/day" || each.kind === ":schedule/banner");
 }
 
-type Change = Rearrangement & { readonly isBound: boolean };
+type Change = Rearrangement & {
+  readonly isBound: boolean;
+  /** Of what is put at one place, new text comes first, then what has to stay for its sake, then what is undone. */
+  readonly rank: number;
+};
 
-const changeOf = (operation: ArrangingOperation): Change => ({
+const changeOf = (operation: ArrangingOperation, undoes: boolean): Change => ({
   ...rearrangementOf(operation),
   isBound: isBoundToOrder(operation),
+  rank: undoes || operation[1]["undo?"] ? 2 : operation[1]["revived?"] ? 1 : 0,
 });
 
 /** How the paragraphs stand once both operations have taken place, `a` first. */
@@ -60,6 +68,7 @@ function arrangementAfter(before: KnownOrders, a: Change, b: Change): KnownOrder
   if (ids.length < b.ids.length && !a.from && samePlace(a.to!, b.to))
     return filledIn(orders, b.ids, ids, b.to);
   const { path, after } = b.to;
+  if (!a.from && samePlace(a.to!, b.to)) return besideEachOther(orders, a, { ...b, ids });
   if (orders.has(path, after)) return orders.withAfter(b.to, ids);
   // The new paragraphs follow the one they were put after, or stay where it was removed.
   const newPath = b.isBound ? undefined : orders.pathOf(after!);
@@ -80,6 +89,41 @@ function filledIn(
     (filled, run) => filled.withAfter({ path, after: block[block.indexOf(run[0]!) - 1] ?? after }, run),
     orders,
   );
+}
+
+/**
+ * Both are put after one paragraph. They stand as what was removed between that and them did. Otherwise the later one
+ * comes first, unless it only comes back: others wrote on right behind what was left.
+ */
+function besideEachOther(orders: KnownOrders, a: Change, b: Change): KnownOrders {
+  const [goneAboveA, gone] = [a.to!.gone ?? [], b.to!.gone ?? []];
+  const behind = (after: ParagraphId | undefined) => ({ path: a.to!.path, after: after ?? null });
+  const above = a.ids.findLast((id) => gone.includes(id));
+  if (above) return orders.withAfter(behind(above), b.ids);
+  const first = b.ids.findLastIndex((id) => goneAboveA.includes(id)) + 1;
+  if (first > 0)
+    return orders.withAfter(behind(a.ids.at(-1)), b.ids.slice(first)).withAfter(b.to!, b.ids.slice(0, first));
+  const [nearestToA, nearest] = [goneAboveA.at(-1), gone.at(-1)];
+  const isBelow =
+    a.rank === b.rank
+      ? nearest && !goneAboveA.includes(nearest) && (!nearestToA || gone.includes(nearestToA))
+      : a.rank < b.rank;
+  return orders.withAfter(isBelow ? behind(a.ids.at(-1)) : b.to!, b.ids);
+}
+
+/** What has gone between the new place's paragraph and the place, after the other operation. */
+function goneAbove(
+  own: Rearrangement,
+  other: Rearrangement,
+  after: ParagraphId | null,
+): readonly ParagraphId[] {
+  const { path, after: above, gone = [] } = own.to!;
+  const removed = other.from && !other.to && samePath(path, other.from.path) ? other : undefined;
+  const at = above ? (removed?.ids.indexOf(above) ?? -1) : -1;
+  const order = [...(at < 0 ? [] : [removed!.from!.after, ...removed!.ids.slice(0, at)]), above, ...gone];
+  const known = order.indexOf(after);
+  // Safe: only the first can be the front.
+  return known < 0 ? gone : (order.slice(known + 1) as ParagraphId[]);
 }
 
 /** Moves the ids; a target among them leaves everything where it is. */
@@ -162,6 +206,7 @@ export function operationsFor(
   steps: readonly Rearrangement[],
   original: ArrangingOperation,
   paragraphs: ReadonlyMap<ParagraphId, Paragraph>,
+  other?: Rearrangement,
 ): readonly DocumentOperation[] {
   const [kind, params] = original;
   const own = rearrangementOf(original);
@@ -192,7 +237,11 @@ export function operationsFor(
       path: place.path,
       "after-paragraph-id": place.after,
     };
-    if (!from) return [":insert-paragraphs-after", arranged];
+    if (!from) {
+      const { "gone-above": _, ...rest }: Insertion[1] = arranged;
+      const gone = other && !own.from ? goneAbove(own, other, place.after) : [];
+      return [":insert-paragraphs-after", gone.length > 0 ? { ...rest, "gone-above": gone } : rest];
+    }
     const elsewhere = steps.flatMap((step) => (step.ids === ids ? [] : step.ids));
     return withoutOrigin([":remove-paragraphs-after", arranged], elsewhere);
   });
@@ -212,7 +261,7 @@ export function transformArrangements(
   b: ArrangingOperation,
   undoes = false,
 ): TransformedPair {
-  const [changeA, changeB] = [changeOf(a), changeOf(b)];
+  const [changeA, changeB] = [changeOf(a, false), changeOf(b, undoes)];
   if (areApart(changeA, changeB)) return [[a], [b]];
   const before = KnownOrders.before(changeA, changeB);
   const isSpared = (id: ParagraphId) =>
@@ -226,10 +275,15 @@ export function transformArrangements(
         : params.paragraphs.map((paragraph) => [paragraph.id, paragraph] as const),
     ),
   );
-  const stepsOfA = operationsFor(before.after(changeB).stepsTo(goal, new Set(changeA.ids)), a, paragraphs);
+  const stepsOfA = operationsFor(
+    before.after(changeB).stepsTo(goal, new Set(changeA.ids)),
+    a,
+    paragraphs,
+    changeB,
+  );
   return [
     a[0] === ":remove-paragraphs-after" && !undoes ? keptTogether(a, stepsOfA) : stepsOfA,
-    operationsFor(before.after(changeA).stepsTo(goal, new Set(changeB.ids)), b, paragraphs),
+    operationsFor(before.after(changeA).stepsTo(goal, new Set(changeB.ids)), b, paragraphs, changeA),
   ];
 }
 

@@ -3,7 +3,12 @@ import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
 /** A place right after an id, null for the front. */
-export type Place = { readonly path: OrderPath; readonly after: ParagraphId | null };
+export type Place = {
+  readonly path: OrderPath;
+  readonly after: ParagraphId | null;
+  /** Removed ids between the two. */
+  readonly gone?: readonly ParagraphId[] | undefined;
+};
 
 /** Ids that leave one place for another. An insertion has no place they come from, a removal none they go to. */
 export type Rearrangement = {

@@ -232,12 +232,15 @@ const withOrdersOf = (paragraph: Paragraph, origin: Origin): Origin => ({
 
 /** What brings the paragraph back to the place. */
 export function revival(
-  path: OrderPath,
-  after: ParagraphId | null,
+  { path, after, gone = [] }: Place,
   paragraph: Paragraph,
   known: Origin | undefined,
 ): readonly DocumentOperation[] {
-  const place = { path, "after-paragraph-id": after };
+  const place = {
+    path,
+    "after-paragraph-id": after,
+    ...(gone.length > 0 && { "gone-above": gone }),
+  };
   const origin = known?.paragraph.id === paragraph.id ? withOrdersOf(paragraph, known) : known;
   const outcome = origin ? outcomeOf(origin) : [];
   const at = outcome.findIndex((each) => each.id === paragraph.id);

@@ -81,7 +81,10 @@ export function sparing(
       return withoutOrigin([others[0], { ...others[1], ...part }], idsOf(elsewhere));
     });
   return [
-    [...revival(path, after, paragraph, originOf(removal, paragraph.id)), ...returning(after)],
+    [
+      ...revival({ path, after, gone: idsOf(above) }, paragraph, originOf(removal, paragraph.id)),
+      ...returning(after),
+    ],
     [...left, ...keptTogether(others, removals)],
   ];
 }

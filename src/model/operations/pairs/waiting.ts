@@ -71,10 +71,10 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
 function asRemoved(operation: DocumentOperation, removal: DocumentOperation): readonly DocumentOperation[] {
   if (!isKind(operation, ":insert-paragraphs-after") || !isKind(removal, ":remove-paragraphs-after"))
     return [operation];
-  const { paragraphs, "after-paragraph-id": after = null } = operation[1];
+  const { paragraphs } = operation[1];
   const [part, ...more] = paragraphs;
   const origin = part && more.length === 0 ? originOf(removal, part.id) : undefined;
-  const steps = part && origin ? revival(opOrderPath(operation[1]), after, part, origin) : [];
+  const steps = part && origin ? revival(rearrangementOf(operation).to!, part, origin) : [];
   return steps.length > 1 ? steps : [operation];
 }
 
