@@ -201,11 +201,12 @@ function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperati
     (params["after-paragraph-id"] ?? null) === after &&
     equal(opOrderPath(params), path);
   if (isHere && !joined) {
-    const back = gone.findLastIndex((id) => params.paragraphs.some((paragraph) => paragraph.id === id));
+    const added = params.paragraphs.map(({ id }) => id);
+    const back = gone.findLastIndex((id) => added.includes(id));
     if (back >= 0) return { ...gap, after: gone[back]!, gone: gone.slice(back + 1) };
     // What takes the place of the old text comes first, unless it was written further down in that.
     const isBelow = params["gone-above"]?.includes(gone.at(-1)!);
-    return isBelow ? gap : { ...gap, after: params.paragraphs.at(-1)?.id ?? after };
+    return isBelow ? gap : { ...gap, after: added.at(-1) ?? after };
   }
   if (isHere || !after) return gap;
   const end = { "paragraph-id": after, offset: joined?.offset ?? Number.POSITIVE_INFINITY };
