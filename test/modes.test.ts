@@ -74,3 +74,32 @@ test("a translation is written beside the original, which a co-writer changes me
   await button(page, "Exit translation mode").click();
   await page.locator(".column-row").first().waitFor({ state: "detached" });
 });
+
+test("the text stays where its writer reads while a translation comes and goes beside it", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft(
+    Array.from({ length: 90 }, (_, index) => [":action", `Line ${index}.`] as const),
+  );
+  const page = await writer.open(`/drafts/${draft}`);
+  await sees(page, "Line 0.");
+  const line = page.locator("#page-container").getByText("Line 12.", { exact: true });
+  const placeOfLine = async () => Math.round((await line.boundingBox())?.y ?? 0);
+  // The letters get another size.
+  const staysNear = (place: number) =>
+    expect.poll(async () => Math.abs((await placeOfLine()) - place), patient).toBeLessThan(60);
+  await line.click();
+  await page.mouse.wheel(0, 200);
+  await page.locator("#nav-bar-more-button-2").click();
+  await page.getByRole("menuitem", { name: "Translation Mode" }).click();
+  await button(page, "Add new").click();
+  await page.getByLabel("Language").fill("German");
+  let place = await placeOfLine();
+  await press(page, "Enter");
+  await page.locator(".column-row").first().waitFor();
+  await staysNear(place);
+  await line.click();
+  place = await placeOfLine();
+  await button(page, "Exit translation mode").click();
+  await page.locator(".column-row").first().waitFor({ state: "detached" });
+  await staysNear(place);
+});

@@ -12,7 +12,9 @@ import { PageParagraph } from "./paragraphs/PageParagraph";
 import { lines } from "./paragraphs/paragraph-box";
 import { type OnPage, placedOnPage } from "./places";
 
-/** The text that the writer looks at, with its place in the window: the caret's, or else the topmost. */
+const rowOf = (id: string) => document.getElementById(`p${id}`)?.querySelector(".paragraph-row");
+
+/** The paragraph that the writer looks at, with its place in the window: the caret's, or else the topmost. */
 function firstInView() {
   const container = document.getElementById(PAGE_CONTAINER_ID);
   if (!container) return undefined;
@@ -21,10 +23,21 @@ function firstInView() {
     ...container.querySelectorAll(".paragraph-text:focus"),
     ...container.querySelectorAll(".paragraph-row"),
   ]) {
-    const { top, bottom } = element.getBoundingClientRect();
-    if (bottom > view.top && top < view.bottom) return { element, top };
+    const id = element.closest<HTMLElement>(".paragraph")?.dataset["paragraphId"] ?? "";
+    const { top, bottom } = rowOf(id)?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
+    if (bottom > view.top && top < view.bottom) return { id, top };
   }
   return undefined;
+}
+
+/** Some browsers never hold the text still by themselves, and the others not always. */
+function useStillText(isMoving: boolean): void {
+  const seen = isMoving ? firstInView() : undefined;
+  useLayoutEffect(() => {
+    const row = seen && rowOf(seen.id);
+    const moved = row ? row.getBoundingClientRect().top - seen.top : 0;
+    if (Math.abs(moved) >= 1) document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: moved });
+  }, [seen]);
 }
 
 /** A spacer and no padding: only so does the browser hold the text still when the space changes. */
@@ -32,14 +45,10 @@ function SpaceAbove() {
   const count = useQuery(":page/lines-before") ?? 0;
   const firstId = useQuery(":page/rendered-ids")?.[0];
   const drawn = useRef({ count, firstId });
-  const hasShifted = firstId === drawn.current.firstId && count !== drawn.current.count;
-  const seen = hasShifted ? firstInView() : undefined;
-  // Some browsers never do, and the others not always right after a scroll.
+  useStillText(firstId === drawn.current.firstId && count !== drawn.current.count);
   useLayoutEffect(() => {
     drawn.current = { count, firstId };
-    const moved = seen?.element.isConnected ? seen.element.getBoundingClientRect().top - seen.top : 0;
-    if (Math.abs(moved) >= 1) document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: moved });
-  }, [count, firstId, seen]);
+  }, [count, firstId]);
   return <div className="page-space" style={{ height: lines(count) }} />;
 }
 
@@ -52,6 +61,12 @@ const Paragraphs = memo(function Paragraphs({ orderPath }: OnPage) {
   const ids = useQuery(":page/rendered-ids");
   const firstId = useQuery(":page/first-id");
   const translationId = useQuery(":translation-mode/translation-id");
+  const drawnTranslation = useRef(translationId);
+  // All rows are drawn anew, in another size.
+  useStillText(translationId !== drawnTranslation.current);
+  useLayoutEffect(() => {
+    drawnTranslation.current = translationId;
+  }, [translationId]);
   return ids?.map((id) => {
     const paragraph = <PageParagraph key={id} id={id} orderPath={orderPath} isFirst={id === firstId} />;
     if (!translationId) return paragraph;
