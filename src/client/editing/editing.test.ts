@@ -291,9 +291,9 @@ describe("a co-writer's edit", () => {
       "order-path": path,
     });
   const removed =
-    (index: number): Key =>
+    (index: number, how = {}): Key =>
     (at) =>
-      event(":remove-paragraphs-after", { ...remote, path, paragraphs: [paragraph(at, index)] });
+      event(":remove-paragraphs-after", { ...remote, ...how, path, paragraphs: [paragraph(at, index)] });
 
   test.each<readonly [string, Key, string]>([
     ["action:ab^", typed(0), "action:Xab^"],
@@ -332,6 +332,7 @@ describe("a co-writer's edit", () => {
       event(":insert-paragraphs-after", { ...remote, path, paragraphs });
   test.each<readonly [string, readonly Key[], string]>([
     ["scene:ab|action:c^d", [removed(1)], "scene:ab|action:^"],
+    ["scene:ab|action:c^d", [removed(1, { "undo?": true })], "scene:ab|action:^"],
     ["scene:a^b|action:cd", [removed(0)], "scene:^|action:cd"],
     ["scene:a|action:b|action:c^|scene:d", [removed(2), removed(1)], "scene:a|action:^|scene:d"],
     ["action:a^b|action:", [removed(0)], "action:^"],

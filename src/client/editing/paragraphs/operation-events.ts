@@ -20,6 +20,9 @@ type Origin = { readonly "remote?"?: boolean; readonly "undo?"?: boolean };
 
 export const isOwnEdit = (params: Origin): boolean => !params["remote?"] && !params["undo?"];
 
+/** After a co-writer's undo the caret waits where its line was, as after their other edits. */
+const isOwnUndo = (params: Origin): boolean => !params["remote?"] && Boolean(params["undo?"]);
+
 /** Notes and stash items are documents of their own, which scrolling and search must know. */
 export const docInfoEvents = (...paths: readonly (OrderPath | undefined)[]): readonly AppEvent[] =>
   paths.some((path) => path?.length === 2 && (path[1] === ":notes" || path[1] === ":stash"))
@@ -85,7 +88,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
       "document-ops": [[":remove-paragraphs-after", params]],
       "apply-ops": deletionMarkOps(state, after),
       "dispatch-after": docInfoEvents(path),
-      dispatch: params["undo?"] ? regainCaretEvents(state) : [],
+      dispatch: isOwnUndo(params) ? regainCaretEvents(state) : [],
     },
     movesCaret ? caretBeside(state, path, params.paragraphs, params.field) : undefined,
   );
@@ -94,7 +97,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
 handle(":paragraphs/move", ({ state }, params) => ({
   "document-ops": [[":paragraphs/move", params]],
   "dispatch-after": docInfoEvents(params["from-path"], params["to-path"]),
-  dispatch: params["undo?"] ? regainCaretEvents(state) : [],
+  dispatch: isOwnUndo(params) ? regainCaretEvents(state) : [],
 }));
 
 handle(":set-fields", ({ state }, params) => {
