@@ -170,8 +170,9 @@ function intoField(
       : undefined;
   const tail = split && { ...split.paragraph, content: stripRevisionMarks(fieldValue(split.paragraph)) };
   const deletion = isReplaced ? [] : deletionOf(content, start, end);
-  const anchor = isText && start === 0 ? (neighbourOf(state, path, id, ":up")?.id ?? null) : id;
-  const place = { path, "after-paragraph-id": anchor };
+  const above = neighbourOf(state, path, id, ":up")?.id ?? null;
+  // What takes the place of a paragraph follows it: what was removed above that may come back.
+  const place = { path, "after-paragraph-id": isText && start === 0 && !isReplaced ? above : id };
   const beat = isReplaced && target["beat-id"];
   const inserted = paragraphs.map((each, index) =>
     beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
@@ -184,10 +185,7 @@ function intoField(
       { ...place, paragraphs: inserted, "paste?": true, ...(isMove && { "cut?": true }) },
     ],
     // After the insertion, so that the order is never empty.
-    isReplaced && [
-      ":remove-paragraphs-after",
-      { path, "after-paragraph-id": inserted.at(-1)?.id, paragraphs: [target] },
-    ],
+    isReplaced && [":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [target] }],
     ...(isMove
       ? releaseBeatOps(state, inserted).filter(
           ([, params]) => !isReplaced || getIn(params, [":paragraph-id"]) !== id,

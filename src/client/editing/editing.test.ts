@@ -1,3 +1,4 @@
+import "@client/clipboard/paste";
 import { type AppEvent, event, receivedEvent } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -119,6 +120,8 @@ const splitRight: Key = ({ here }) =>
 const addPicture: Key = (at) =>
   event(":image/uploaded", { ...after(at), "image-id": "picture", dimensions: [4, 3] });
 const removePicture: Key = () => event(":image/remove", { "paragraph-id": id(0), "order-path": path });
+const pasteLines: Key = ({ system }) =>
+  event(":paste", { text: "x\n\ny", "paragraph-id": focusedId(system.state)!, "order-path": path });
 const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset, sign: ":" });
 
 test.each<readonly [string, Key, string]>([
@@ -391,8 +394,11 @@ describe("a co-writer's edit", () => {
     },
   );
 
-  test("that deletes the text and is taken back has what was written meanwhile in its place", () => {
-    const at = editor("scene:a|action:b^|scene:c");
+  test.each([
+    ["written", "action:^", []],
+    ["pasted", "action:x|action:y^", [pasteLines]],
+  ])("that deletes the text and is taken back has what was %s meanwhile in its place", (_, lines, more) => {
+    const at = editor("scene:a|action:b^|scene:c", { state: { topic: [":drafts", "draft"] } });
     const removal: readonly DocumentOperation[] = [
       [":remove-paragraphs-after", { path, paragraphs: orderParagraphs(at.system.state) }],
       [
@@ -401,10 +407,11 @@ describe("a co-writer's edit", () => {
       ],
     ];
     at.run(...remoteOpEvents(removal));
-    expect(at.run(event(":focus/write-on"))).toBe("scene:New|action:^");
-    const written = at.system.state.edit?.history?.undos?.at(-1)?.change ?? [];
+    at.run(event(":focus/write-on"));
+    expect(at.run(...more.map((key) => key(at)))).toBe(`scene:New|${lines}`);
+    const written = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
     const { operations } = undoStep(at.system.state, removal, written);
-    expect(at.run(...remoteOpEvents(operations))).toBe("scene:a|action:b|action:^|scene:c");
+    expect(at.run(...remoteOpEvents(operations))).toBe(`scene:a|action:b|${lines}|scene:c`);
   });
 
   test("that is taken back gives the line its caret again", () => {
