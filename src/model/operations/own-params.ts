@@ -1,8 +1,6 @@
 import type { DocumentOperation, OperationKind } from "./types";
 
-const placed = [
-  ...["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id", "gone-above", "dual-texts"],
-];
+const placed = "paragraphs path paragraph-id field after-paragraph-id gone-above dual-texts".split(" ");
 
 /** The keys of each kind that hold more than a flag or a name. */
 const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {

@@ -27,10 +27,9 @@ export function rearrangementOf([kind, params]: ArrangingOperation): Rearrangeme
     };
   }
   const ids = params.paragraphs.map(({ id }) => id);
-  const place = { path: opOrderPath(params), after: params["after-paragraph-id"] ?? null };
-  return kind === ":insert-paragraphs-after"
-    ? { ids, to: { ...place, gone: params["gone-above"] } }
-    : { ids, from: place };
+  const { "after-paragraph-id": after = null, "gone-above": gone } = params;
+  const place = { path: opOrderPath(params), after, gone };
+  return kind === ":insert-paragraphs-after" ? { ids, to: place } : { ids, from: place };
 }
 
 const isMove = (change: Rearrangement): change is Move => Boolean(change.from && change.to);
@@ -113,17 +112,18 @@ function besideEachOther(orders: KnownOrders, a: Change, b: Change): KnownOrders
 
 /** What has gone between the new place's paragraph and the place, after the other operation. */
 function goneAbove(
-  own: Rearrangement,
+  { path, after: above, gone = [] }: Place,
   other: Rearrangement,
   after: ParagraphId | null,
 ): readonly ParagraphId[] {
-  const { path, after: above, gone = [] } = own.to!;
   const removed = other.from && !other.to && samePath(path, other.from.path) ? other : undefined;
   const at = above ? (removed?.ids.indexOf(above) ?? -1) : -1;
   const order = [...(at < 0 ? [] : [removed!.from!.after, ...removed!.ids.slice(0, at)]), above, ...gone];
   const known = order.indexOf(after);
+  // It follows the other one's paragraphs, which stand below some of what has gone themselves.
+  if (known < 0) return gone.filter((id) => !other.to?.gone?.includes(id));
   // Safe: only the first can be the front.
-  return known < 0 ? gone : (order.slice(known + 1) as ParagraphId[]);
+  return order.slice(known + 1) as ParagraphId[];
 }
 
 /** Moves the ids; a target among them leaves everything where it is. */
@@ -231,19 +231,17 @@ export function operationsFor(
       ];
     }
     const place = (from ?? to)!;
-    const arranged = {
+    const { "gone-above": _, ...arranged }: Insertion[1] = {
       ...(kind === ":paragraphs/move" ? {} : params),
       paragraphs: ids.map((id) => paragraphs.get(id)!),
       path: place.path,
       "after-paragraph-id": place.after,
     };
-    if (!from) {
-      const { "gone-above": _, ...rest }: Insertion[1] = arranged;
-      const gone = other && !own.from ? goneAbove(own, other, place.after) : [];
-      return [":insert-paragraphs-after", gone.length > 0 ? { ...rest, "gone-above": gone } : rest];
-    }
+    const gone = other && !isMove(own) ? goneAbove((own.from ?? own.to)!, other, place.after) : [];
+    const placed = gone.length > 0 ? { ...arranged, "gone-above": gone } : arranged;
+    if (!from) return [":insert-paragraphs-after", placed];
     const elsewhere = steps.flatMap((step) => (step.ids === ids ? [] : step.ids));
-    return withoutOrigin([":remove-paragraphs-after", arranged], elsewhere);
+    return withoutOrigin([":remove-paragraphs-after", placed], elsewhere);
   });
 }
 
