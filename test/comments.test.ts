@@ -161,6 +161,35 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await sees(first, "She slowly opens the red door and waits.");
   });
 
+  test.runIf(flavour === "kestrane")(
+    "a comment that is read over the text doesn't cover what its reader writes elsewhere",
+    async () => {
+      const lines = Array.from({ length: 60 }, (_, index) => [kind, `Line ${index}.`] as const);
+      const draft = await ada.newDraft([[kind, SENTENCE], ...lines]);
+      const page = await ada.open(`/drafts/${draft}`, { viewport: { width: 1100, height: 800 } });
+      const isInView = () => expect.poll(async () => ((await card(page).boundingBox())?.y ?? 0) > 0, patient);
+      await showTab(page);
+      await select(page, SENTENCE, 14, 8);
+      await press(page, "Control+Alt+m");
+      await write(page, "Why red?");
+      await press(page, "Control+Enter");
+      await select(page, "Line 40.", 8);
+      await item(page, "Why red?").click();
+      await isInView().toBe(true);
+      await page.keyboard.type(" On.");
+      await isInView().toBe(false);
+      await expect.poll(async () => (await ada.texts(draft))[41]?.[1], patient).toBe("Line 40. On.");
+      await page.locator("#page-container").hover();
+      await page.mouse.wheel(0, -5000);
+      await isInView().toBe(true);
+      await input(page).click();
+      await page.mouse.move(700, 700);
+      await page.mouse.wheel(0, 5000);
+      await write(page, "Blood.");
+      await isInView().toBe(true);
+    },
+  );
+
   test("a commenter on a phone replies and chats", async () => {
     const { first, second } = await together("comment", { viewport: { width: 390, height: 760 } });
     await button(second, "Comments").click();

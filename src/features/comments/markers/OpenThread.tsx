@@ -53,6 +53,7 @@ function usePlacing(place: (card: HTMLElement) => void) {
       (scroll) => card.current?.contains(scroll.target as Node) || follow(),
       options,
     );
+    window.addEventListener("focusin", follow, options);
     visualViewport?.addEventListener("resize", follow, options);
     return () => {
       listening.abort();

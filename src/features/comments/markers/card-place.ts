@@ -44,7 +44,10 @@ function beside(card: HTMLElement, left: number, top: number, width: number): vo
   setTop(card, top, room);
 }
 
-/** Below the commented lines, or above them when it fits better there. */
+/** Out of the window, where its fields still take the keyboard. */
+const AWAY = "-200vh";
+
+/** Below the commented lines, or above them when it fits better there. It leaves the window with them. */
 function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
   const room = roomInWindow();
   const paragraph = marker.closest(".paragraph") ?? marker;
@@ -53,6 +56,10 @@ function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
   );
   const top = Math.min(...lines.map((line) => line.top)) - GAP;
   const bottom = Math.max(...lines.map((line) => line.bottom)) + GAP;
+  if ((bottom < room.top || top > room.bottom) && mayLeave(card, isNarrow)) {
+    card.style.top = AWAY;
+    return;
+  }
   const { left, width } = paragraph.getBoundingClientRect();
   const cardWidth = isNarrow ? innerWidth : Math.min(WIDEST, width);
   const most = room.bottom - room.top;
@@ -66,9 +73,16 @@ function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
   setTop(card, isAbove ? top - card.offsetHeight : bottom, room);
 }
 
+/** Not from under its writer's hands. On a phone it has the whole window anyway. */
+const mayLeave = (card: HTMLElement, isNarrow: boolean): boolean =>
+  !isNarrow && !card.matches(":focus-within");
+
 export const listItemElementId = (commentId: string): string => `comment-item-${commentId}`;
 
-/** At the comment's marker, else at its item in the list. A card whose marker was scrolled away stays. */
+/**
+ * At the comment's marker, else at its item in the list. Beside the page, a card whose marker was scrolled away
+ * stays; over the text it would cover what is written there.
+ */
 export function placeCard(card: HTMLElement, commentId: string, isOnPage: boolean, layout: CardLayout): void {
   const marker = document.querySelector(`[data-comment-ids~="${CSS.escape(commentId)}"]`);
   if (marker && layout.columnWidth > 0) {
@@ -80,5 +94,7 @@ export function placeCard(card: HTMLElement, commentId: string, isOnPage: boolea
       document.getElementById(listItemElementId(commentId)) ?? document.getElementById("sidebar-panel")
     )?.getBoundingClientRect();
     beside(card, (item?.right ?? 0) + GAP, item?.top ?? 0, WIDEST);
-  } else if (!card.style.top) beside(card, innerWidth, 0, layout.columnWidth || WIDEST);
+  } else if (layout.columnWidth === 0 && mayLeave(card, layout.isNarrow)) card.style.top = AWAY;
+  else if (!card.style.top || card.style.top === AWAY)
+    beside(card, innerWidth, 0, layout.columnWidth || WIDEST);
 }
