@@ -1,6 +1,15 @@
 import type { DocumentOperation, OperationKind } from "./types";
 
-const placed = "paragraphs path paragraph-id field after-paragraph-id gone-above dual-texts".split(" ");
+const placed = [
+  "paragraphs",
+  "path",
+  "paragraph-id",
+  "field",
+  "after-paragraph-id",
+  "gone-above",
+  "gone-below",
+  "dual-texts",
+];
 
 /** The keys of each kind that hold more than a flag or a name. */
 const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {

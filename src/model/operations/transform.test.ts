@@ -244,35 +244,53 @@ test.each([
   expect(textsOf(applyDocumentOperations(state, operations))).toBe(expected);
 });
 
+type Step = { readonly change: OperationList; readonly remote: OperationList };
+
+/** The texts after A and B have undone or redone their steps in turn. */
+function afterTurns(start: Holder, first: Readonly<Record<"A" | "B", Step>>, turns: string): string {
+  let [state, steps] = [start, first];
+  for (const turn of turns.split(" ")) {
+    const [writer, other] = turn === "A" ? (["A", "B"] as const) : (["B", "A"] as const);
+    const { operations } = undoStep(state, steps[writer].change, steps[writer].remote);
+    state = applyDocumentOperations(state, operations);
+    // Safe: every kind of operation may carry the flag.
+    const told = operations.map(
+      ([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation,
+    );
+    const { change, remote } = steps[other];
+    steps = {
+      ...steps,
+      [writer]: { change: operations, remote: [] },
+      [other]: { change, remote: [...remote, ...told] },
+    };
+  }
+  return textsOf(state);
+}
+
 test.each(["B A B", "A A B A B", "A B A B A"])(
-  "what B writes where A has deleted keeps its place while they undo and redo in this order: %s",
+  "what B writes where A has deleted keeps its place while they undo and redo: %s",
   (turns) => {
     const start = scriptOf("a b c d");
     const [gone, removal] = edited(start, "remove b c");
     const upper = transformOpLists(removal, edited(start, "add y b")[1])[1].flat();
     const lower = transformOpLists([...removal, ...upper], edited(start, "add x c")[1])[1].flat();
-    type Step = { readonly change: OperationList; readonly remote: OperationList };
-    let steps: Readonly<Record<"A" | "B", Step>> = {
-      A: { change: removal, remote: [...upper, ...lower] },
-      B: { change: lower, remote: [] },
-    };
-    let state = applyDocumentOperations(gone, steps.A.remote);
-    for (const turn of turns.split(" ")) {
-      const [writer, other] = turn === "A" ? (["A", "B"] as const) : (["B", "A"] as const);
-      const { operations } = undoStep(state, steps[writer].change, steps[writer].remote);
-      state = applyDocumentOperations(state, operations);
-      // Safe: every kind of operation may carry the flag.
-      const told = operations.map(
-        ([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation,
-      );
-      const { change, remote } = steps[other];
-      steps = {
-        ...steps,
-        [writer]: { change: operations, remote: [] },
-        [other]: { change, remote: [...remote, ...told] },
-      };
-    }
-    expect(textsOf(state)).toBe("a|b|y|c|x|d");
+    const remote = [...upper, ...lower];
+    const steps = { A: { change: removal, remote }, B: { change: lower, remote: [] } };
+    expect(afterTurns(applyDocumentOperations(gone, remote), steps, turns)).toBe("a|b|y|c|x|d");
+  },
+);
+
+test.each([
+  ["the upper", "remove b", "remove c"],
+  ["the lower", "remove c", "remove b"],
+])(
+  "two neighbours that A and B delete, A %s, stand in their order again, whoever undoes first",
+  (_, a, b) => {
+    const [gone, change] = edited(scriptOf("a b c d"), a);
+    const [state, remote] = edited(gone, b);
+    const steps = { A: { change, remote }, B: { change: remote, remote: [] } };
+    for (const turns of ["A B", "B A", "A B B A A B"])
+      expect(afterTurns(state, steps, turns)).toBe("a|b|c|d");
   },
 );
 

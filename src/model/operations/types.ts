@@ -72,6 +72,8 @@ type InOrder = {
   readonly "after-paragraph-id"?: ParagraphId | null;
   /** Removed paragraphs that stood below that one and above this place. When they come back, they stand there again. */
   readonly "gone-above"?: readonly ParagraphId[];
+  /** Removed paragraphs that stood below what comes back here. */
+  readonly "gone-below"?: readonly ParagraphId[];
   readonly "only-refs?"?: boolean;
   /** In the order of all these texts. The insertion and the removal that exchange the paragraphs both name them. */
   readonly "dual-texts"?: readonly DualText[];

@@ -132,6 +132,7 @@ function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean 
     optional(isNothing(params["paragraph-id"]) ? isAnyField : isChildOrder, params["field"]) &&
     optional(isUuid, params["after-paragraph-id"]) &&
     optional(isIds, params["gone-above"]) &&
+    optional(isIds, params["gone-below"]) &&
     optional((texts) => Array.isArray(texts) && texts.every(isDualText), params["dual-texts"])
   );
 }

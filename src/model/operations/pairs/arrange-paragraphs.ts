@@ -27,8 +27,8 @@ export function rearrangementOf([kind, params]: ArrangingOperation): Rearrangeme
     };
   }
   const ids = params.paragraphs.map(({ id }) => id);
-  const { "after-paragraph-id": after = null, "gone-above": gone } = params;
-  const place = { path: opOrderPath(params), after, gone };
+  const { "after-paragraph-id": after = null, "gone-above": gone, "gone-below": below } = params;
+  const place = { path: opOrderPath(params), after, gone, below };
   return kind === ":insert-paragraphs-after" ? { ids, to: place } : { ids, from: place };
 }
 
@@ -103,10 +103,14 @@ function besideEachOther(orders: KnownOrders, a: Change, b: Change): KnownOrders
   if (first > 0)
     return orders.withAfter(behind(a.ids.at(-1)), b.ids.slice(first)).withAfter(b.to!, b.ids.slice(0, first));
   const [nearestToA, nearest] = [goneAboveA.at(-1), gone.at(-1)];
+  const isAbove = ({ below = [] }: Place, ids: readonly ParagraphId[]) =>
+    ids.some((id) => below.includes(id));
   const isBelow =
-    a.rank === b.rank
-      ? nearest && !goneAboveA.includes(nearest) && (!nearestToA || gone.includes(nearestToA))
-      : a.rank < b.rank;
+    isAbove(a.to!, [...b.ids, ...gone]) ||
+    (!isAbove(b.to!, [...a.ids, ...goneAboveA]) &&
+      (a.rank === b.rank
+        ? nearest && !goneAboveA.includes(nearest) && (!nearestToA || gone.includes(nearestToA))
+        : a.rank < b.rank));
   return orders.withAfter(isBelow ? behind(a.ids.at(-1)) : b.to!, b.ids);
 }
 
@@ -124,6 +128,21 @@ function goneAbove(
   if (known < 0) return gone.filter((id) => !other.to?.gone?.includes(id));
   // Safe: only the first can be the front.
   return order.slice(known + 1) as ParagraphId[];
+}
+
+/** What comes back tells those who bring back more what was removed below it. */
+function tellingBelow(
+  operations: readonly DocumentOperation[],
+  own: Change,
+  { ids, from, to }: Change,
+): readonly DocumentOperation[] {
+  if (own.from || own.rank < 2 || !from || to || !samePath(own.to!.path, from.path)) return operations;
+  const { after, below = [] } = own.to!;
+  const place = [from.after, ...ids].indexOf(after);
+  const more = place < 0 ? [] : ids.slice(place).filter((id) => !below.includes(id));
+  const last = operations.at(-1);
+  if (more.length === 0 || last?.[0] !== ":insert-paragraphs-after") return operations;
+  return operations.with(-1, [last[0], { ...last[1], "gone-below": [...below, ...more] }]);
 }
 
 /** Moves the ids; a target among them leaves everything where it is. */
@@ -279,9 +298,17 @@ export function transformArrangements(
     paragraphs,
     changeB,
   );
+  const stepsOfB = operationsFor(
+    before.after(changeA).stepsTo(goal, new Set(changeB.ids)),
+    b,
+    paragraphs,
+    changeA,
+  );
   return [
-    a[0] === ":remove-paragraphs-after" && !undoes ? keptTogether(a, stepsOfA) : stepsOfA,
-    operationsFor(before.after(changeA).stepsTo(goal, new Set(changeB.ids)), b, paragraphs, changeA),
+    a[0] === ":remove-paragraphs-after" && !undoes
+      ? keptTogether(a, stepsOfA)
+      : tellingBelow(stepsOfA, changeA, changeB),
+    tellingBelow(stepsOfB, changeB, changeA),
   ];
 }
 

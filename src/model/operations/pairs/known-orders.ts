@@ -8,6 +8,8 @@ export type Place = {
   readonly after: ParagraphId | null;
   /** Removed ids between the two. */
   readonly gone?: readonly ParagraphId[] | undefined;
+  /** Removed ids that stood below what comes back here. */
+  readonly below?: readonly ParagraphId[] | undefined;
 };
 
 /** Ids that leave one place for another. An insertion has no place they come from, a removal none they go to. */
