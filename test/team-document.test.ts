@@ -21,6 +21,12 @@ test("a document is written, cited, corrected, reviewed and sent as a Word file"
   await button(page, "Insert footnote").click(patient);
   await page.locator(".notes-picker input:focus").waitFor();
   await page.keyboard.type("Not all of them\n");
+  // What its marker offers opens it, and doesn't follow the caret there.
+  await text.locator(".footnote").click(patient);
+  const offer = page.locator(".format-bar.is-floating");
+  await button(offer, "Not all of them").click(patient);
+  await page.locator(".footnote-row [contenteditable=true]:focus").waitFor(patient);
+  await offer.waitFor({ state: "detached" });
   await page.getByRole("tab", { name: "Notes" }).click(patient);
 
   await button(page, "Import").click();

@@ -34,7 +34,9 @@ function suggestSpelling(view: EditorView, props: FieldProps, dispatch: App["dis
 
 export function reportSelection(view: EditorView, props: FieldProps, dispatch: App["dispatch"]): void {
   const selection = selectionInfo(view.state);
-  props.onSelection?.(view, selection);
+  if (props.onSelection) props.onSelection(view, selection);
+  // What another field has left open would follow the caret into this one.
+  else dispatch(event(":text-format-menu/close"));
   suggestSpelling(view, props, dispatch);
   dispatch(
     event(":focus/selection-changed", {
