@@ -244,6 +244,29 @@ test.each([
   expect(textsOf(applyDocumentOperations(state, operations))).toBe(expected);
 });
 
+test.each([
+  ["below it", ["b", "c"], "a|b|c|x|d"],
+  ["in it", ["b"], "a|b|x|c|d"],
+] as const)(
+  "what others write %s stands there when text that was moved away returns",
+  (_, gone, expected) => {
+    const start: Holder = { document: { ...scriptOf("a b c d").document, notes: [] } };
+    const away = {
+      "from-path": mainOrder,
+      "from-id": "a",
+      "to-path": [":document", ":notes"],
+      "to-id": null,
+    } as const;
+    const change = [[":paragraphs/move", { ...away, "paragraph-ids": ["b", "c"] }]] as const;
+    const place = { path: mainOrder, "after-paragraph-id": "a", "gone-above": gone } as const;
+    const paragraphs = [{ id: "x", kind: ":action", content: { t: "x" } }] as const;
+    const written = [[":insert-paragraphs-after", { ...place, paragraphs }]] as const;
+    const state = applyDocumentOperations(start, [...change, ...written]);
+    const { operations } = undoStep(state, change, written);
+    expect(textsOf(applyDocumentOperations(state, operations))).toBe(expected);
+  },
+);
+
 type Step = { readonly change: OperationList; readonly remote: OperationList };
 
 /** The texts after A and B have undone or redone their steps in turn. */

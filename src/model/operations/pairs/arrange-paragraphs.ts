@@ -66,7 +66,9 @@ function arrangementAfter(before: KnownOrders, a: Change, b: Change): KnownOrder
   const ids = b.ids.filter((id) => !orders.pathOf(id));
   if (ids.length < b.ids.length && !a.from && samePlace(a.to!, b.to))
     return filledIn(orders, b.ids, ids, b.to);
-  const { path, after } = b.to;
+  const { path, after, gone } = b.to;
+  const back = gone?.findLast((id) => orders.has(path, id));
+  if (back) return orders.withAfter({ path, after: back }, ids);
   if (!a.from && samePlace(a.to!, b.to)) return besideEachOther(orders, a, { ...b, ids });
   if (orders.has(path, after)) return orders.withAfter(b.to, ids);
   // The new paragraphs follow the one they were put after, or stay where it was removed.
@@ -97,8 +99,6 @@ function filledIn(
 function besideEachOther(orders: KnownOrders, a: Change, b: Change): KnownOrders {
   const [goneAboveA, gone] = [a.to!.gone ?? [], b.to!.gone ?? []];
   const behind = (after: ParagraphId | undefined) => ({ path: a.to!.path, after: after ?? null });
-  const above = a.ids.findLast((id) => gone.includes(id));
-  if (above) return orders.withAfter(behind(above), b.ids);
   const first = b.ids.findLastIndex((id) => goneAboveA.includes(id)) + 1;
   if (first > 0)
     return orders.withAfter(behind(a.ids.at(-1)), b.ids.slice(first)).withAfter(b.to!, b.ids.slice(0, first));
@@ -159,7 +159,11 @@ function moveAfterInsertion(
   { ids, from, to }: Move,
   staysBehind: boolean,
 ): KnownOrders {
-  if (samePlace(at, to)) return moveTo(orders, ids, { path: to.path, after: inserted.at(-1) ?? to.after });
+  if (samePlace(at, to)) {
+    const first = ids.findLastIndex((id) => at.gone?.includes(id)) + 1;
+    const below = moveTo(orders, ids.slice(first), { path: to.path, after: inserted.at(-1) ?? to.after });
+    return moveTo(below, ids.slice(0, first), to);
+  }
   // What was put inside the moved block travels with it.
   const isInside = !staysBehind && at.after !== null && samePath(at.path, from.path);
   return moveTo(orders, isInside ? insertedAfter(ids, at.after!, inserted) : ids, to);
