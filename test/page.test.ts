@@ -7,7 +7,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
-import { lateCode, press } from "./gestures";
+import { button, lateCode, press } from "./gestures";
 import { installProbe } from "./monkey/probe";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
@@ -216,6 +216,19 @@ test("a long document draws only what is around the view; text that comes in abo
   await page.keyboard.type(" near.");
   await expect.poll(() => end.innerText()).toBe("The end is near.");
   expect(Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
+});
+
+test("the text stays in its place when headers and footers go", async () => {
+  const line = newParagraph(":action", { content: { t: "Low water." } });
+  const { page } = await write("kestrane", [...rain(40), line, ...rain(60)]);
+  const text = page.locator(`#p${line.id} .paragraph-text`);
+  await text.evaluate((box) => box.scrollIntoView({ block: "center" }));
+  const place = async () => (await text.boundingBox())!.y;
+  const before = await place();
+  await button(page, "Settings").click();
+  await page.getByRole("switch", { name: "Headers and footers" }).click();
+  await page.locator("main.is-condensed").waitFor();
+  expect(Math.abs((await place()) - before)).toBeLessThan(3);
 });
 
 test("a writer who has scrolled far from the caret is taken back by the next key, which counts", async () => {

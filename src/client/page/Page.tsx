@@ -61,12 +61,6 @@ const Paragraphs = memo(function Paragraphs({ orderPath }: OnPage) {
   const ids = useQuery(":page/rendered-ids");
   const firstId = useQuery(":page/first-id");
   const translationId = useQuery(":translation-mode/translation-id");
-  const drawnTranslation = useRef(translationId);
-  // All rows are drawn anew, in another size.
-  useStillText(translationId !== drawnTranslation.current);
-  useLayoutEffect(() => {
-    drawnTranslation.current = translationId;
-  }, [translationId]);
   return ids?.map((id) => {
     const paragraph = <PageParagraph key={id} id={id} orderPath={orderPath} isFirst={id === firstId} />;
     if (!translationId) return paragraph;
@@ -118,6 +112,13 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
   const revision = useQuery(":revisions/current-color")?.replace(":", "");
   const isBreakdown = useQuery(":breakdown-mode/open?");
   const hasMargins = !isDocument && !isCondensed;
+  // A translation has other rows, and a page that is condensed shorter breaks.
+  const translationId = useQuery(":translation-mode/translation-id");
+  const drawn = useRef({ isCondensed, translationId });
+  useStillText(isCondensed !== drawn.current.isCondensed || translationId !== drawn.current.translationId);
+  useLayoutEffect(() => {
+    drawn.current = { isCondensed, translationId };
+  }, [isCondensed, translationId]);
   return (
     <div
       className={classes(
