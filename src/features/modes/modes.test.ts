@@ -1,7 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import type { PathOperation } from "@model/operations/types";
+import { dictById } from "@model/data";
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "./drunk/drunk-events";
 import "./sprint/sprint-events";
@@ -9,10 +10,12 @@ import "./sprint/sprint-events";
 declare module "@client/core/loop/events" {
   interface Events {
     ":test/set-state": PathOperation;
+    ":test/edit": readonly DocumentOperation[];
   }
 }
 
 handle(":test/set-state", (_, operation) => ({ "apply-ops": [operation] }));
+handle(":test/edit", (_, operations) => ({ "document-ops": operations }));
 for (const id of [":focus-mode/toggle", ":ai.edits/start", ":ai.edits/start-fork"] as const)
   handle(id, () => {});
 
@@ -38,8 +41,11 @@ test("a sprint of 10 minutes that is paused for 5 ends at minute 15, and then st
   expect(sprint()).toMatchObject({ seconds: 600, "paused-at": null, "break-until": null });
 });
 
-test("a word sprint counts from the moment that the whole draft is known", () => {
-  const app = testSystem();
+test("a word sprint counts from the moment that the whole draft is known, and only the writer's own words", () => {
+  const line = { id: "a", kind: ":general", content: { t: "Rain." } } as const;
+  const app = testSystem({
+    state: { document: { paragraphs: dictById([line]), "paragraph-order": [line.id] } },
+  });
   function analysed(words: number) {
     const set = { "word-count": words, "total-lines": 9 };
     app.dispatch(event(":test/set-state", { p: [":edit", ":analysis"], set }));
@@ -49,8 +55,10 @@ test("a word sprint counts from the moment that the whole draft is known", () =>
   app.dispatch(event(":target-mode/start", { words: 100 }));
   pass(1);
   expect(analysed(5000)).toMatchObject({ words: 100, "paused-at": null });
-  expect(analysed(5060)).toMatchObject({ words: 40 });
-  expect(analysed(5101)).toMatchObject({ words: 0, "break-offer?": true });
+  const change = [{ p: 5, i: " Two drops." }];
+  app.dispatch(event(":test/edit", [[":change-content", { "paragraph-id": "a", change, "remote?": true }]]));
+  expect(analysed(5062)).toMatchObject({ words: 40 });
+  expect(analysed(5103)).toMatchObject({ words: 0, "break-offer?": true });
 });
 
 test.each([":drunk-mode/exit", ":target-mode/stop"] as const)("%s ends drunk mode with one copy", (id) => {

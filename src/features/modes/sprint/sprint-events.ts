@@ -1,5 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
 import { onTopic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
@@ -8,6 +9,8 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { equal } from "@model/data";
+import { wordsIn } from "@model/journal/word-count";
+import { applyDocumentOperations } from "@model/operations/document-operations";
 
 /** Times are milliseconds since 1970. */
 export type Sprint = {
@@ -23,6 +26,8 @@ export type Sprint = {
   readonly "set-words"?: number | null;
   /** The document's count at the start; unknown while a long draft opens. */
   readonly "start-words"?: number | null;
+  /** What co-writers have added since. */
+  readonly "others-words"?: number;
   /** What was left at `started-at`, or at the pause. */
   readonly seconds?: number | null;
   readonly "set-seconds"?: number | null;
@@ -126,7 +131,7 @@ handle(":target-mode/start", (context, goal) => {
   const { state } = context;
   const words = goal?.words ?? null;
   const seconds = words ? null : (goal?.seconds ?? sprintOf(state)["set-seconds"] ?? null);
-  const start = { words, "set-words": words, "start-words": words && wordCount(state) };
+  const start = { words, "set-words": words, "start-words": words && wordCount(state), "others-words": 0 };
   const keep = event(":settings/set", { p: [":target-mode", ":default-seconds"], v: seconds });
   return {
     ...run(
@@ -156,6 +161,16 @@ handle(":target-mode/stop", ({ state }) => {
   };
 });
 
+followEdits(({ state }, operations) => {
+  const { document } = state;
+  const sprint = sprintOf(state);
+  const { "set-words": goal, "start-words": start, "others-words": others = 0 } = sprint;
+  const theirs = operations.filter(([, params]) => params["remote?"]);
+  if (!document || !goal || typeof start !== "number" || !sprint["running?"] || theirs.length === 0) return;
+  const added = wordsIn(applyDocumentOperations({ document }, theirs).document) - wordsIn(document);
+  return added === 0 ? undefined : changed(state, { "others-words": others + added });
+});
+
 const reached = (now: number): Sprint => ({ "sprint-id": null, "paused-at": now, "break-offer?": true });
 
 handle(":target-mode/check", ({ state, now }, timed) => {
@@ -165,7 +180,8 @@ handle(":target-mode/check", ({ state, now }, timed) => {
   const count = wordCount(state);
   if (count === null) return again;
   const start = sprint["start-words"] ?? count;
-  const words = (sprint["set-words"] ?? 0) - (count - start);
+  const written = count - start - (sprint["others-words"] ?? 0);
+  const words = (sprint["set-words"] ?? 0) - written;
   if (words <= 0) return changed(state, { words: 0, ...reached(now) });
   return { ...changed(state, { words, "start-words": start }), ...again };
 });
