@@ -231,6 +231,22 @@ test("the text stays in its place when headers and footers go", async () => {
   expect(Math.abs((await place()) - before)).toBeLessThan(3);
 });
 
+test("whoever reads far down a script stays there while they zoom", async () => {
+  const { page } = await write("kestrane", rain(1500));
+  await scrollTo(page, 25_000);
+  await page.waitForTimeout(500); // They read.
+  const id = await page.evaluate(() => {
+    const text = document.elementFromPoint(700, 450)?.closest<HTMLElement>(".paragraph");
+    return text?.dataset["paragraphId"];
+  });
+  await press(page, "Control+=");
+  await page.waitForTimeout(200); // The page hasn't settled yet.
+  await press(page, "Control+=");
+  await page.locator("main.is-settled").waitFor();
+  const { y } = (await page.locator(`#p${id}`).boundingBox({ timeout: 5000 }))!;
+  expect(Math.abs(y - 450)).toBeLessThan(200);
+});
+
 test("a writer who has scrolled far from the caret is taken back by the next key, which counts", async () => {
   const { page, writer, draft } = await write("plumetta", [[":general", "Start"], ...rain(1000)]);
   await page.locator(".paragraph-text", { hasText: "Start" }).click();

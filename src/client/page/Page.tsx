@@ -107,18 +107,19 @@ export const Waiting = ({ isLoading }: { readonly isLoading: boolean }) => (
 /** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
-  const { isDocument, isCondensed, changeMarks, showsDeletions } = useQuery(":page/surface");
+  const { isDocument, isCondensed, lineHeight, changeMarks, showsDeletions } = useQuery(":page/surface");
   const isImporting = useQuery(":pending-import?");
   const revision = useQuery(":revisions/current-color")?.replace(":", "");
   const isBreakdown = useQuery(":breakdown-mode/open?");
   const hasMargins = !isDocument && !isCondensed;
-  // A translation has other rows, and a page that is condensed shorter breaks.
   const translationId = useQuery(":translation-mode/translation-id");
-  const drawn = useRef({ isCondensed, translationId });
-  useStillText(isCondensed !== drawn.current.isCondensed || translationId !== drawn.current.translationId);
+  // Whatever gives all lines or page breaks another height.
+  const look = `${lineHeight} ${isCondensed} ${translationId}`;
+  const drawnLook = useRef(look);
+  useStillText(look !== drawnLook.current);
   useLayoutEffect(() => {
-    drawn.current = { isCondensed, translationId };
-  }, [isCondensed, translationId]);
+    drawnLook.current = look;
+  }, [look]);
   return (
     <div
       className={classes(
