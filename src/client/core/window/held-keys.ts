@@ -253,9 +253,9 @@ function waitFor(
   const step = () => {
     if (signal.aborted) return;
     turns += 1;
-    const isLate =
-      performance.now() >= (awaited?.until ?? 0) && turns > DRAWN_TURNS && !isInBareDialog(window.document);
-    // A word that is being composed would be cut in two.
+    // A word that is being composed would be cut in two; but some keyboards compose for as long as one writes.
+    const until = (awaited?.until ?? 0) + (isComposing ? SEEN_MS : 0);
+    const isLate = performance.now() >= until && turns > DRAWN_TURNS && !isInBareDialog(window.document);
     const isReady = (isLate || !isComposing) && (awaited?.hasKeyboard() ?? true);
     if (!isReady && !isLate) {
       window.setTimeout(step, FRAME_MS);
