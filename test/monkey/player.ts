@@ -119,15 +119,13 @@ export class Player {
       case "online":
         return page.context().setOffline(false);
       case "reload":
-        await this.act(["online"]);
-        await this.act(backToText);
+        await this.toPage();
         return stage.withService(async () => {
           await page.reload();
           await this.opened();
         });
       case "leave":
-        await this.act(["online"]);
-        await this.act(backToText);
+        await this.toPage();
         return stage.withService(async () => {
           const { pathname } = new URL(page.url());
           await this.act(["pick", "#nav-bar-home-button", 0]);
@@ -140,6 +138,13 @@ export class Player {
         await this.act(["lag", 0]);
         return this.act(["online"]);
     }
+  }
+
+  private async toPage(): Promise<void> {
+    await this.act(["online"]);
+    // In a small window the tools for a text that has the caret take the place of all tabs.
+    await this.act(["press", "Escape", "Escape"]);
+    await this.act(backToText);
   }
 
   private opened(): Promise<void> {
