@@ -2,7 +2,15 @@ import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation } from "../types";
-import { KnownOrders, type Place, type Rearrangement, runsOf, samePath } from "./known-orders";
+import {
+  KnownOrders,
+  lastAmong,
+  type Place,
+  type Rearrangement,
+  runsOf,
+  samePath,
+  without,
+} from "./known-orders";
 import { keptTogether, withoutOrigin } from "./origins";
 
 type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
@@ -67,7 +75,7 @@ function arrangementAfter(before: KnownOrders, a: Change, b: Change): KnownOrder
   if (ids.length < b.ids.length && !a.from && samePlace(a.to!, b.to))
     return filledIn(orders, b.ids, ids, b.to);
   const { path, after, gone } = b.to;
-  const back = gone?.findLast((id) => orders.has(path, id));
+  const back = gone && orders.lastOf(path, gone);
   if (back) return orders.withAfter({ path, after: back }, ids);
   if (!a.from && samePlace(a.to!, b.to)) return besideEachOther(orders, a, { ...b, ids });
   if (orders.has(path, after)) return orders.withAfter(b.to, ids);
@@ -99,12 +107,11 @@ function filledIn(
 function besideEachOther(orders: KnownOrders, a: Change, b: Change): KnownOrders {
   const [goneAboveA, gone] = [a.to!.gone ?? [], b.to!.gone ?? []];
   const behind = (after: ParagraphId | undefined) => ({ path: a.to!.path, after: after ?? null });
-  const first = b.ids.findLastIndex((id) => goneAboveA.includes(id)) + 1;
+  const first = lastAmong(b.ids, goneAboveA) + 1;
   if (first > 0)
     return orders.withAfter(behind(a.ids.at(-1)), b.ids.slice(first)).withAfter(b.to!, b.ids.slice(0, first));
   const [nearestToA, nearest] = [goneAboveA.at(-1), gone.at(-1)];
-  const isAbove = ({ below = [] }: Place, ids: readonly ParagraphId[]) =>
-    ids.some((id) => below.includes(id));
+  const isAbove = ({ below }: Place, ids: readonly ParagraphId[]) => lastAmong(ids, below) >= 0;
   const isBelow =
     isAbove(a.to!, [...b.ids, ...gone]) ||
     (!isAbove(b.to!, [...a.ids, ...goneAboveA]) &&
@@ -125,7 +132,7 @@ function goneAbove(
   const order = [...(at < 0 ? [] : [removed!.from!.after, ...removed!.ids.slice(0, at)]), above, ...gone];
   const known = order.indexOf(after);
   // It follows the other one's paragraphs, which stand below some of what has gone themselves.
-  if (known < 0) return gone.filter((id) => !other.to?.gone?.includes(id));
+  if (known < 0) return without(gone, other.to?.gone);
   // Safe: only the first can be the front.
   return order.slice(known + 1) as ParagraphId[];
 }
@@ -139,7 +146,7 @@ function tellingBelow(
   if (own.from || own.rank < 2 || !from || to || !samePath(own.to!.path, from.path)) return operations;
   const { after, below = [] } = own.to!;
   const place = [from.after, ...ids].indexOf(after);
-  const more = place < 0 ? [] : ids.slice(place).filter((id) => !below.includes(id));
+  const more = place < 0 ? [] : without(ids.slice(place), below);
   const last = operations.at(-1);
   if (more.length === 0 || last?.[0] !== ":insert-paragraphs-after") return operations;
   return operations.with(-1, [last[0], { ...last[1], "gone-below": [...below, ...more] }]);
@@ -160,7 +167,7 @@ function moveAfterInsertion(
   staysBehind: boolean,
 ): KnownOrders {
   if (samePlace(at, to)) {
-    const first = ids.findLastIndex((id) => at.gone?.includes(id)) + 1;
+    const first = lastAmong(ids, at.gone) + 1;
     const below = moveTo(orders, ids.slice(first), { path: to.path, after: inserted.at(-1) ?? to.after });
     return moveTo(below, ids.slice(0, first), to);
   }

@@ -85,6 +85,10 @@ export class KnownOrders {
   has(path: OrderPath, id: ParagraphId | null): boolean {
     return this.at(path).includes(id ?? FRONT);
   }
+  /** The last of the ids that stands there. */
+  lastOf(path: OrderPath, ids: readonly ParagraphId[]): ParagraphId | undefined {
+    return ids[lastAmong(ids, this.at(path))];
+  }
   /** The order in which the id stands, the given one if it does. */
   pathOf(id: ParagraphId, path?: OrderPath): OrderPath | undefined {
     if (path && this.has(path, id)) return path;
@@ -183,6 +187,18 @@ export class KnownOrders {
     }
     return steps;
   }
+}
+
+/** Where the last id stands that is among the others; -1 without one. A whole text may have gone and come back. */
+export function lastAmong(ids: readonly ParagraphId[], others: readonly string[] = []): number {
+  if (others.length === 0) return -1;
+  const known = new Set(others);
+  return ids.findLastIndex((id) => known.has(id));
+}
+
+export function without(ids: readonly ParagraphId[], others: readonly string[] = []): readonly ParagraphId[] {
+  const left = new Set(others);
+  return ids.filter((id) => !left.has(id));
 }
 
 /** The stretches of neighbours for which the condition holds. */
