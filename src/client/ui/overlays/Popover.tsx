@@ -317,7 +317,7 @@ function BrowserPanel(props: PopoverProps & { readonly close: () => void }) {
     <div
       ref={panel}
       popover="manual"
-      className={classes("browser-popover fade-in", props.className)}
+      className={classes("browser-popover", props.className)}
       style={{ ...place, ...props.style }}
       onMouseEnter={flag && (() => dispatch(event(":ui/toggle-on", { flag })))}
     >
