@@ -91,6 +91,7 @@ test("a Word file goes in, and comes out as Word, ePub, Markdown and on paper", 
   const page = await writer.open("/desk");
   await drop(page, { "notes.docx": await exported(writer.client, source.draft, { format: ":docx" }) });
   await typeAtEndOf(page, "Birds", " of prey");
+  await press(page, "Home", "Control+Enter");
 
   for (const [tab, part] of [
     ["Word", "word/document.xml"],
@@ -113,10 +114,15 @@ test("a Word file goes in, and comes out as Word, ePub, Markdown and on paper", 
   });
   await press(page, "Control+p");
   await page.locator(".is-printing").waitFor({ state: "attached" });
-  const sheets = await pagesOfPdf(new Uint8Array(await page.pdf()));
-  expect(sheets.join(" ").replace(/\s+/g, " ").trim()).toBe(
-    "Notes Birds of prey A gull.[1] Footnotes [1] Young.",
-  );
+  const sheets = async () => {
+    const pages = await pagesOfPdf(new Uint8Array(await page.pdf()));
+    return pages.map((text) => text.replace(/\s+/g, " ").trim());
+  };
+  const printed = ["Notes", "Birds of prey A gull.[1] Footnotes [1] Young."];
+  expect(await sheets()).toEqual(printed);
+  await page.locator("#print-view").waitFor({ state: "detached" });
+  // The browser's own command
+  expect(await sheets()).toEqual(printed);
 });
 
 test("a printed view is alone on the paper, and is gone after the print", async () => {

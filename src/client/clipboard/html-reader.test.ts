@@ -16,6 +16,10 @@ test.each([
       [":general", { t: "Ann |", ms: [{ start: 0, end: 3, marks: { b: true } }] }, undefined],
     ],
   ],
+  [
+    '<figure><p><img src="a" alt="Dot"></p><figcaption><p>A dot</p></figcaption></figure>',
+    [[":image", { t: "A dot" }, undefined]],
+  ],
   ['<img src="data:image/png;base64,AA" alt="Dot"><hr>', []],
 ])("%s", (html, expected) => {
   expect(htmlToParagraphs(html).map((each) => [each.kind, each.content, each["checked?"]])).toEqual(expected);

@@ -113,6 +113,7 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     if (source && /^\s*data:/i.test(source)) return;
     if (isBlock || source || node.localName === "br") finish(block);
     if (source) paragraphs.push(imageParagraph(cleanText(node.getAttribute("alt") ?? ""), source));
+    const before = paragraphs.length;
     const inner = isBlock ? blockOf(node, block) : block;
     const innerMarks = mergeMarks(marks, marksOf(node));
     const isPreformatted = keepsLines || node.localName === "pre" || node.style.whiteSpace.startsWith("pre");
@@ -126,6 +127,9 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     if (cells.length > 0) isInRow = false;
     else for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
     if (isBlock) finish(inner);
+    const [picture, caption, ...more] = paragraphs.slice(before - 1);
+    if (node.localName === "figcaption" && picture?.["__image-src"] && caption && more.length === 0)
+      paragraphs.splice(-2, 2, { ...picture, content: caption.content });
   };
   const plain: Block = { kind: ":general" };
   walk(new DOMParser().parseFromString(html, "text/html").body, plain, {}, false);

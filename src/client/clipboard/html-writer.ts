@@ -50,32 +50,40 @@ const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapi
 
 function blockHtml(paragraph: Paragraph, options: Options): string {
   const { kind, content, "image-id": imageId } = paragraph;
+  const { align, firstLineCm, lineHeight, startsPage } = layoutOf(options, paragraph);
+  const layout = [
+    align && `text-align:${align}`,
+    firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
+    lineHeight !== undefined && `line-height:${lineHeight}`,
+  ];
+  // Word processors don't know the newer name.
+  const style = styleOf([startsPage && "page-break-before:always", ...layout]);
   if (kind === ":citation")
-    return `<blockquote>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
+    return `<blockquote${style}>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
   const text = inline(options, content, upperCaseKinds.has(kind));
-  if (imageId)
-    return `<p><img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}"></p>`;
+  if (imageId) {
+    const picture = `<img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}">`;
+    const caption = text && `<figcaption><p>${text}</p></figcaption>`;
+    return `<figure${style}><p>${picture}</p>${caption}</figure>`;
+  }
   if (listKinds.has(kind)) {
     const box =
       kind === ":list-check" ? `<input type="checkbox"${paragraph["checked?"] ? " checked" : ""}> ` : "";
-    return `<li>${box}${text}</li>`;
+    return `<li${style}>${box}${text}</li>`;
   }
   const level = kind === ":title" ? 1 : (headingKindOrder as readonly string[]).indexOf(kind) + 1;
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
-  const { align, firstLineCm, lineHeight } = layoutOf(options, paragraph);
-  const style = styleOf([
-    align && `text-align:${align}`,
-    firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
-    lineHeight !== undefined && `line-height:${lineHeight}`,
-  ]);
   const fields = [
     inline(options, character, true),
     text || "<br>",
     inline(options, rightCue, true),
     inline(options, right),
   ];
-  return fields.map((html) => html && `<${tag}${style}>${html}</${tag}>`).join("");
+  return fields
+    .filter(Boolean)
+    .map((html, index) => `<${tag}${index === 0 ? style : styleOf(layout)}>${html}</${tag}>`)
+    .join("");
 }
 
 /** For other applications. */

@@ -20,6 +20,7 @@ export function layoutOf({ elements }: WithElements, { kind, format }: Paragraph
     // Screenplays count characters.
     firstLineCm: (usual && chosen["indent-first"]) || undefined,
     lineHeight: lines === usual?.["line-height"] ? undefined : lines,
+    startsPage: Boolean(chosen["page-break?"]),
   } as const;
 }
 

@@ -61,25 +61,25 @@ function takeList(book: Book, rest: Paragraph[]): XmlElement {
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const { id, kind, "image-id": imageId } = paragraph;
-  const { align, firstLineCm, lineHeight } = layoutOf(book, paragraph);
+  const { align, firstLineCm, lineHeight, startsPage } = layoutOf(book, paragraph);
+  const declarations = [
+    startsPage && "page-break-before: always",
+    align && `text-align: ${align}`,
+    firstLineCm && `text-indent: ${firstLineCm}cm`,
+    lineHeight && `line-height: ${lineHeight}`,
+  ];
+  const style = declarations.filter(Boolean).join("; ") || undefined;
   const text = inline(book, paragraph);
   const tag = tagOf(paragraph);
-  if (roleOf(paragraph) === "quote") return element("blockquote", {}, element("p", {}, text));
+  if (roleOf(paragraph) === "quote") return element("blockquote", { style }, element("p", {}, text));
   if (book.pictures.has(imageId)) {
     const picture = element("img", { src: pictureName(book, imageId), alt: paragraph.content?.t ?? "" });
-    return element("figure", {}, picture, text.length > 0 && element("figcaption", {}, text));
+    return element("figure", { style }, picture, text.length > 0 && element("figcaption", {}, text));
   }
   const attributes = {
     id: tag === "p" ? undefined : `h-${id}`,
     class: kind === ":title" ? "title" : undefined,
-    style:
-      [
-        align && `text-align: ${align}`,
-        firstLineCm && `text-indent: ${firstLineCm}cm`,
-        lineHeight && `line-height: ${lineHeight}`,
-      ]
-        .filter(Boolean)
-        .join("; ") || undefined,
+    style,
   };
   return element(tag, attributes, text.length > 0 ? text : element("br"));
 }

@@ -38,11 +38,15 @@ function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.Paragr
   return href ? new word.ExternalHyperlink({ link: href, children: [run] }) : run;
 }
 
-function pictureParagraph({ bytes, type, size: [width, height] }: Picture): word.Paragraph {
+function pictureParagraph(
+  { bytes, type, size: [width, height] }: Picture,
+  pageBreakBefore: boolean,
+): word.Paragraph {
   const scale = Math.min(1, MOST_PIXELS.width / width, MOST_PIXELS.height / height);
   const transformation = { width: width * scale, height: height * scale };
   return new word.Paragraph({
     keepNext: true,
+    pageBreakBefore,
     children: [new word.ImageRun({ type, data: bytes, transformation })],
   });
 }
@@ -58,8 +62,8 @@ function listOptions({ kind, "indent-level": given }: Paragraph, list: string): 
 }
 
 function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Paragraph[] {
-  const { kind, format } = paragraph;
-  const { align, firstLineCm, lineHeight } = layoutOf(book, paragraph);
+  const { kind } = paragraph;
+  const { align, firstLineCm, lineHeight, startsPage } = layoutOf(book, paragraph);
   const picture = book.pictures.get(paragraph["image-id"]);
   const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
   const text = new word.Paragraph({
@@ -68,11 +72,12 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Para
     alignment: align,
     ...(firstLineCm && { indent: { firstLine: Math.round(firstLineCm * CM) } }),
     ...(lineHeight && { spacing: { line: Math.round(lineHeight * LINE) } }),
-    pageBreakBefore: format?.["page-break?"],
+    pageBreakBefore: startsPage && !picture,
     children: [...box, ...spansOf(book, paragraph).map(runOf)],
   });
   if (!picture) return [text];
-  return paragraph.content?.t ? [pictureParagraph(picture), text] : [pictureParagraph(picture)];
+  const shown = pictureParagraph(picture, startsPage);
+  return paragraph.content?.t ? [shown, text] : [shown];
 }
 
 const heading = (points: number, outlineLevel?: number) => ({

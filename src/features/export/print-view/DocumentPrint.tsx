@@ -2,14 +2,18 @@ import { citationText } from "@client/clipboard/footnotes";
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
 import { event, handle } from "@client/core/loop/events";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderParagraphs } from "@model/document/paragraph";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { withEndnotes } from "@model/print/endnotes";
 import { printedDocument } from "@model/print/printed-document";
+import { flavourId } from "@model/product/build";
 import { useLayoutEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import { isExportTopic } from "../export-state";
 import { exportedDocument, imageFolder } from "../local-files";
 import { type PrintViewProps, placePrintView } from "./print-views";
+import { PRINT_VIEW_ID } from "./readiness";
 
 declare module "./print-views" {
   interface PrintViews {
@@ -21,11 +25,11 @@ declare module "./print-views" {
 declare module "@client/core/loop/events" {
   interface Events {
     /** Prints the open document. A screenplay has its own pages, which the export makes. */
-    ":scripts/print": null;
+    ":scripts/print": { readonly "printed?"?: boolean } | null;
   }
 }
 
-handle(":scripts/print", ({ state, text }) => {
+handle(":scripts/print", ({ state, text }, options) => {
   const { topic } = state;
   const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
   if (!document) return;
@@ -38,7 +42,17 @@ handle(":scripts/print", ({ state, text }) => {
     elements: document.format?.elements,
   });
   const title = editedScript(state)?.title?.trim() || text("untitled", "Untitled");
-  return { "dispatch-after": [event(":print-view/open", { kind: ":document", data: html, title })] };
+  return {
+    "dispatch-after": [event(":print-view/open", { kind: ":document", data: html, title, ...options })],
+  };
+});
+
+// The browser's own command would print the window, with what happens to be drawn of the text.
+listenOnPage(({ dispatch, platform: { window } }) => {
+  window.addEventListener("beforeprint", () => {
+    if (flavourId === "plumetta" && !window.document.getElementById(PRINT_VIEW_ID))
+      flushSync(() => dispatch(event(":scripts/print", { "printed?": true })));
+  });
 });
 
 function PrintedDocument({ data }: PrintViewProps<string>) {

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { classes } from "@client/ui/styles/colors";
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { createPortal } from "react-dom";
 import { type OpenPrint, printViewOf } from "./print-views";
 import { PRINT_VIEW_ID, watchPrintView } from "./readiness";
@@ -20,6 +20,12 @@ function OpenPrintView({ print }: { readonly print: OpenPrint }) {
       stopWatching();
     };
   }, [dispatch, id]);
+  // The printer's dialog offers it as the name of a file.
+  useLayoutEffect(() => {
+    const { title: usual } = document;
+    document.title = title;
+    return () => void Object.assign(document, { title: usual });
+  }, [title]);
   const View = printViewOf(kind);
   return createPortal(
     <div id={PRINT_VIEW_ID} inert className={classes("light-mode", isLandscape && "is-landscape")}>

@@ -72,7 +72,10 @@ const openView = (state: State, id: string) => {
 };
 
 handle(":print-view/open", ({ newId }, request) => ({
-  "apply-ops": [setAt(view, Object.assign({ id: newId() }, request)), setAt(ready, null)],
+  "apply-ops": [
+    setAt(view, Object.assign({ id: newId() }, request)),
+    setAt(ready, request["printed?"] ? { "printed?": true } : null),
+  ],
 }));
 
 handle(":print-view/close", ({ state }, { id }) =>
@@ -166,13 +169,8 @@ function pageOf({ document }: Window, elementId: string, name: string): string {
 effect("print-element", ({ "element-id": elementId, filename, ...rest }, { platform: { window } }) => {
   if (window.desktopHost)
     return sendToHost(window, [":app/print-element", { ...rest, html: pageOf(window, elementId, filename) }]);
-  // The printer's dialog offers the page's title as the name of a file. It blocks, so it waits for the event's end.
-  window.setTimeout(() => {
-    const { title } = window.document;
-    window.document.title = filename;
-    window.addEventListener("afterprint", () => Object.assign(window.document, { title }), { once: true });
-    window.print();
-  });
+  // The printer's dialog blocks, so it waits for the event's end.
+  window.setTimeout(() => window.print());
 });
 
 effect("element-to-pdf", ({ "element-id": elementId, ...rest }, { platform: { window } }) => {

@@ -14,6 +14,8 @@ type PrintOptions = {
   /** The PDF goes to a distribution of this date instead of the printer. */
   readonly "distro?"?: boolean;
   readonly date?: unknown;
+  /** The browser's own command prints already. */
+  readonly "printed?"?: boolean;
 };
 
 export type PrintRequest = {
