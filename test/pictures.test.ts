@@ -3,7 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { patient } from "./gestures";
+import { patient, writable } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
@@ -63,4 +63,42 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
   await pictures.first().getByRole("button", { name: "Remove image" }).click();
   await page.keyboard.type("?");
   await expectSaved("One?", "Two", "picture", "Three!");
+});
+
+test("a picture whose writer has gone on to another draft waits to be taken back to its own", async () => {
+  const [other, draft] = [
+    await writer.newDraft([[":general", "Gulls"]]),
+    await writer.newDraft([[":general", "Waves"]]),
+  ];
+  const page = await writer.open(`/drafts/${other}`);
+  await writable(page);
+  await page.getByRole("button", { name: "Go to Desk" }).click();
+  await page.getByText("Untitled", { exact: true }).first().click(patient);
+  await page.waitForURL(`/drafts/${draft}`);
+  await writable(page);
+  let arrive = () => {};
+  const late = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route("/data", async (route) => {
+    if (route.request().headers()["content-type"]?.startsWith("multipart")) await late;
+    await route.continue();
+  });
+  await page.locator("[data-text-of]", { hasText: "Waves" }).click();
+  await page.locator(".paragraph-text:focus").evaluate(
+    (field, bytes) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([new Uint8Array(bytes)], "a.gif", { type: "image/gif" }));
+      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    },
+    [...onePixel],
+  );
+  await page.getByText("Adding image").waitFor();
+  await page.evaluate(() => history.go(-2));
+  await page.waitForURL(`/drafts/${other}`);
+  await writable(page);
+  arrive();
+  await page.getByRole("button", { name: "Open", exact: true }).click(patient);
+  await expect
+    .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
+    .toContain(":image");
+  expect(await writer.texts(other)).toEqual([[":general", "Gulls"]]);
 });

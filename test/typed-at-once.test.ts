@@ -235,9 +235,39 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     } else await choose(page, "Empty Document");
     await page.keyboard.type("INT. CELLAR\nA lamp burns.", { delay: 30 });
     const texts = () => page.locator("#page-container .paragraph").allInnerTexts();
-    await expect
-      .poll(async () => (await texts()).map((text) => text.trim()), patient)
-      .toEqual(["INT. CELLAR", "A lamp burns."]);
+    const expectTexts = (...lines: readonly string[]) =>
+      expect
+        .poll(async () => (await texts()).map((text) => text.trim()).filter(Boolean), patient)
+        .toEqual(lines);
+    await expectTexts("INT. CELLAR", "A lamp burns.");
+
+    // So are several lines that are pasted before it is there.
+    await press(page, "Control+a", "Control+a", "Control+c");
+    await button(page, "Go to Desk").click();
+    await button(page, "Create").click(patient);
+    if (flavour === "kestrane") {
+      await choose(page, "New Script");
+      await press(page, "Enter");
+    } else await choose(page, "Empty Document");
+    await press(page, "Control+v");
+    await page.keyboard.type(" Low.");
+    await expectTexts("INT. CELLAR", "A lamp burns. Low.");
+  });
+
+  test.runIf(flavour === "kestrane")("an undo that leads back from the board is in the text", async () => {
+    const writer = await Writer.signUp(product);
+    const page = await writer.open(`/drafts/${await newDraft(writer)}`);
+    await writable(page);
+    await lateCode(page);
+    const line = page.locator("#page-container [data-text-of]", { hasText: "Waves." });
+    await line.click(patient);
+    await press(page, "End");
+    await page.keyboard.type(" Gulls.");
+    await button(page, "Beats").click();
+    await page.locator(".beat-card").first().waitFor(patient);
+    await press(page, "Control+z");
+    await page.keyboard.type(" Rain and wind.");
+    await line.getByText("Waves. Rain and wind.", { exact: true }).waitFor(patient);
   });
 
   test.runIf(flavour === "plumetta")(

@@ -171,8 +171,14 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
+  const place = caretAfter(last);
+  const id = way.length > 0 && place?.["paragraph-id"];
   return {
     "apply-ops": applyOps,
+    // The next keys wait for the text to which the way leads.
+    ...(id && {
+      "focus-field": { "paragraph-id": id, field: place && "field" in place ? place.field : undefined },
+    }),
     "dispatch-after": undoEvents(operations),
     dispatch: [
       ...way,

@@ -34,6 +34,13 @@ import { EXPLAIN_AFTER } from "./loading";
 import type { EditedDraft } from "./queries";
 import { missingRecords } from "./set-up";
 
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** For the draft or review that is being entered. */
+    ":drafts/when-loaded": { readonly then: AppEvent };
+  }
+}
+
 type SnapshotLoading = ":pending" | ":error";
 
 declare module "@client/core/state/state" {
@@ -76,6 +83,10 @@ declare module "@features/desk/desk-state" {
 }
 
 carryOver("after-load", "script-retried?");
+
+handle(":drafts/when-loaded", (_, { then }) => ({
+  "apply-ops": [{ p: [":edit", ":after-load"], push: then }],
+}));
 
 /** The tabs of a schedule are none of a script's. */
 const withoutTabs = (sidebar: EditState["sidebar"]) => sidebar && { ...sidebar, tab: null, "last-tab": null };

@@ -33,8 +33,6 @@ declare module "@client/core/loop/events" {
     ":notifications/archive-read": null;
     ":notifications/toggle-bookmark": { readonly id: string };
     ":notifications/goto-target": { readonly "notification-id": string };
-    /** For the draft or review that is being entered. */
-    ":notifications/open-when-loaded": { readonly "comment-id": string };
   }
 }
 
@@ -137,13 +135,9 @@ function wayTo(state: State, about: NotificationAction): AppEvent | undefined {
   if (!target || !commentId) return target && event(":transition", { topic: target });
   const isShownHere = state.edit?.["comments-index"]?.["loaded?"] && lookup(state.comments, commentId);
   if (isShownHere || equal(target, state.topic)) return openComment(commentId);
-  const dispatch = [event(":notifications/open-when-loaded", { "comment-id": commentId })];
+  const dispatch = [event(":drafts/when-loaded", { then: openComment(commentId) })];
   return event(":transition", { topic: target, dispatch });
 }
-
-handle(":notifications/open-when-loaded", (_, { "comment-id": id }) => ({
-  "apply-ops": [{ p: [":edit", ":after-load"], push: openComment(id) }],
-}));
 
 handle(":notifications/goto-target", ({ state }, { "notification-id": id }) => {
   const notification = notificationById(state, id);

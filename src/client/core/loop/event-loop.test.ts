@@ -1,9 +1,11 @@
 import { dictById, getIn } from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test, vi } from "vitest";
+import { topic } from "../routes/topics";
 import type { EditState } from "../state/state";
 import { testSystem } from "../test-system";
 import { query, question } from "../views/queries";
+import { onErrand } from "./event-loop";
 import { event, handle } from "./events";
 
 declare module "./events" {
@@ -120,6 +122,18 @@ test.each([
   expect(app.events().at(-1)).toMatchObject([":notifications/show", { message }]);
   const [kind, params] = operation;
   app.dispatch(event(":test/edit", [[kind, { ...params, "remote?": true }] as DocumentOperation]));
+  expect(app.state.document).not.toBe(document);
+});
+
+test("what an answer writes is offered to who has gone to another draft", () => {
+  const [screen, other] = [topic(":drafts", "d1"), topic(":drafts", "d2")];
+  const app = testSystem({ state: { document, topic: other } });
+  const answer = event(":test/edit", [insert(2, "c")]);
+  app.dispatch(onErrand(answer, { screen }));
+  expect([app.state.document, logOf(app.state)]).toEqual([document, undefined]);
+  const dispatch = [event(":drafts/when-loaded", { then: answer })];
+  expect(app.events()).toContainEqual([":transition/offer", { topic: screen, dispatch }]);
+  app.dispatch(onErrand(answer, { screen: other }));
   expect(app.state.document).not.toBe(document);
 });
 

@@ -30,6 +30,10 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
   return goesOn ? current : event(":transition/offer", transition);
 }
 
+/** What an answer writes belongs into the draft in which it was asked for. */
+const writesElsewhere = (effects: Effects, screen: Topic | undefined, now: Topic | undefined): boolean =>
+  Boolean(effects["document-ops"]?.length) && screen?.[0] === ":drafts" && !equal(screen, now);
+
 type AfterEvent = (system: System) => void;
 const afterEvents: AfterEvent[] = [];
 
@@ -118,6 +122,11 @@ export class EventLoop implements Dispatcher {
       const first = effects["dispatch-first"];
       if (first) for (const nested of first) this.run(nested);
       const guarded = first?.length ? { ...context, state: system[":app-state"].value } : context;
+      const screen = this.errand?.screen;
+      if (screen && writesElsewhere(effects, screen, guarded.state.topic)) {
+        const dispatch = [event(":drafts/when-loaded", { then: current })];
+        effects = { dispatch: [event(":transition/offer", { topic: screen, dispatch })] };
+      }
       effects = guardEffects(guarded, effects);
       this.runEffects(effects);
       if (this.errand && current[0] === ":transition") {

@@ -26,6 +26,16 @@ const texts = new WeakMap<KeyboardEvent, () => string>();
 
 export const textOfHeld = (pressed: KeyboardEvent): string | undefined => texts.get(pressed)?.();
 
+/** What the clipboard held then, with pictures and formats. */
+const clippings = new WeakMap<KeyboardEvent, DataTransfer>();
+
+function copyOf(data: DataTransfer): DataTransfer {
+  const copy = new DataTransfer();
+  for (const type of data.types) if (type !== "Files") copy.setData(type, data.getData(type));
+  for (const file of data.files) copy.items.add(file);
+  return copy;
+}
+
 /** How a browser moves the caret. */
 const moves: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
   ArrowLeft: ["left", "character"],
@@ -41,6 +51,9 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
   const text = textOfHeld(pressed);
+  const clipboardData = clippings.get(pressed);
+  const paste = { clipboardData: clipboardData ?? null, bubbles: true, cancelable: true };
+  if (clipboardData && !target.dispatchEvent(new ClipboardEvent("paste", paste))) return;
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;
@@ -225,11 +238,12 @@ function hold(pressed: KeyboardEvent): void {
 
 function holdPasted(paste: ClipboardEvent): void {
   const pressed = held.at(-1);
-  if (!pressed || !isPasting(pressed)) return;
+  if (!paste.isTrusted || !pressed || !isPasting(pressed)) return;
   paste.preventDefault();
   paste.stopImmediatePropagation();
   const clipping = paste.clipboardData?.getData("text/plain") ?? "";
   texts.set(pressed, () => clipping);
+  if (paste.clipboardData) clippings.set(pressed, copyOf(paste.clipboardData));
 }
 
 /** Keys wait from now on. Whatever is opened last gets them, since a key among them may have opened it. */

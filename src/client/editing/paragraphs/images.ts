@@ -177,22 +177,24 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   // The paragraph may have gone while the picture was on its way.
   const anchor =
     paragraphById(state, place["after-paragraph-id"]) ?? paragraphById(state, orderIds(state, path).at(-1));
-  if (!imageId || !dimensions || !anchor) return { ...stop, dispatch: [failure(context)] };
-  if (place["replace?"] && anchor.id === place["after-paragraph-id"])
+  // Whoever has left the draft is offered to come back to it with the picture.
+  const hasPlace = anchor || !openDraftId(state);
+  if (!imageId || !dimensions || !hasPlace) return { ...stop, dispatch: [failure(context)] };
+  if (place["replace?"] && anchor?.id === place["after-paragraph-id"])
     return { ...stop, "document-ops": [showPicture(anchor, imageId, dimensions)] };
   const picture = newParagraph(":image", {
     "image-id": imageId,
     "dims-px": dimensions,
     "dims-printed": imagePrintSize(dimensions),
   });
-  const next = neighbourOf(state, path, anchor.id, ":down");
+  const next = anchor && neighbourOf(state, path, anchor.id, ":down");
   // Who writes on meanwhile is in the middle of a sentence, which doesn't go on in the next paragraph.
   const staysInText = next !== undefined && takesCaret(next);
   const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     stop,
     insertParagraphsAfter(state, {
-      "after-paragraph-id": anchor.id,
+      "after-paragraph-id": anchor?.id ?? null,
       paragraphs: staysInText ? [picture] : [picture, line],
       path,
       "dismissed?": staysInText,
