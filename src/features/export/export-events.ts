@@ -1,6 +1,7 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { isSaving } from "@client/core/records/mutate";
 import type { ScriptId } from "@client/core/records/script-records";
 import { editedScript, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
@@ -73,7 +74,7 @@ const running = (state: State, request: ExportRequest): Effects => ({
 });
 
 const isAllSent = (state: State): boolean =>
-  isOutboxEmpty(state) && !state.edit?.wip?.["pending-opss"]?.length;
+  isOutboxEmpty(state) && !state.edit?.wip?.["pending-opss"]?.length && !isSaving(state);
 
 function serviceExport(state: State, uri: string, request: ExportRequest, settings?: ExportForm): Effects {
   const isScriptPdf =

@@ -2,8 +2,10 @@ import {
   type Dict,
   entries,
   entriesOf,
+  equal,
   getIn,
   has,
+  isEmptyMap,
   isKeyword,
   isMap,
   type Keyword,
@@ -22,6 +24,8 @@ import { isChannelConnected } from "../state/accessors";
 import { carryOver } from "../state/carried-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
+import { query } from "../views/queries";
+import { mergedAction } from "./merged-actions";
 import type { Action } from "./mutations";
 
 /** An action of the service together with what follows it here. */
@@ -31,15 +35,16 @@ export type MutationRequest = {
   readonly key?: unknown;
   /**
    * The state path of the record that the action changes. Actions on one record are sent one after the other,
-   * so that a later one never loses against an earlier one.
+   * so that a later one never loses against an earlier one. What is kept has a queue by itself.
    */
   readonly queue?: Path;
   readonly file?: Blob;
   /**
-   * Names the place that a typed text belongs to. When no answer comes, the newest change of the place waits on this
-   * device for the next connection: neither `then` nor `on-error` follows. The action must do no harm twice.
+   * Names the place that a typed text belongs to. What changes there while an answer is awaited goes in one request.
+   * When no answer comes, the newest change of the place waits on this device for the next connection: neither `then`
+   * nor `on-error` follows. The action must do no harm twice.
    */
-  readonly "keep-as"?: unknown;
+  readonly "keep-as"?: Path;
   /**
    * Fetches the record of a kept action anew: after a refusal the screen shows what nobody has, and after an arrival
    * by a later connection it may lack it.
@@ -78,6 +83,12 @@ declare module "../loop/events" {
   }
 }
 
+declare module "../views/queries" {
+  interface Queries {
+    ":mutation-queues": () => State["mutation-queues"];
+  }
+}
+
 declare module "../loop/effects" {
   interface Effects {
     readonly mutate?: readonly MutationRequest[] | null | false;
@@ -86,8 +97,8 @@ declare module "../loop/effects" {
 
 declare module "../state/state" {
   interface State {
-    /** The requests that wait behind the one on its way, for each record that has one on its way. */
-    readonly "mutation-queues"?: Dict<Path, readonly HttpRequest[]>;
+    /** What waits behind the request on its way, for each record that has one on its way. */
+    readonly "mutation-queues"?: Dict<Path, readonly Sent[]>;
     /** How many of those requests were answered; a fetch tells by it whether a save has crossed it. */
     readonly "answered-saves"?: Dict<Path, number>;
   }
@@ -111,11 +122,36 @@ const queuePath = (record: Path): Path => [":mutation-queues", record];
 const waitingOf = (state: State, { queue }: MutationRequest) =>
   queue && lookup(state["mutation-queues"], queue);
 
+/** The service hasn't answered yet for a record that was changed. */
+export const isSaving = (state: State): boolean => !isEmptyMap(state["mutation-queues"]);
+
+query(":mutation-queues", () => [":mutation-queues"]);
+
+const requestOf = (sent: Sent): HttpRequest => ({
+  method: ":post",
+  uri: "/data",
+  params: { mutation: sent.action, ...(sent.once && { once: sent.once }) },
+  ...(sent.file ? { file: sent.file } : {}),
+  then: event(":mutate/done", sent),
+  "on-error": event(":mutate/error", sent),
+});
+
+function withWaiting(waiting: readonly Sent[], sent: Sent): readonly Sent[] {
+  const last = waiting.at(-1);
+  const isSamePlace =
+    last?.["keep-as"] !== undefined &&
+    last.action[0] === sent.action[0] &&
+    (["keep-as", "then", "once"] as const).every((key) => equal(last[key], sent[key]));
+  return isSamePlace
+    ? [...waiting.slice(0, -1), { ...sent, action: mergedAction(last.action, sent.action) }]
+    : [...waiting, sent];
+}
+
 /** Takes out of all queues what is kept on the device, too: the newest of it is sent past them. */
 export const dropKeptWaiting = (state: State): readonly PathOperation[] =>
   Array.from(entries(state["mutation-queues"]), ([record, waiting]) => ({
     p: queuePath(record),
-    set: waiting.filter(({ then }) => getIn(then, [1, ":keep-as"]) === undefined),
+    set: waiting.filter((sent) => sent["keep-as"] === undefined),
   }));
 
 /** For a request that failed while the line stands, so that no connection will follow. In milliseconds. */
@@ -132,27 +168,25 @@ function nextInQueue(state: State, sent: Sent): Effects {
     (lookup(state["answered-saves"], sent.queue) ?? 0) + 1,
   );
   return next
-    ? { "apply-ops": [counted, { p: queuePath(sent.queue), set: rest }], http: next }
+    ? { "apply-ops": [counted, { p: queuePath(sent.queue), set: rest }], http: requestOf(next) }
     : { "apply-ops": [counted, { p: [":mutation-queues"], unset: sent.queue }] };
 }
 
 handle(":mutate", ({ state, newId, text }, request) => {
   const notice = request["working-notice"];
   const id = notice ? newId() : undefined;
-  const sent: Sent = { ...request, key: keyOf(request), ...(id ? { "working-notice-id": id } : {}) };
-  const http: HttpRequest = {
-    method: ":post",
-    uri: "/data",
-    params: { mutation: request.action, ...(request.once && { once: request.once }) },
-    ...(request.file ? { file: request.file } : {}),
-    then: event(":mutate/done", sent),
-    "on-error": event(":mutate/error", sent),
+  const queue = request.queue ?? request["keep-as"];
+  const sent: Sent = {
+    ...request,
+    ...(queue && { queue }),
+    key: keyOf(request),
+    ...(id ? { "working-notice-id": id } : {}),
   };
-  const waiting = waitingOf(state, request);
+  const waiting = waitingOf(state, sent);
   return {
     "apply-ops": [
       { p: statusPath(sent.key), set: { "pending?": true } },
-      ...(request.queue ? [{ p: queuePath(request.queue), set: waiting ? [...waiting, http] : [] }] : []),
+      ...(queue ? [{ p: queuePath(queue), set: waiting ? withWaiting(waiting, sent) : [] }] : []),
     ],
     dispatch: id
       ? [
@@ -164,7 +198,7 @@ handle(":mutate", ({ state, newId, text }, request) => {
           }),
         ]
       : [],
-    ...(waiting ? {} : { http }),
+    ...(waiting ? {} : { http: requestOf(sent) }),
     ...(request["keep-as"] !== undefined && { "unsent-actions/keep": request }),
     ...(request["closes-dialog?"] && { "hold-keys": true }),
   };

@@ -8,8 +8,8 @@ import { afterChangesOf } from "../loop/path-watchers";
 import { isChannelConnected } from "../state/accessors";
 import { unsentActionPrefix } from "../storage/local-storage";
 import { listenOnPage } from "../window/page-listeners";
+import { mergedAction, withoutDone } from "./merged-actions";
 import { dropKeptWaiting, type MutationRequest } from "./mutate";
-import type { Action, MutationId } from "./mutations";
 
 export type Unsent = Pick<MutationRequest, "action" | "queue" | "keep-as" | "once" | "refetch"> & {
   readonly "asked-at": number;
@@ -34,18 +34,6 @@ declare module "../loop/effects" {
   }
 }
 
-type Merging = {
-  /** One action that does what both do, the later one last. */
-  readonly merge: (earlier: Action, later: Action) => Action;
-  /** What is left of an action once another is done; nothing when that did it all. */
-  readonly without: (kept: Action, done: Action) => Action | null;
-};
-
-const merging = new Map<string, Merging>();
-
-/** For an action that changes several values at one place, each of which may wait. Others replace each other. */
-export const mergeUnsent = (id: MutationId, rules: Merging): void => void merging.set(id, rules);
-
 function prefixOf(system: System): string {
   return `${unsentActionPrefix}${system[":app-state"].value["current-account"]?.id ?? ""}/`;
 }
@@ -66,7 +54,7 @@ effect("unsent-actions/keep", (request, system) => {
   const earlier = read(system, key)?.action;
   if (equal(earlier, action)) return;
   const unsent: Unsent = {
-    action: (earlier && merging.get(action[0])?.merge(earlier, action)) ?? action,
+    action: earlier ? mergedAction(earlier, action) : action,
     "keep-as": place,
     once: newId(),
     "asked-at": Date.now(),
@@ -85,9 +73,8 @@ effect("unsent-actions/drop", (request, system) => {
   const key = keyOf(system, request);
   const kept = read(system, key);
   if (!kept) return;
-  const without = merging.get(kept.action[0])?.without;
   // A newer change of the same place stays.
-  const newer = without ? without(kept.action, request.action) : kept.action;
+  const newer = withoutDone(kept.action, request.action);
   if (!newer || equal(kept.action, request.action)) storage.clear(key);
   else if (!equal(newer, kept.action)) storage.write(key, { ...kept, action: newer, once: newId() });
 });

@@ -18,7 +18,14 @@ import { branchCopies } from "./toolbar-drafts";
 
 afterEach(() => void vi.useRealTimers());
 
-const idle: SyncFacts = { isConnected: true, isSnapshot: false, outbox: {}, status: {}, pending: null };
+const idle: SyncFacts = {
+  isConnected: true,
+  isSnapshot: false,
+  outbox: {},
+  status: {},
+  pending: null,
+  isSaving: false,
+};
 const sent = { "in-flight": {} as Envelope };
 const at = (seconds: number) => new Date(seconds * 1000);
 
@@ -26,6 +33,7 @@ test.each<[string, Partial<SyncFacts>, string]>([
   ["nothing to send", {}, ":ok"],
   ["edits in the buffer alone", { outbox: { buffer: [[]] } }, ":pending"],
   ["edits that wait for the disk", { pending: [[]] }, ":pending"],
+  ["a title on its way", { isSaving: true }, ":pending"],
   ["sent 3 s ago", { outbox: sent, status: { "in-flight-since": at(97) } }, ":pending"],
   ["no answer for 10 s", { outbox: sent, status: { "in-flight-since": at(90) } }, ":inflight"],
   [

@@ -1,6 +1,7 @@
 import { type Answer, query, question } from "@client/core/views/queries";
 import type { Reference } from "@client/core/views/references";
 import type { Outbox, OutboxStatus } from "@client/sync/outbox";
+import { isEmptyMap } from "@model/data";
 import { isSnapshotTopic } from "../frame-queries";
 
 export type SyncStatus = ":offline" | ":historic" | ":ok" | ":pending" | ":inflight";
@@ -12,6 +13,8 @@ export type SyncFacts = {
   readonly status: OutboxStatus | undefined;
   /** Edits that wait for their record to be written. */
   readonly pending: readonly unknown[] | null | undefined;
+  /** Titles, headers and other texts of records are on their way. */
+  readonly isSaving: boolean;
 };
 
 declare module "@client/core/views/queries" {
@@ -27,6 +30,7 @@ query(":sync-status/facts", () => ({
     question(":outbox"),
     question(":outbox-status"),
     question(":drafts/pending-opss"),
+    question(":mutation-queues"),
   ],
   derive: (
     isConnected: Answer<":connected?">,
@@ -34,19 +38,28 @@ query(":sync-status/facts", () => ({
     outbox: Answer<":outbox">,
     status: Answer<":outbox-status">,
     pending: Answer<":drafts/pending-opss">,
-  ) => ({ isConnected, isSnapshot: isSnapshotTopic(topic), outbox, status, pending }),
+    queues: Answer<":mutation-queues">,
+  ) => ({
+    isConnected,
+    isSnapshot: isSnapshotTopic(topic),
+    outbox,
+    status,
+    pending,
+    isSaving: !isEmptyMap(queues),
+  }),
 }));
 
 /** After so long without a word from the service, sending shows as slow. */
 const PATIENCE_MS = 10_000;
 
 export function syncStatus(
-  { isConnected, isSnapshot, outbox, status, pending }: SyncFacts,
+  { isConnected, isSnapshot, outbox, status, pending, isSaving }: SyncFacts,
   now: number,
 ): SyncStatus {
   if (!isConnected) return ":offline";
   if (isSnapshot) return ":historic";
-  if (!outbox?.["in-flight"]) return outbox?.buffer?.length || pending?.length ? ":pending" : ":ok";
+  if (!outbox?.["in-flight"])
+    return outbox?.buffer?.length || pending?.length || isSaving ? ":pending" : ":ok";
   const lastSign = Math.max(Number(status?.["in-flight-since"] ?? 0), Number(status?.["last-acked-at"] ?? 0));
   return now - lastSign < PATIENCE_MS ? ":pending" : ":inflight";
 }

@@ -5,6 +5,7 @@ import { testSystem } from "@client/core/test-system";
 import { dict, dictById, getIn } from "@model/data";
 import { expect, test } from "vitest";
 import "@client/core/records/mutate";
+import "@client/core/records/unsent-actions";
 import type { Unsent } from "@client/core/records/unsent-actions";
 import "./script-info";
 import "./unsent-changes";
@@ -84,6 +85,24 @@ test("a change that the service refuses is handed back and not tried again", () 
   const second = page(first.store);
   second.connect();
   expect(second.sent()).toBeUndefined();
+});
+
+test("what is typed while an answer is awaited goes in one request", () => {
+  const { title, save, answer, lastRequest, sent } = page();
+  title("N");
+  const first = lastRequest();
+  for (const typed of ["Ne", "New"]) title(typed);
+  save("Call me");
+  expect(lastRequest()).toBe(first);
+  answer("then", {}, first);
+  const second = lastRequest();
+  expect(sent()).toEqual({
+    "script-id": "s1",
+    fields: { title: "New" },
+    "info-changes": dict([[[":title-page", ":contact", ":t"], "Call me"]]),
+  });
+  answer("then", {}, second);
+  expect(lastRequest()).toBe(second);
 });
 
 test("on a closing page no older words follow the newest", () => {

@@ -1,9 +1,9 @@
 // What a writer says about a script, such as its title and its title page.
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { mergeUnsent } from "@client/core/records/merged-actions";
 import { type Action, action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
-import { mergeUnsent } from "@client/core/records/unsent-actions";
 import { unsentScriptPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type Dict, dict, entries, equal, keywordOf, lookup, type Path, setIn } from "@model/data";
