@@ -125,15 +125,20 @@ export function mergeMarkRanges(
 /** Ranges that overlap, cut into ranges that don't. Where several cover a character, the later one wins each key. */
 function flattenMarkCoverage(ranges: readonly MarkRange[]): readonly MarkRange[] {
   const cuts = [...new Set(ranges.flatMap((range) => [range.start, range.end]))].sort((a, b) => a - b);
+  const rising = [...ranges.entries()]
+    .filter(([, { start, end }]) => start < end)
+    .sort(([, a], [, b]) => a.start - b.start);
   const flat: MarkRange[] = [];
+  let covering: typeof rising = [];
+  let next = 0;
   for (let k = 1; k < cuts.length; k++) {
     const start = cuts[k - 1]!;
-    const end = cuts[k]!;
-    let marks: Marks = {};
-    for (const range of ranges) {
-      if (range.start <= start && range.end >= end) marks = mergeMarks(marks, range.marks);
-    }
-    if (!isUnmarked(marks)) flat.push({ start, end, marks });
+    covering = covering.filter(([, { end }]) => end > start);
+    const before = covering.length;
+    while (rising[next]?.[1].start === start) covering.push(rising[next++]!);
+    if (before > 0 && covering.length > before) covering.sort(([a], [b]) => a - b);
+    const marks = covering.reduce<Marks>((merged, [, range]) => mergeMarks(merged, range.marks), {});
+    if (!isUnmarked(marks)) flat.push({ start, end: cuts[k]!, marks });
   }
   return flat;
 }

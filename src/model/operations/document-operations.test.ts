@@ -2,8 +2,9 @@ import { dict, dictById, getIn, setOf } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import { applyDocumentOperation, toPathOperations } from "./document-operations";
-import { applyPathOperation, setChangedOps } from "./path-operations";
-import type { DocumentOperation } from "./types";
+import { applyPathOperation, applyPathOperations, setChangedOps } from "./path-operations";
+import { randomOf } from "./random";
+import type { DocumentOperation, PathOperation } from "./types";
 
 const paragraph = (id: string, t = id): Paragraph => ({ id, kind: ":action", content: { t } });
 const order = [":document", ":paragraph-order"] as const;
@@ -68,6 +69,42 @@ test("fields may be paths, and a local operation without its order is reported",
   toPathOperations([":paragraphs/move", move], (report) => reports.push(report));
   toPathOperations([":paragraphs/move", { ...move, "remote?": true }], (report) => reports.push(report));
   expect(reports).toHaveLength(1);
+});
+
+test("many steps do the same as one after the other", () => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const { pick, below } = randomOf(seed);
+    const id = () => pick(["a", "b", "c", "d", "e"]);
+    const inParagraph = () => [":document", ":paragraphs", id()];
+    const orderPath = () => pick([[...order], [...inParagraph(), ":paragraph-order"]]);
+    const textPath = () => [...inParagraph(), pick([":content", ":title"])];
+    const step = (): PathOperation =>
+      pick([
+        () => ({ p: orderPath(), after: null, "insert-v": [id(), id()].slice(below(3)) }),
+        () => ({ p: orderPath(), "remove-v": id() }),
+        () => ({ p: textPath(), "change-text": [{ p: 0, i: pick(["x", "yz", ""]) }] }),
+        () => ({
+          p: textPath(),
+          "change-text": [
+            { p: 0, i: "q" },
+            { p: 0, d: "q" },
+          ],
+        }),
+        () => ({ p: textPath(), set: pick([{ t: "new" }, undefined]) }),
+        () => ({ p: inParagraph(), set: paragraph(id()) }),
+        () => ({ p: [":document", ":paragraphs"], unset: id() }),
+      ])();
+    const steps = Array.from({ length: 40 }, step);
+    const state = documentOf("a", "b", "c");
+    const oneByOne = steps.reduce((each, operation) => {
+      const order = getIn(each, operation.p);
+      // An insertion that has something to stand behind.
+      const after = Array.isArray(order) && "after" in operation ? pick([null, ...order]) : null;
+      if ("after" in operation) Object.assign(operation, { after });
+      return applyPathOperation(each, operation);
+    }, state);
+    expect([seed, applyPathOperations(state, steps)]).toEqual([seed, oneByOne]);
+  }
 });
 
 test("only values that differ are set", () => {

@@ -183,7 +183,11 @@ export const applyDocumentOperation = <State>(state: State, operation: DocumentO
 export const applyDocumentOperations = <State>(
   state: State,
   operations: readonly DocumentOperation[],
-): State => operations.reduce(applyDocumentOperation, state);
+): State =>
+  applyPathOperations(
+    state,
+    operations.flatMap((operation) => toPathOperations(operation)),
+  );
 
 /** Every paragraph that the operation names or makes. */
 function touchedIds([kind, params]: DocumentOperation): readonly ParagraphId[] {

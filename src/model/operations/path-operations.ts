@@ -16,6 +16,8 @@ import {
   ValueSet,
 } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
+import { joinSteps, paragraphIn } from "./join-steps";
+import { afterOrderSteps, MOST_COPIES, type OrderStep } from "./order-steps";
 import { applyTextChange } from "./text/text-change";
 import type { PathOperation, TextChange } from "./types";
 
@@ -37,6 +39,8 @@ export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: 
       insertion: items,
     });
   }
+  if (vector.filter(isTarget).length * items.length > MOST_COPIES)
+    throw new InvariantError("Too many copies in an order", { element: id });
   const result = vector.slice(0, first + 1).concat(items);
   for (let k = first + 1; k < vector.length; k++) {
     const element = vector[k] as T;
@@ -68,10 +72,8 @@ const setAt = (value: unknown): ValueSet<unknown> => (value instanceof ValueSet 
  * would leave a stub without an id behind.
  */
 function isInRemovedParagraph(state: unknown, p: Path): boolean {
-  const at = p.indexOf(":paragraphs");
-  return (
-    at > 0 && p[at - 1] === ":document" && p.length > at + 2 && getIn(state, p.slice(0, at + 2)) === undefined
-  );
+  const paragraph = paragraphIn(p);
+  return paragraph !== undefined && p.length > paragraph.length && getIn(state, paragraph) === undefined;
 }
 
 /** The state with one path operation applied. The first action that the operation carries decides. */
@@ -87,16 +89,15 @@ export function applyPathOperation<State>(state: State, operation: PathOperation
   if ("insert-v" in operation && "after" in operation)
     return updateIn(state, p, (v) => insertAfterElement(vectorOf(v), operation.after, operation["insert-v"]));
   if ("append-v" in operation) return updateIn(state, p, (v) => [...vectorOf(v), ...operation["append-v"]]);
-  if ("remove-v" in operation || "remove-all" in operation) {
+  if ("remove-v" in operation) {
     const vector = getIn(state, p);
     if (!Array.isArray(vector)) return state;
-    const rest =
-      "remove-v" in operation
-        ? without(vector, operation["remove-v"])
-        : vector.filter((element) => !operation["remove-all"].has(element));
+    const rest = without(vector, operation["remove-v"]);
     return rest.length === vector.length ? state : setIn(state, p, rest);
   }
-  if ("change-text" in operation) return changeText(state, p, operation["change-text"]);
+  if ("order-steps" in operation) return changeOrder(state, p, operation["order-steps"]);
+  if ("change-text" in operation) return changeText(state, p, [operation["change-text"]]);
+  if ("text-steps" in operation) return changeText(state, p, operation["text-steps"]);
   if ("add" in operation) return updateIn(state, p, (v) => setAt(v).add(operation.add));
   if ("rem" in operation) return updateIn(state, p, (v) => setAt(v).delete(operation.rem));
   if ("push" in operation) return updateIn(state, p, (v) => [...vectorOf(v), operation.push]);
@@ -109,39 +110,25 @@ export function applyPathOperation<State>(state: State, operation: PathOperation
   return fail();
 }
 
-/** A field that was never written counts as empty. */
-function changeText<State>(state: State, p: Path, change: TextChange): State {
-  const value = getIn(state, p) as RichText | undefined;
-  const changed = applyTextChange(value ?? { t: "" }, change);
-  return value === undefined && changed.t === "" ? state : setIn(state, p, changed);
+function changeOrder<State>(state: State, p: Path, steps: readonly OrderStep[]): State {
+  const before = vectorOf(getIn(state, p));
+  const after = afterOrderSteps(before, steps);
+  return after === before ? state : setIn(state, p, after);
 }
 
-/**
- * The same changes with each row of removals from one order as a single step. One by one, deleting a whole
- * script would copy its order once for every paragraph.
- */
-export function joinRemovals(operations: readonly PathOperation[]): readonly PathOperation[] {
-  if (operations.length < 16) return operations;
-  const joined: PathOperation[] = [];
-  let row: { readonly p: Path; readonly "remove-all": Set<unknown> } | undefined;
-  for (const operation of operations) {
-    if ("remove-v" in operation && typeof operation["remove-v"] === "string") {
-      if (row?.p !== operation.p) {
-        row = { p: operation.p, "remove-all": new Set() };
-        joined.push(row);
-      }
-      row["remove-all"].add(operation["remove-v"]);
-    } else {
-      // Whether a key goes before or after the removals makes no difference.
-      if (!("unset" in operation)) row = undefined;
-      joined.push(operation);
-    }
+function changeText<State>(state: State, p: Path, changes: readonly TextChange[]): State {
+  let value = getIn(state, p) as RichText | undefined;
+  let done = 0;
+  // A field that was never written counts as empty, and stays so until there is a text.
+  while (value === undefined && done < changes.length) {
+    const changed = applyTextChange({ t: "" }, changes[done++]!);
+    if (changed.t !== "") value = changed;
   }
-  return joined;
+  return value === undefined ? state : setIn(state, p, applyTextChange(value, changes.slice(done).flat()));
 }
 
 export const applyPathOperations = <State>(state: State, operations: readonly PathOperation[]): State =>
-  joinRemovals(operations).reduce(applyPathOperation, state);
+  joinSteps(state, operations).reduce(applyPathOperation, state);
 
 type Changes = Iterable<readonly [key: PathSegment, value: unknown]>;
 

@@ -1,6 +1,7 @@
 import type { Dict, Keyword, Path } from "@model/data";
 import type { Document, OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, Marks, ParagraphId } from "@model/document/rich-text";
+import type { OrderStep } from "./order-steps";
 
 declare module "@model/document/paragraph" {
   interface Paragraph {
@@ -40,8 +41,10 @@ export type PathOperation = { readonly p: Path } & (
   | { readonly after: unknown; readonly "insert-v": readonly unknown[] }
   | { readonly "append-v": readonly unknown[] }
   | { readonly "remove-v": unknown }
-  | { readonly "remove-all": ReadonlySet<unknown> }
   | { readonly "change-text": TextChange }
+  /** Several insertions and removals, or several text changes, in their order (`joinSteps`). */
+  | { readonly "order-steps": readonly OrderStep[] }
+  | { readonly "text-steps": readonly TextChange[] }
   | { readonly add: unknown }
   | { readonly rem: unknown }
   | { readonly push: unknown }

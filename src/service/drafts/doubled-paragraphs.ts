@@ -1,4 +1,4 @@
-import { getIn, indexOfId, lookup } from "@model/data";
+import { getIn, indexOfId, lookup, print } from "@model/data";
 import { type Document, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
@@ -63,9 +63,16 @@ function standsTwice(order: unknown, ids: Ids): boolean {
  * Whether the operations give the document a paragraph a second time. Its text would show twice, and whoever deleted
  * one of the two would lose both.
  */
-export const doublesParagraph = (before: Document, after: Document, operations: Operations): boolean =>
-  replacesParagraph(before, operations) ||
-  operations.some((operation) => {
-    const placed = placing(operation);
-    return placed !== undefined && standsTwice(getIn({ document: after }, placed.path), placed.ids);
-  });
+export function doublesParagraph(before: Document, after: Document, operations: Operations): boolean {
+  if (replacesParagraph(before, operations)) return true;
+  const placedIn = new Map<string, { readonly path: OrderPath; readonly ids: ParagraphId[] }>();
+  for (const operation of operations) {
+    const { path, ids = [] } = placing(operation) ?? {};
+    if (!path) continue;
+    const key = print(path);
+    const placed = placedIn.get(key) ?? { path, ids: [] };
+    for (const id of ids) placed.ids.push(id);
+    placedIn.set(key, placed);
+  }
+  return [...placedIn.values()].some(({ path, ids }) => standsTwice(getIn({ document: after }, path), ids));
+}

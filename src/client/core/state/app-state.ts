@@ -1,6 +1,7 @@
 import type { Path } from "@model/data";
 import { toPathOperations } from "@model/operations/document-operations";
-import { applyPathOperation, joinRemovals } from "@model/operations/path-operations";
+import { joinSteps } from "@model/operations/join-steps";
+import { applyPathOperation } from "@model/operations/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import type { Components, System } from "../loop/components";
 import { effect } from "../loop/effects";
@@ -33,7 +34,7 @@ export function applyToState(system: Store, operations: readonly PathOperation[]
   const before = cell.value;
   const touched: Path[] = [];
   try {
-    for (const operation of joinRemovals(operations)) {
+    for (const operation of joinSteps(before, operations)) {
       cell.value = applyPathOperation(cell.value, operation);
       touched.push(touchedPath(operation));
     }

@@ -1,7 +1,8 @@
 import { mergeMarkRanges, normaliseRichText, type RichText, splitRichText } from "@model/document/rich-text";
 import { expect, test } from "vitest";
-import type { TextChange } from "../types";
-import { applyTextChange, deletionOf, exactMarkChange, invertTextChange } from "./text-change";
+import { randomOf } from "../random";
+import type { TextChange, TextEdit } from "../types";
+import { applyTextChange, applyTextOp, deletionOf, exactMarkChange, invertTextChange } from "./text-change";
 
 /** A text with marked ranges: `text("abc", "0-2 b")`. */
 const text = (t: string, ...ranges: string[]): RichText =>
@@ -89,4 +90,38 @@ test("undoing a change restores the text with its marks", () => {
   for (const change of changes) {
     expect(applyTextChange(applyTextChange(before, change), invertTextChange(change))).toEqual(before);
   }
+});
+
+test("many edits of a long text do the same as one after the other", () => {
+  for (let seed = 1; seed <= 10; seed++) {
+    const { pick, below } = randomOf(seed);
+    const marks = () => pick([undefined, { b: true }, { i: true }, { b: null }] as const);
+    const before = applyTextChange({ t: "word ".repeat(3000) }, [{ p: 1000, l: 9000, m: { u: true } }]);
+    let value = before;
+    const change = Array.from({ length: 400 }, (): TextEdit => {
+      const p = below(value.t.length + 1);
+      const long = pick([3, 3, 3, 1500]);
+      const m = marks();
+      const edit = pick<TextEdit>([
+        { p, i: "new".repeat(long), ...(m && { m }) },
+        { p, d: value.t.slice(p, p + long) },
+        { p, l: below(long), m: m ?? {} },
+      ]);
+      value = applyTextOp(value, edit);
+      return edit;
+    });
+    expect([seed, applyTextChange(before, change)]).toEqual([seed, value]);
+  }
+});
+
+test("a long text takes as many edits as somebody can type in a week", () => {
+  const start = performance.now();
+  const change = Array.from(
+    { length: 40_000 },
+    (_, k): TextEdit => (k % 2 ? { p: 5, d: "x" } : { p: 5, i: "x" }),
+  );
+  const value = { t: "word ".repeat(1_000_000) };
+  expect(applyTextChange(value, change).t === value.t).toBe(true);
+  // Edit by edit it takes minutes.
+  expect(performance.now() - start).toBeLessThan(5000);
 });

@@ -10,6 +10,7 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
+import { editLongText } from "./long-text";
 
 export const isInsert = (edit: TextEdit): edit is TextInsert => "i" in edit && edit.i !== undefined;
 export const isDelete = (edit: TextEdit): edit is TextDelete => "d" in edit && edit.d !== undefined;
@@ -37,8 +38,17 @@ export const applyTextOp = (value: RichText, edit: TextEdit): RichText =>
       ? applyTextDelete(value, edit)
       : applyMarkOp(value, edit);
 
-export const applyTextChange = (value: RichText, change: TextChange): RichText =>
-  change.reduce(applyTextOp, value);
+const FEW_EDITS = 8;
+const LONG_TEXT = 10_000;
+
+export function applyTextChange(value: RichText, change: TextChange): RichText {
+  const isLong = () =>
+    change.reduce((length, edit) => length + (isInsert(edit) ? edit.i.length : 0), value.t.length) >
+    LONG_TEXT;
+  return change.length > FEW_EDITS && isLong()
+    ? editLongText(value, change, applyTextOp)
+    : change.reduce(applyTextOp, value);
+}
 
 /** Marks that were there before come back, the others are taken away. */
 function invertMarkChange({ p, l, m, was }: MarkChange): MarkChange {
