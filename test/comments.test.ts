@@ -176,6 +176,12 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       await select(page, "Line 40.", 8);
       await item(page, "Why red?").click();
       await isInView().toBe(true);
+      // What is typed next is the reply.
+      await page.keyboard.type("Blood");
+      await expect.poll(() => input(page).textContent()).toBe("Blood");
+      await page.locator("#page-container").hover({ position: { x: 20, y: 400 } });
+      await page.mouse.wheel(0, 800);
+      await select(page, "Line 40.", 8);
       await page.keyboard.type(" On.");
       await isInView().toBe(false);
       await expect.poll(async () => (await ada.texts(draft))[41]?.[1], patient).toBe("Line 40. On.");
@@ -185,8 +191,9 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       await input(page).click();
       await page.mouse.move(700, 700);
       await page.mouse.wheel(0, 5000);
-      await write(page, "Blood.");
+      await write(page, ".");
       await isInView().toBe(true);
+      expect(await input(page).textContent()).toContain("Blood.");
     },
   );
 

@@ -88,7 +88,7 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
     case ":comments":
       return eventList(
         isBeat(lookup(state.comments, id)?.["paragraph-id"]) ? toBoard : toText,
-        event(":comments/open", { "comment-id": id, "scroll?": true }),
+        event(":comments/open", { "comment-id": id, "scroll?": true, "no-focus?": true }),
       );
     case ":footnotes":
       return eventList(

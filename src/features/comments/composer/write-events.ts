@@ -229,7 +229,9 @@ function returning(state: State, comment: CommentRecord, id: string): Effects | 
   if (root) {
     return {
       "apply-ops": [replyOp(root.id, followedBy(comment.content, lookup(replies, root.id)))],
-      dispatch: isAnythingOpen(state) ? [] : [event(":comments/open", { "comment-id": root.id })],
+      dispatch: isAnythingOpen(state)
+        ? []
+        : [event(":comments/open", { "comment-id": root.id, "no-focus?": true })],
     };
   }
   if (written) return undefined;

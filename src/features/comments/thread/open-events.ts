@@ -8,7 +8,8 @@ import { isHandheld, isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { isBlankComment, isChat, rootIdOf } from "@model/comments/records";
+import { commentFieldId } from "@client/richtext/editor/input-handlers";
+import { type CommentRecord, isBlankComment, isChat, rootIdOf } from "@model/comments/records";
 import { dict, equal, lookup, setOf } from "@model/data";
 import { orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
@@ -17,7 +18,14 @@ import { bodyOf, notesPath } from "@model/notes/note-ops";
 import { stretchIn } from "../anchors/stretches";
 import { isOnPage, recalculate } from "../composer/write-events";
 import { paragraphTopComments } from "../index/build-index";
-import { commentById, commentsOf, commentsOps, indexEntryOf, isCommentsTabActive } from "../state";
+import {
+  commentById,
+  commentsOf,
+  commentsOps,
+  indexEntryOf,
+  isCommentsTabActive,
+  mayComment,
+} from "../state";
 
 type Target = { readonly "comment-id"?: string; readonly "paragraph-id"?: ParagraphId };
 type Hovered = Target & { readonly "comment-ids"?: readonly string[] };
@@ -25,6 +33,8 @@ type Opening = Target & {
   readonly "scroll?"?: boolean;
   /** The group with this first comment opens, or stays open. */
   readonly "thread-id"?: string;
+  /** For who goes on writing where they are; else what is typed next is the reply. */
+  readonly "no-focus?"?: boolean;
 };
 
 declare module "@client/core/loop/events" {
@@ -56,6 +66,13 @@ export function isAnythingOpen(state: State): boolean {
   return Boolean(own["open-comment-id"] || own["new-comment"] || own["open?"] || own.editing);
 }
 
+/** Gives the keyboard to the reply. On a phone only where the keys are on the screen already: they cover half of it. */
+function takingKeyboard(state: State, root: CommentRecord | undefined, asked: Opening): Effects {
+  const isAnswerable = root && !root["pending?"] && mayComment(state);
+  if (!isAnswerable || asked["no-focus?"] || (isHandheld(state) && !focusedId(state))) return {};
+  return { "focus-field": { "paragraph-id": commentFieldId([":comments", root.id, ":reply"]) } };
+}
+
 function openingComment({ state, text }: HandlerContext, id: string, asked: Opening): Effects {
   if (!state.edit?.["comments-index"]?.["loaded?"] && !commentById(state, id))
     return { "apply-ops": commentsOps({ "wanted-id": id }) };
@@ -74,6 +91,7 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
   const scroll = { "paragraph-id": paragraphId, "main?": true, block: "center" } as const;
   const note = orderParagraphs(state, notesPath).find((each) => bodyOf(state, each.id).some(isCommented));
   return {
+    ...takingKeyboard(state, root, asked),
     "apply-ops": commentsOps({
       "open-comment-id": root.id,
       "thread-id": asked["thread-id"] ?? null,
@@ -89,14 +107,16 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
 }
 
 handle(":comments/open", (context, asked) => {
+  const { state } = context;
   const { "comment-id": id, "paragraph-id": paragraphId } = asked;
-  const { "new-comment": written, editing } = commentsOf(context.state);
+  const { "new-comment": written, editing } = commentsOf(state);
   if (written || editing)
     return { dispatch: [event(":comments/?close", { "after-events": [context.event] })] };
   if (id) return openingComment(context, id, asked);
   if (!paragraphId) return;
   const shown = { "open?": dict([[paragraphId, true]]), "open-comment-id": null, "thread-id": null };
-  return { "apply-ops": commentsOps(shown) };
+  const [root] = paragraphTopComments(state, paragraphId);
+  return { ...takingKeyboard(state, root, asked), "apply-ops": commentsOps(shown) };
 });
 
 handle(":comments/toggle", ({ state }, asked) => {
@@ -230,7 +250,9 @@ handle(":comments/click-text", ({ state }, { "paragraph-id": id, field = ":conte
     const stretch = isListed && (copy.field ?? ":content") === field && stretchIn(copy, text);
     return stretch && stretch[0] <= offset && offset <= stretch[1];
   });
-  return hit && { dispatch: [event(":comments/open", { "comment-id": hit["comment-id"] })] };
+  return (
+    hit && { dispatch: [event(":comments/open", { "comment-id": hit["comment-id"], "no-focus?": true })] }
+  );
 });
 
 // The marks follow the tab by themselves.
