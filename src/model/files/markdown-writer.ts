@@ -166,7 +166,8 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
   const capitals = centred(inlineForm(options, paragraph, inCapitals(paragraph.content)));
   const newPage = paragraph.format?.["page-break?"] ? "===\n\n" : "";
   const isInSpeech = !previous || previous.kind === ":character" || isDialoguePart(previous);
-  const spoken = (line: string) => (isInSpeech ? newPage : `\n${newPage}@\n`) + line;
+  // A bare "@" says that what follows is spoken, by whoever spoke last.
+  const spoken = (line: string) => (isInSpeech && !newPage ? line : `\n${newPage}@\n${line}`);
   const action = (text: string) =>
     (isPlainAction(text) || (isCentred && text !== text.toUpperCase()) ? "" : "!") +
     centred(text.replace(/^[>!]/, "\\$&"));

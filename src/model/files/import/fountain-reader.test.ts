@@ -174,6 +174,20 @@ test("a cut passage on lines of its own parts what stands around it, but no spee
   ]);
 });
 
+test("a page break right under a speech doesn't draw what follows into it", () => {
+  const text = "BOB\nHi.\n===\n\nINT. HOUSE - DAY\n\nRain.\n\nANN\nNo.\n===\nYes.\n===\n\nShe goes.";
+  expect(shown(readFountain(text).paragraphs)).toEqual([
+    "character: BOB",
+    "dialogue: Hi.",
+    "scene break: INT. HOUSE - DAY",
+    "action: Rain.",
+    "character: ANN",
+    "dialogue: No.",
+    "dialogue break: Yes.",
+    "action break: She goes.",
+  ]);
+});
+
 test("a whole script keeps its kinds and words", () => {
   const paragraphs = orderParagraphs(makeScript({ pages: 20 }));
   const words = (all: typeof paragraphs | ReturnType<typeof readFountain>["paragraphs"]) =>

@@ -161,10 +161,8 @@ function readBody(lines: readonly string[], unprinted: string[], { isMarkdown }:
     const raw = lines[index] ?? "";
     const line = raw.trim();
     if (raw === GAP) isFirst ||= !speech;
-    else if (/^={3,}$/.test(line)) {
-      startsPage = true;
-      if (speech && lines[index + 1] === "") index++;
-    } else if (line === "" && !(speech && raw === "  ")) {
+    else if (/^={3,}$/.test(line)) startsPage = true;
+    else if (line === "" && !(speech && raw === "  ")) {
       if (speech === "dual") joinDual(paragraphs);
       [isFirst, speech] = [true, undefined];
     } else if (speech) add(spokenParagraph(line));
