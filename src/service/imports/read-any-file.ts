@@ -1,5 +1,6 @@
 import { readFdx } from "@model/files/fdx/fdx-reader";
 import { readFountain } from "@model/files/import/fountain-reader";
+import { laidOutPages } from "@model/files/import/laid-out-text";
 import { readPlainText } from "@model/files/import/plain-text";
 import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
@@ -106,6 +107,8 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
   const isForeign = text.includes("\0") || /^\s*(?:\{\\rtf|<!doctype html|<html)/i.test(head);
   if (isForeign || binaryExtensions.includes(extension))
     throw new UnreadableFile("this kind of file can't be read");
+  const pages = ["fountain", "md"].includes(extension) ? undefined : laidOutPages(text);
+  if (pages) return readPrintedScreenplay(pages);
   if (!isDocument || extension === "fountain") return readFountain(text, { isMarkdown: extension === "md" });
   return extension === "txt" ? readPlainText(text) : readMarkdown(text);
 }

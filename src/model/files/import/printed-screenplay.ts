@@ -142,6 +142,13 @@ function dualOf([cues, ...lines]: readonly Line[], middle: number): Paragraph {
 
 const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", ":dialogue"];
 
+/** Without small letters, and further in than what stands below it. */
+function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
+  const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
+  const hasNoSmall = !/\p{Ll}/u.test(rowText(line).replace(/\(.*\)/, ""));
+  return hasNoSmall && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
+}
+
 /** The kind of a line that begins a paragraph. Columns are told by how they lie to each other, whatever the file. */
 function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   const text = rowText(line);
@@ -153,12 +160,11 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
     if (isTransitionLine(text)) return draft(":transition");
     return draft(isInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
   }
-  const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
-  const hasNoSmall = !/\p{Ll}/u.test(text.replace(/\(.*\)/, ""));
-  if (hasNoSmall && under >= left + 3 * CHAR && under < x - CHAR) return draft(":character");
+  if (isCueAbove(next, line, left)) return draft(":character");
   const isCentred = Math.abs((x + right) / 2 - left - 30 * CHAR) < 3 * CHAR;
   if (isCentred) return { ...draft(":action"), isCentred };
-  return draft(hasNoSmall && (isTransitionLine(text) || x > left + 28 * CHAR) ? ":transition" : ":action");
+  const isTransition = isCue(text) && (isTransitionLine(text) || x > left + 28 * CHAR);
+  return draft(isTransition ? ":transition" : ":action");
 }
 
 function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
@@ -169,6 +175,12 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     const [text, { x }, last] = [rowText(line), line.cells[0]!, drafts.at(-1)];
     const isBelow = last !== undefined && Math.abs(x - last.x) < CHAR;
     const isCarried = line.gap === undefined && isBelow && !endsSentence(last.text);
+    // Not every text file keeps the empty line above a name.
+    const isNewSpeaker =
+      last?.kind === ":dialogue" &&
+      x > last.x + 2 * CHAR &&
+      !text.startsWith("(") &&
+      isCueAbove(lines[index + 1], line, left);
     const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
@@ -180,13 +192,15 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     } else if (
       speechKinds.includes(last?.kind) &&
       x >= left + 3 * CHAR &&
+      !isNewSpeaker &&
       (line.gap === 0 || line.goesOn || isCarried || (line.gap === undefined && last?.kind === ":character"))
     )
       addSpoken(drafts, text, x);
     else if (
       isBelow &&
       !line.number &&
-      (line.gap === 0 || (isCarried && last.kind === ":action" && !isHeading(text)))
+      !isHeading(text) &&
+      (line.gap === 0 || (isCarried && last.kind === ":action"))
     )
       last.text = joinedLines(last.text, text);
     else drafts.push(draftOf(line, lines[index + 1], left));

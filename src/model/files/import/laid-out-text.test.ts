@@ -1,0 +1,67 @@
+import { expect, test } from "vitest";
+import { shown } from "../test-script";
+import { laidOutPages } from "./laid-out-text";
+import { readPrintedScreenplay } from "./printed-screenplay";
+
+const text = `
+                              LOW WATER
+
+                              Written by
+
+                              Ines Maar
+
+
+
+
+               FADE IN:
+
+      12       INT. MILL - DAY                                            12
+
+               Forty clocks tick in the harbour house, and none of them
+               agrees with any other.
+
+                                   ANN
+                              (low)
+                         Nobody visits the tidal mills
+                                   (MORE)
+
+
+
+                                                                       2.
+
+                                   ANN (CONT'D)
+                         in winter.
+                                   BOB
+                         I do.
+
+               She goes, and the clocks tick on behind her until the door
+`;
+const rest = "               falls shut.\n";
+
+test.each([
+  ["with numbers alone", `${text}\n\n\n                                       3.\n\n${rest}`],
+  ["with form feeds", `${text.replaceAll("\n\n\n\n", "\f")}\f                      3.\n\n${rest}`],
+  [
+    "set in otherwise",
+    `${text}\n\n\n                                       3.\n\n${rest}`.replaceAll(/^ {15}(?=.*\S)/gm, "\t"),
+  ],
+])("a screenplay that was printed into a text %s has its paragraphs again", (_, printed) => {
+  const file = readPrintedScreenplay(laidOutPages(printed)!);
+  expect(file.fields).toEqual({ title: "LOW WATER", subtitle: "", "written-by": "Ines Maar" });
+  expect(shown(file.paragraphs)).toEqual([
+    "action: FADE IN:",
+    "scene 12: INT. MILL - DAY",
+    "action: Forty clocks tick in the harbour house, and none of them agrees with any other.",
+    "character: ANN",
+    "parens: (low)",
+    "dialogue: Nobody visits the tidal mills in winter.",
+    "character: BOB",
+    "dialogue: I do.",
+    "action: She goes, and the clocks tick on behind her until the door falls shut.",
+  ]);
+});
+
+test("a script whose writer has only set in the speeches is no printed one", () => {
+  const speech = "\n\n          ANN\n     So.\n\n          BOB\n     No.";
+  expect(laidOutPages(`INT. MILL - DAY\n\nForty clocks tick in the harbour house.${speech}`)).toBeUndefined();
+});

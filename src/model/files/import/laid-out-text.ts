@@ -1,0 +1,113 @@
+// A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
+// made of spaces.
+import { hasScenePrefix } from "../markdown-reader";
+import { isInCapitals } from "../screenplay-lines";
+import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
+
+/** In points. */
+const CHAR = 7.2;
+const LINE = 12;
+/** Nobody knows where the paper ended, so nothing stands below the text. */
+const PAPER = { width: 612, height: Number.POSITIVE_INFINITY };
+const LEFT_EDGE = 108;
+/** Counted from there. */
+const MIDDLE = 27.5;
+const HEADER = 36;
+const TEXT = 72;
+
+/** Where the line of a typewriter ends, with all that stands beside it. */
+const MOST_CHARACTERS = 100;
+
+const indentOf = (line: string): number => line.length - line.trimStart().length;
+const isHeading = (line: string): boolean => hasScenePrefix(line.trim()) && isInCapitals(line);
+
+const withoutTabs = (line: string): string => {
+  const [first = "", ...others] = line.split("\t");
+  return others.reduce(
+    (before, after) => before.padEnd(8 * Math.floor(before.length / 8 + 1)) + after,
+    first,
+  );
+};
+
+/**
+ * Names stand further in than what is said, and that further in than the headings. Others who set their lines in leave
+ * them whole.
+ */
+function isPrintedScreenplay(lines: readonly string[]): boolean {
+  const headings = lines.filter(isHeading).map(indentOf);
+  const left = commonest(headings) ?? 0;
+  const cues = lines.filter((line, index) => {
+    const spoken = lines[index + 1] ?? "";
+    return spoken.trim() && indentOf(spoken) >= left + 3 && indentOf(line) > indentOf(spoken) + 1;
+  });
+  const isBroken = lines.some((line, index) => {
+    const next = lines[index + 1] ?? "";
+    return line.trim().length > 45 && next.trim() && indentOf(next) === indentOf(line);
+  });
+  return (
+    isBroken &&
+    headings.length > 0 &&
+    cues.length > 1 &&
+    lines.every((line) => line.length < MOST_CHARACTERS + left)
+  );
+}
+
+/** Parted by form feeds, or else where the text begins and where a line holds nothing but the next number. */
+function sheetsOf(text: string): (readonly string[])[] {
+  const sheets = text.split("\f").map((sheet) => sheet.split("\n").map(withoutTabs));
+  if (sheets.length > 2) return sheets;
+  const lines = sheets.flat();
+  const opening = lines.findIndex((line) => isHeading(line) || /^\s*FADE IN/i.test(line));
+  const start = lines.findLastIndex(
+    (_, k) => k < opening && lines.slice(k - 3, k).every((line) => !line.trim()),
+  );
+  const parted: string[][] = [[]];
+  let last = 0;
+  for (const [index, line] of lines.entries()) {
+    const number = isPageNumber(line.trim()) && indentOf(line) > 25 ? Number.parseInt(line.trim(), 10) : 0;
+    const isNext = number > last && number <= last + 2;
+    if (isNext) last = number;
+    if (isNext || index === start) parted.push([]);
+    parted.at(-1)!.push(line);
+  }
+  return parted;
+}
+
+type Cell = { readonly words: string; readonly column: number; readonly row: number };
+
+const cellsOf = (lines: readonly string[]): Cell[] =>
+  lines.flatMap((line, row) =>
+    Array.from(line.matchAll(/\S+(?: {1,2}\S+)*/g), ({ 0: words, index: column }) => ({
+      words,
+      column,
+      row,
+    })),
+  );
+
+/** Where headings and action begin. Numbers in the margin move it from page to page. */
+const leftOf = (cells: readonly Cell[]): number | undefined =>
+  commonest(cells.filter(({ words }) => isHeading(words) || words.length > 45).map(({ column }) => column));
+
+/** The pages as they were printed; nothing for any other text. */
+export function laidOutPages(text: string): readonly PrintedPage[] | undefined {
+  const sheets = sheetsOf(text).filter((lines) => lines.some((line) => line.trim()));
+  if (!isPrintedScreenplay(sheets.flat())) return undefined;
+  let left: number | undefined;
+  return sheets.map((lines) => {
+    const cells = cellsOf(lines);
+    // A title page begins with what stands in its middle.
+    left = leftOf(cells) ?? left ?? cells[0]!.column + cells[0]!.words.length / 2 - MIDDLE;
+    const edge = left;
+    const top = isPageNumber(cells.findLast(({ row }) => row === cells[0]?.row)?.words ?? "") ? HEADER : TEXT;
+    const pieces = cells.map(
+      ({ words, column, row }): TextPiece => ({
+        text: words,
+        x: LEFT_EDGE + (column - edge) * CHAR,
+        y: top + (row - cells[0]!.row) * LINE,
+        width: words.length * CHAR,
+        size: LINE,
+      }),
+    );
+    return { ...PAPER, pieces };
+  });
+}
