@@ -1,6 +1,7 @@
 import { defineJob } from "@engines/jobs/define-job";
 import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
+import { withoutRunningLines } from "@model/files/import/running-lines";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
 import { parseHTML } from "linkedom";
@@ -25,8 +26,9 @@ const tidy = (text: string | null | undefined): string => (text ?? "").replace(/
 async function readPdf({ bytes, address }: Material): Promise<SourceText> {
   const { pages, info } = await printedFile(bytes, MOST_PAGES);
   // Page by page, so that every quotation knows where it stands.
-  const words = wholeWords(pages);
-  const pieces = pages.flatMap((page, index) =>
+  const { pages: bare } = withoutRunningLines(pages);
+  const words = wholeWords(bare);
+  const pieces = bare.flatMap((page, index) =>
     readPrintedDocument([page], { keepsMarkers: true, words }).paragraphs.map(({ content }) => ({
       text: tidy(content?.t),
       page: index + 1,

@@ -149,3 +149,24 @@ test("words that stand far outside of the paper don't hold up the reading", () =
   const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
   expect(paragraphs.map(({ content }) => content?.t)).toEqual(["Far Far"]);
 });
+
+test("what returns above the text of each page is no part of it, but a numbered heading is", () => {
+  const texts = many(4, () => many(8, prose)).flatMap((chapter, index) => [
+    `Chapter ${index + 1}`,
+    ...chapter,
+  ]);
+  const title = (page: number) => (page % 2 ? `${page + 1} | PEN` : `THE TIDE / ${page + 1}`);
+  const pages = printed(texts, { gap: 6 }).map((page, index) => {
+    const header = { text: title(index), x: 400, y: 58, width: 100, size: 12 };
+    return { ...page, pieces: [header, ...page.pieces] };
+  });
+  const { paragraphs, unprinted } = readPrintedDocument(pages);
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual(texts);
+  expect(unprinted).toEqual([title(0), title(1)]);
+
+  const chapters = many(4, () => `${some(20, 30)}.`).map((text, index) => [`Chapter ${index + 1}`, text]);
+  const onOwnPages = chapters.flatMap((chapter) => printed(chapter, { gap: 6 }));
+  expect(readPrintedDocument(onOwnPages).paragraphs.map(({ content }) => content?.t)).toEqual(
+    chapters.flat(),
+  );
+});

@@ -3,17 +3,9 @@ import { listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { regionsOf } from "./printed-columns";
 import { linesWithRoomAbove } from "./printed-edges";
-import {
-  commonest,
-  endsSentence,
-  isPageNumber,
-  joinedLines,
-  type PrintedPage,
-  rowsOf,
-  rowText,
-  type TextPiece,
-} from "./printed-rows";
+import { commonest, endsSentence, joinedLines, type PrintedPage, rowsOf, rowText } from "./printed-rows";
 import type { ReadFile } from "./read-file";
+import { withoutRunningLines } from "./running-lines";
 
 const BULLET = /^[•◦▪●○■–*-]\s+/;
 const NUMBER = /^\d{1,3}[.)]\s+/;
@@ -22,14 +14,6 @@ function kindOf(text: string, sizeFactor: number): Keyword {
   if (sizeFactor > 1.1)
     return sizeFactor > 1.5 ? ":heading-1" : sizeFactor > 1.25 ? ":heading-2" : ":heading-3";
   return BULLET.test(text) ? ":list" : NUMBER.test(text) ? ":list-numbered" : ":general";
-}
-
-/** A page's number stands in its first or last line. */
-function withoutNumber(page: PrintedPage): PrintedPage {
-  const rows = rowsOf(page);
-  const numbers = [rows[0], rows.at(-1)].filter((row) => row && isPageNumber(rowText(row)));
-  const isNumber = ({ y, size }: TextPiece) => numbers.some((row) => Math.abs(y - row!.y) < 0.4 * size);
-  return numbers.length > 0 ? { ...page, pieces: page.pieces.filter((piece) => !isNumber(piece)) } : page;
 }
 
 /** A word that was broken at the end of a line; prose is set that way. */
@@ -66,29 +50,27 @@ function withNextLine(before: string, after: string, words: ReadonlySet<string>)
  * had room for their first word.
  */
 export function readPrintedDocument(
-  pages: readonly PrintedPage[],
+  printed: readonly PrintedPage[],
   {
     keepsMarkers,
-    words = wholeWords(pages),
+    words = wholeWords(printed),
   }: { readonly keepsMarkers?: boolean; readonly words?: ReadonlySet<string> } = {},
 ): ReadFile {
-  const rows = pages
-    .map(withoutNumber)
-    .flatMap(regionsOf)
-    .flatMap((region) =>
-      rowsOf(region).map((row, index, all) => {
-        const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
-        const next = all[index + 1];
-        return {
-          ...row,
-          start: row.isReversed ? region.width - right : left,
-          end: row.isReversed ? region.width - left : right,
-          step: index > 0 ? row.y - all[index - 1]!.y : 0,
-          isColumn: region.isColumn,
-          mayEnd: !next || /^\P{L}*\p{Lu}(?!\p{Lu})/u.test(rowText(next)),
-        };
-      }),
-    );
+  const { pages, running } = withoutRunningLines(printed);
+  const rows = pages.flatMap(regionsOf).flatMap((region) =>
+    rowsOf(region).map((row, index, all) => {
+      const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
+      const next = all[index + 1];
+      return {
+        ...row,
+        start: row.isReversed ? region.width - right : left,
+        end: row.isReversed ? region.width - left : right,
+        step: index > 0 ? row.y - all[index - 1]!.y : 0,
+        isColumn: region.isColumn,
+        mayEnd: !next || /^\P{L}*\p{Lu}(?!\p{Lu})/u.test(rowText(next)),
+      };
+    }),
+  );
   const size = commonest(rows.map((row) => row.size)) || 12;
   const hadRoom = linesWithRoomAbove(rows, { size, width: pages[0]?.width ?? 0 });
   // Below a full line the text goes on at its own leading, whatever space parts its paragraphs.
@@ -107,5 +89,8 @@ export function readPrintedDocument(
       last.t = withNextLine(last.t, text, words);
     else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
   }
-  return { paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })) };
+  return {
+    paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })),
+    unprinted: running,
+  };
 }
