@@ -21,6 +21,8 @@ function replaceElements(xml: string, name: string, replace: (element: string) =
 // No pattern here may pass over a "<" while it looks for ">": many tags without an end would take minutes.
 const formulaSigns: Readonly<Record<string, string>> = { rad: "√", sup: "^", sub: "_", den: "/" };
 
+const runOf = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+
 /** A formula in one line, as "a^2/(b+c)". */
 function formulaLine(formula: string): string {
   const text = formula
@@ -32,8 +34,17 @@ function formulaLine(formula: string): string {
     .replace(/\ue000([\p{L}\p{N}]*)\ue001/gu, "$1")
     .replaceAll("\ue000", "(")
     .replaceAll("\ue001", ")");
-  return `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  return runOf(text);
 }
+
+/** A reading aid follows its word in brackets. */
+function withReading(ruby: string): string {
+  const word = ruby.indexOf("<w:rubyBase>");
+  return word < 0 ? ruby : ruby.slice(word) + runOf(`(${ruby.slice(0, word).replace(/<[^<>]*>/g, "")})`);
+}
+
+/** The library passes over these with all that they hold. */
+const WRAPPERS = /<\/?(?:m:oMathPara|w:fldSimple|w:dir|w:bdo|w:ruby|w:rubyBase)\b[^<>]*>/g;
 
 const PARTS_WITH_TEXT = /^word\/(?:document|footnotes|endnotes|comments)\d*\.xml$/;
 const ASKED_BREAK =
@@ -46,7 +57,8 @@ const ASKED_BREAK =
  */
 const withAllSaid = (part: Uint8Array): Uint8Array =>
   strToU8(
-    replaceElements(strFromU8(part), "m:oMath", formulaLine)
+    replaceElements(replaceElements(strFromU8(part), "m:oMath", formulaLine), "w:ruby", withReading)
+      .replace(WRAPPERS, "")
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
       .replace(/<w:rFonts\b[^<>]*>/g, "")

@@ -1,6 +1,6 @@
 import { shown } from "@model/files/test-script";
 import * as word from "docx";
-import { zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { GIF } from "./test-files";
 import { openedArchive } from "./word-archive";
@@ -112,4 +112,25 @@ test("a file of nothing but page breaks takes no minutes", () => {
   const text = new TextEncoder().encode("<w:pageBreakBefore/>".repeat(500_000));
   const parts = { "word/document.xml": text, "word/header1.xml": text };
   expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
+});
+
+test("what stands inside a formula's line, a field, a turned text or a reading aid is no less text", async () => {
+  const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  const inner = [
+    '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
+    `${words("Figure")}<w:fldSimple w:instr=" SEQ Figure ">${words("1")}</w:fldSimple>`,
+    `<w:dir w:val="rtl"><w:bdo w:val="rtl">${words("سلام")}</w:bdo></w:dir>`,
+    `<w:r><w:ruby><w:rubyPr/><w:rt>${words("うみ")}</w:rt><w:rubyBase>${words("海")}</w:rubyBase></w:ruby></w:r>`,
+  ];
+  const file = new word.Document({ sections: [{ children: [paragraph(run("HERE"))] }] });
+  const parts = unzipSync(await word.Packer.toBuffer(file));
+  const paragraphs = inner.map((xml) => `<w:p>${xml}</w:p>`).join("");
+  const text = strFromU8(parts["word/document.xml"]!).replace(/<w:p>.*<\/w:p>/s, paragraphs);
+  const read = await readDocx(zipSync({ ...parts, "word/document.xml": strToU8(text) }), true);
+  expect(shown(read.paragraphs)).toEqual([
+    "general: E=mc",
+    "general: Figure1",
+    "general: سلام",
+    "general: 海(うみ)",
+  ]);
 });
