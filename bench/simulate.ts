@@ -20,13 +20,17 @@ const { values } = parseArgs({
   },
 });
 
-/** Each seed is a session of writers and one of schedulers. */
+/** Each seed is a session of writers, one in which they also paste what they have cut, and one of schedulers. */
 function simulate(seed: number): number {
   const options = { inParts: values["in-parts"] ?? false };
   if (values.compound) return simulateSession(seed, compoundWorld, options);
   if (values.mixed) return simulateSession(seed, mixedWorld, options);
   if (values.duals) return simulateSession(seed, dualWorld, options);
-  return simulateSession(seed, plainWorld, options) + simulateSchedule(seed);
+  return (
+    simulateSession(seed, plainWorld, options) +
+    simulateSession(seed, plainWorld, { ...options, pastes: true }) +
+    simulateSchedule(seed)
+  );
 }
 
 if (values.seed !== undefined) {

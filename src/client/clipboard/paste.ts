@@ -24,10 +24,13 @@ import {
 } from "@model/document/rich-text";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { patch } from "@model/operations/pairs/restored-pairs";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
+import { movingTo } from "@model/operations/undo";
 import { checkedParagraphs } from "./checked-paragraphs";
+import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
 import { missingFootnoteOps } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 import { placeQuotations } from "./quotations";
@@ -137,12 +140,14 @@ type Prepared = {
   readonly path: OrderPath;
   readonly paragraphs: readonly Paragraph[];
   readonly isMove: boolean;
+  /** They were cut, and come as what they are by now. */
+  readonly returning: CutParagraphs | undefined;
 };
 
 function intoField(
   { state, text }: HandlerContext,
   paste: Paste,
-  { path, paragraphs, isMove }: Prepared,
+  { path, paragraphs, isMove, returning }: Prepared,
 ): Effects | undefined {
   const target = paragraphById(state, paste["paragraph-id"]);
   if (!target) return undefined; // a co-writer was faster
@@ -178,12 +183,20 @@ function intoField(
     beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
   );
   const operations: readonly (DocumentOperation | false | undefined)[] = [
+    ...(returning?.operations ?? []),
     split && tail && [":split", { ...split, paragraph: tail }],
     deletion.length > 0 && [":change-content", { "paragraph-id": id, field, change: deletion }],
-    [
-      ":insert-paragraphs-after",
-      { ...place, paragraphs: inserted, "paste?": true, ...(isMove && { "cut?": true }) },
-    ],
+    ...(returning
+      ? [
+          ...movingTo(returning, path, place["after-paragraph-id"]),
+          ...inserted.flatMap((each, index) => patch(returning.cut[index]!, each)),
+        ]
+      : [
+          [
+            ":insert-paragraphs-after",
+            { ...place, paragraphs: inserted, "paste?": true, ...(isMove && { "cut?": true }) },
+          ] as const,
+        ]),
     // After the insertion, so that the order is never empty.
     isReplaced && [":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [target] }],
     ...(isMove
@@ -229,18 +242,19 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   }
   const footnoteOps = missingFootnoteOps(state, path, paste.footnotes);
   const withFootnotes = applyDocumentOperations(state, footnoteOps);
-  const isMove = recorded?.every(({ id }) => !paragraphById(state, id)) ?? false;
   const plain = defaultKind(state, path);
   const offered = kindsOffered(state, path);
+  const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
+  const staySame = isSameOrder || recorded?.every(({ kind }) => kind !== ":citation" && offered.has(kind));
+  const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
+  const isMove = Boolean(returning ?? recorded?.every(({ id }) => !paragraphById(state, id)));
   const given =
     recorded && isMove
       ? recorded.map(withoutLockedPage)
       : newParagraphs(withFootnotes, paste, plain, recorded);
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
-    each.kind === ":citation" || (isMove && equal(path, state.edit?.clipboard?.["order-path"]))
-      ? [each]
-      : fitted(each, offered, plain),
+    returning || each.kind === ":citation" || (isMove && isSameOrder) ? [each] : fitted(each, offered, plain),
   );
   if (fitting.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
     const { html: _, text: _text, ...place } = paste;
@@ -249,14 +263,13 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
       dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs: fitting })],
     };
   }
-  const { before, after, ...placed } = placeQuotations(state, path, fitting, {
-    plain,
-    takesBlocks: !isOverSelection,
-  });
+  const { before, after, ...placed } = returning
+    ? { paragraphs: fitting, before: [], after: [] }
+    : placeQuotations(state, path, fitting, { plain, takesBlocks: !isOverSelection });
   const paragraphs = placed.paragraphs.length > 0 ? placed.paragraphs : [newParagraph(plain)];
   const brought = { "document-ops": [...footnoteOps, ...before] };
   if (!isOverSelection) {
-    const pasted = intoField(context, paste, { path, paragraphs, isMove });
+    const pasted = intoField(context, paste, { path, paragraphs, isMove, returning });
     return mergeEffects(brought, pasted, { "document-ops": pasted?.["document-ops"] ? after : [] });
   }
   if (!paste.selection)

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import "@client/clipboard/copy";
 import "@client/clipboard/paste";
 import { type AppEvent, event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, lookup, setOf } from "@model/data";
@@ -17,7 +18,7 @@ import type { Field, ParagraphId } from "@model/document/rich-text";
 import "@client/editing/focus/focus-events";
 import "@client/editing/paragraphs/insert-events";
 import "@client/editing/paragraphs/operation-events";
-import { remoteOpEvents } from "@client/sync/remote-events";
+import { noteRemoteOps, remoteOpEvents } from "@client/sync/remote-events";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { inverseOf } from "@model/operations/inverse";
 import type { DocumentOperation } from "@model/operations/types";
@@ -289,6 +290,32 @@ test("a beat that was cut is linked once when it is pasted over a selection", ()
   );
   expect(run(paste(system.state.edit!.clipboard!.text!))).toBe("shot:a|scene:One|action:two^");
   expect(orderParagraphs(system.state).map((each) => each["beat-id"] ?? null)).toEqual([null, id(9), null]);
+});
+
+test("what a co-writer does to lines that were cut goes along when they are pasted, once", () => {
+  const { run, show, system } = editor("shot:a|scene:[One|action:two|action:three]|shot:b");
+  run(event(":clipboard/copy-paragraphs", { "cut?": true }));
+  expect(show()).toMatch(/^shot:a\^?\|shot:b$/);
+  const { text, paragraphs } = system.state.edit!.clipboard!;
+  // A letter that was on its way when the lines went has brought its line back, and typing goes on there.
+  const back: readonly DocumentOperation[] = [
+    [
+      ":insert-paragraphs-after",
+      { path: mainOrder, "after-paragraph-id": id(0), paragraphs: [paragraphs![1]!], "revived?": true },
+    ],
+    [":change-content", { "paragraph-id": id(2), change: [{ p: 3, i: " more" }] }],
+  ];
+  applyToState(system.system, noteRemoteOps(system.state, back));
+  run(...remoteOpEvents(back));
+  const place = { "paragraph-id": id(4), "order-path": mainOrder, selection: { offset: 1, length: 0 } };
+  const paste = event(":paste", { text: text!, ...place });
+  const plain = () => show().replace("^", "");
+  run(paste);
+  expect(plain()).toBe("shot:a|shot:b|scene:One|action:two more|action:three");
+  run(event(":undo"));
+  expect(plain()).toBe("shot:a|action:two more|shot:b");
+  run(event(":undo"));
+  expect(plain()).toBe("shot:a|scene:One|action:two more|action:three|shot:b");
 });
 
 test.each([

@@ -1,8 +1,12 @@
 import { getIn } from "@model/data";
+import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { builtOn } from "./built-on";
 import { applyDocumentOperations, opOrderPath } from "./document-operations";
 import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
+import { rearrangementOf } from "./pairs/arrange-paragraphs";
+import { isKind, type Of } from "./pairs/pair-basics";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 
@@ -68,3 +72,58 @@ export function undoStep(state: unknown, change: Operations, remote: Operations)
   // For the entries below it is as if a co-writer had done what is left of the step.
   return { operations, remote: [...own.remote, ...after, ...found.remote] };
 }
+
+/** Paragraphs that come back after they were removed. */
+export type Returning = {
+  readonly operations: Operations;
+  /** They and what was written in their place, as they stand then. */
+  readonly ids: readonly ParagraphId[];
+  readonly path: OrderPath;
+};
+
+/** Nowhere: what is moved there shows what goes along. */
+const elsewhere = { "to-path": [":document", ":moved"], "to-id": null } as const;
+
+function returned(
+  state: HoldsDocument,
+  removal: Of<":remove-paragraphs-after">,
+  since: Operations,
+): Returning | undefined {
+  const undoing = undoStep(state, [removal], since);
+  const { ids, from } = rearrangementOf(removal);
+  const { path, after } = from!;
+  const [, away] = transformOpLists(undoing.remote, [
+    [":paragraphs/move", { "paragraph-ids": ids, "from-path": path, "from-id": after, ...elsewhere }],
+  ]);
+  const moved = new Set(
+    away.flat().flatMap((each) => (isKind(each, ":paragraphs/move") ? each[1]["paragraph-ids"] : [])),
+  );
+  // Safe: every kind of operation may carry the flag.
+  const operations = undoing.operations.map(
+    ([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation,
+  );
+  const order = orderIds(applyDocumentOperations(state, operations), path).filter((id) => moved.has(id));
+  return order.length > 0 ? { operations, ids: order, path } : undefined;
+}
+
+/**
+ * Brings back what `removal` took, with all that `since` did to it: so a text that was cut is the same one where it is
+ * pasted. Nothing when it can't come back.
+ */
+export const bringBack: typeof returned = (...what) => {
+  try {
+    return returned(...what);
+  } catch {
+    return undefined; // Its writer still has it as it was, and can insert that.
+  }
+};
+
+/** What takes them from there to another place. Whoever pastes them into what has stayed of them has them there. */
+export const movingTo = (
+  { ids, path }: Returning,
+  to: OrderPath,
+  after: ParagraphId | null,
+): readonly DocumentOperation[] => {
+  const places = { "from-path": path, "from-id": null, "to-path": to, "to-id": after };
+  return after && ids.includes(after) ? [] : [[":paragraphs/move", { ...places, "paragraph-ids": ids }]];
+};

@@ -69,8 +69,32 @@ type Piece = {
   readonly hash: string;
 };
 
-/** The places of the operations that are left when those of the buffer take away what they lead back over. */
-function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly number[] {
+/**
+ * The pieces without a removal somewhere among them that the last one takes back, as pasting what was cut does. The
+ * same is there without the two.
+ */
+function withoutReturned(pieces: readonly Piece[], document: Document): readonly Piece[] | undefined {
+  const [kind, params] = pieces.at(-1)!.operation;
+  if (kind !== ":insert-paragraphs-after") return undefined;
+  const at = pieces.findLastIndex(
+    ({ operation }) =>
+      operation[0] === ":remove-paragraphs-after" && equal(operation[1].paragraphs, params.paragraphs),
+  );
+  if (at < 0) return undefined;
+  let before = pieces[at]!.before;
+  const since: Piece[] = [];
+  for (const piece of pieces.slice(at + 1, -1)) {
+    const [operation, ...more] = exactOperations({ document: before }, [piece.operation]);
+    // What doesn't fit as one operation was made for the place that the removal had left.
+    if (!operation || more.length > 0) return undefined;
+    since.push({ ...piece, operation, before, hash: documentHash(before) });
+    before = after(before, [operation]);
+  }
+  return documentDifference(before, document) ? undefined : [...pieces.slice(0, at), ...since];
+}
+
+/** What is left of the operations when those of the buffer take away what they lead back over. */
+function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly Piece[] {
   const left: Piece[] = [];
   // What each undo took away, and itself. A redo puts that back, so that its words stay where others write in them.
   const undone: Piece[][] = [];
@@ -91,13 +115,16 @@ function withoutUndone(base: Document, sent: Operations, buffer: Operations): re
     const back = pieces.findLastIndex(startsHere);
     if (back < 0) {
       undone.length = 0;
+      const unsent = left.findIndex((piece) => piece.place >= sent.length);
+      const others = isUndo ? withoutReturned(left.slice(unsent), document) : undefined;
+      if (others) left.splice(unsent, left.length, ...others);
       continue;
     }
     undone.push(left.splice(back - pieces.length));
     // The very same one, or all that is equal would be compared again and again.
     document = pieces[back]!.before;
   }
-  return left.map(({ place }) => place);
+  return left;
 }
 
 /**
@@ -109,8 +136,8 @@ function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | un
   if (operations.length > MOST_OPERATIONS || !buffer.some(([, params]) => params["undo?"])) return undefined;
   const left = withoutUndone(base, sent, buffer);
   if (left.length === operations.length) return undefined;
-  const kept = left.filter((place) => place < sent.length).length;
-  const unsent = left.slice(kept).map((place) => operations[place]!);
+  const kept = left.filter(({ place }) => place < sent.length).length;
+  const unsent = left.slice(kept).map(({ operation }) => operation);
   const [beforeUndone, keptNow] = transformOpLists(answer.earlier, sent.slice(0, kept));
   const undone = sent
     .slice(kept)

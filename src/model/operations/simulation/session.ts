@@ -1,14 +1,15 @@
 import { equal, InvariantError } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import { type Document, mainOrder, orderIds } from "@model/document/paragraph";
 import { documentHash } from "../document-hash";
 import { applyDocumentOperations } from "../document-operations";
+import { exactOperations } from "../exact-operations";
 import { withOwnParams } from "../own-params";
-import { randomOf } from "../random";
+import { type Random, randomOf } from "../random";
 import { documentDifference, rebuildDocument } from "../rebuild-document";
 import { isTyping, type OperationList, squashOpLists } from "../squash";
 import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
-import { undoStep } from "../undo";
+import { bringBack, movingTo, undoStep } from "../undo";
 import { rebaseUnsent } from "../unsent";
 import { checkOrders, type Entry, Ledger, noteOrder } from "./ledger";
 import { type Holder, isDeletion, newSource, plainWorld, type World } from "./random-edits";
@@ -55,6 +56,8 @@ type Answer =
 type SessionOptions = {
   /** Whoever has an envelope on its way takes in typing that came before it change by change. */
   readonly inParts?: boolean;
+  /** Writers also paste what they have cut. */
+  readonly pastes?: boolean;
   /** What the service takes of the operations that it gets. It may throw. */
   checked?(operations: OperationList): OperationList;
 };
@@ -142,6 +145,7 @@ class Writer {
   private baseDocument: Document;
   private buffer: readonly OperationList[] = [];
   private entries: Entry[] = [];
+  private readonly pasted = new Set<DocumentOperation>();
   private readonly history: Record<"undos" | "redos", readonly Step[]> = { undos: [], redos: [] };
 
   constructor(
@@ -161,6 +165,25 @@ class Writer {
     this.apply(change);
   }
 
+  /** What the writer removed last goes to another place, once, as it is by now. */
+  paste(random: Random): void {
+    const { undos } = this.history;
+    const isCut = ([kind, params]: DocumentOperation) =>
+      kind === ":remove-paragraphs-after" && !params["dual-texts"];
+    const step = undos.findLastIndex(({ change }) => change.some(isCut));
+    const operations = undos.slice(Math.max(step, 0)).flatMap(({ change, remote }) => [...change, ...remote]);
+    const at = operations.findIndex(isCut);
+    const [removal, ...since] = operations.slice(at);
+    if (step < 0 || removal?.[0] !== ":remove-paragraphs-after" || this.pasted.has(removal)) return;
+    this.pasted.add(removal);
+    const returning = bringBack(this.state, removal, since);
+    const path =
+      returning && random.pick(returning.path.length > 2 ? [returning.path, mainOrder] : [returning.path]);
+    if (!returning || !path) return;
+    const after = random.pick([null, ...orderIds(this.state, path)]);
+    this.edit(exactOperations(this.state, [...returning.operations, ...movingTo(returning, path, after)]));
+  }
+
   undo(from: "undos" | "redos"): void {
     const step = this.history[from].at(-1);
     if (!step) return;
@@ -172,8 +195,9 @@ class Writer {
     const entry = this.apply(
       operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
     );
-    // Who deletes a note again deletes all that it holds by now.
-    if (from === "undos" || entry.removedNotes.length === 0) this.ledger.checkUndoing(entry);
+    // Who deletes a note again deletes all that it holds by now. So does taking back that it was pasted.
+    const wasThere = from === "redos" || step.change.some(([, params]) => params["undo?"]);
+    if (!wasThere || entry.removedNotes.length === 0) this.ledger.checkUndoing(entry);
   }
 
   private apply(change: OperationList): Entry {
@@ -264,7 +288,8 @@ export function simulateSession(
   for (let turn = 20 + random.below(100); turn > 0; turn--) {
     const writer = random.pick(writers);
     const choice = random.below(40);
-    if (choice < 5 && manner === "undoing") writer.undo(random.once(4) ? "redos" : "undos");
+    if (options.pastes && manner !== "only adding" && random.once(8)) writer.paste(random);
+    else if (choice < 5 && manner === "undoing") writer.undo(random.once(4) ? "redos" : "undos");
     else if (choice < 16) writer.edit(randomStep(random, writer.state, source, isWanted));
     else if (choice < 25) serve(writer);
     else if (choice < 36) deliver(writer);
