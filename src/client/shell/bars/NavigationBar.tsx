@@ -147,6 +147,10 @@ function MoreMenu() {
       event(":export-dialog/toggle"),
       { "shortcut-id": ":export/open" },
     ),
+    isDocument &&
+      menuEntry(text("nav/print", "Print or save as PDF..."), ":phosphor/printer", event(":scripts/print"), {
+        "shortcut-id": ":scripts/print",
+      }),
     menuEntry(
       text("nav/manage-collaborators", "Manage Collaborators..."),
       ":phosphor/users",

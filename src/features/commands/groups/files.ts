@@ -66,7 +66,8 @@ export const fileEntries: readonly CommandEntry[] = [
     "excluded-contexts": [":review"],
     "from-inputs": ":all",
     event: event(":scripts/print"),
-    descs: ["Print..."],
+    descs: ["Print...", "Save as PDF..."],
+    "shortcut-id": ":scripts/print",
     apps: ["plumetta"],
   },
   {

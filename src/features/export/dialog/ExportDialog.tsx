@@ -121,6 +121,32 @@ function Panel({ format }: { readonly format: ExportFormat }) {
   );
 }
 
+/** The printer's dialog makes the PDF of a document. */
+function PrintOffer() {
+  const { text } = useApp();
+  return (
+    <aside className="export-offer mt2">
+      <p>
+        <Emphasis>
+          {text(
+            "export/pdf-by-printing",
+            "For a **PDF**, print the document and choose “Save as PDF” there.",
+          )}
+        </Emphasis>
+      </p>
+      <div className="mt2">
+        <SecondaryButton
+          small
+          icon=":phosphor/printer"
+          onClick={event(":dispatch-all", { events: [close, event(":scripts/print")] })}
+        >
+          {text("nav/print", "Print or save as PDF...")}
+        </SecondaryButton>
+      </div>
+    </aside>
+  );
+}
+
 function LocalExport() {
   const { text } = useApp();
   const isConnected = useQuery(":connected?");
@@ -196,6 +222,7 @@ function ExportCard() {
   const { text } = useApp();
   const [form] = useExportForm();
   const isDesktop = useQuery(":system/desktop?");
+  const isDocument = useQuery(":plumetta?");
   // The form is emptied before the dialog has faded.
   const lastFormat = useRef(form.format ?? ":pdf");
   if (useQuery(":doc-menu/export-open?")) lastFormat.current = form.format ?? ":pdf";
@@ -227,6 +254,7 @@ function ExportCard() {
           </p>
         )}
         {isDesktop && format === ":pdf" && <LocalExport />}
+        {isDocument && <PrintOffer />}
       </div>
       <Buttons format={format} />
     </div>
