@@ -129,7 +129,9 @@ handle(":backend/draft-updated", ({ state }, { "script-id": scriptId, "draft-id"
   return { dispatch: [fetchScript(scriptId, id === state.edit?.draft?.id ? reindex : undefined)] };
 });
 
-handle(":backend/script-updated", (_, { "script-id": id }) => ({ dispatch: [fetchScript(id)] }));
+handle(":backend/script-updated", (_, { "script-id": id }) => ({
+  dispatch: [fetchScript(id, event(":desk/list-script", { "script-id": id }))],
+}));
 
 const isOpen = ({ topic: open }: State, { "draft-id": id }: OfDraft): boolean =>
   equal(open?.slice(0, 2), [":drafts", id]);

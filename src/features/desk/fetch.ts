@@ -19,6 +19,10 @@ declare module "@client/core/loop/events" {
     /** What the offline cache holds for a path. */
     ":desk/restore": { readonly path: Path; readonly data?: unknown };
     ":desk/?fetch-scripts": null;
+    /** A script that has come alone joins the lists if it is new there. */
+    ":desk/list-script": { readonly "script-id": ScriptId };
+    /** Somebody else has changed the project, its folders or its settings. */
+    ":backend/project-updated": { readonly "project-id": ProjectId };
     ":projects/fetch-scripts": { readonly "project-id": ProjectId };
   }
 }
@@ -97,6 +101,29 @@ handle(":desk/?fetch-scripts", ({ state }) => ({
 }));
 handle(":projects/fetch-scripts", ({ state }, { "project-id": id }) => ({
   dispatch: fetchMissing(state, lookup(state.projects, id)?.scripts),
+}));
+
+handle(":desk/list-script", ({ state }, { "script-id": id }) => {
+  const script = lookup(state.scripts, id);
+  const listed = state["scripts/stale"];
+  if (!script?.id || !listed || has(listed, id)) return;
+  return {
+    "apply-ops": [
+      setAt([":scripts/stale", id], { ...script, "scripts/stale?": true }),
+      setAt([":desk", ":script-ids"], [...(state.desk?.["script-ids"] ?? []), id]),
+    ],
+  };
+});
+
+handle(":backend/project-updated", (_, { "project-id": id }) => ({
+  dispatch: [
+    event(":remote/fetch", {
+      path: [":projects", id],
+      remote: question(":projects", id),
+      "force?": true,
+      then: event(":desk/resolve-topic"),
+    }),
+  ],
 }));
 
 // Without the service the desk is put together from the offline cache, so that cached drafts can be reached.

@@ -1,7 +1,13 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { hasTopicTarget, isDeskTopic, tabOf, topicProjectId } from "@client/core/records/desk-records";
+import {
+  hasTopicTarget,
+  isDeskTopic,
+  refreshDesk,
+  tabOf,
+  topicProjectId,
+} from "@client/core/records/desk-records";
 import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/topics";
 import { isOnboarded } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
@@ -18,8 +24,6 @@ declare module "@client/core/loop/events" {
     ":desk/resolve-topic": null;
   }
 }
-
-const FRESH_FOR = 5 * 60_000;
 
 /** A question is part of what is cleared; its modal must not stay behind empty. */
 const withoutEditState = (state: State): Effects => ({
@@ -45,7 +49,7 @@ function enter(state: State, shown: Topic, path: string): Effects {
     }),
     dispatch: [
       event(":welcome/ensure-complete"),
-      event(":desk/fetch", mayBeOld ? { "max-age": FRESH_FOR } : {}),
+      mayBeOld ? refreshDesk : event(":desk/fetch", {}),
       event(":settings/sync-tz-offset"),
       ...(state["env-info"]?.["desktop?"] ? [event(":backup/fetch-list")] : []),
       ...(state.topic && state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),

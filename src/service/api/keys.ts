@@ -38,7 +38,7 @@ type Entry = readonly [Path, unknown];
 function keyEntries({ store }: Service, projectId: string): Entry[] {
   const keys = store
     .find(":api-keys", "project-id", projectId)
-    .sort((a, b) => b["inserted-at"].getTime() - a["inserted-at"].getTime());
+    .toSorted((a, b) => b["inserted-at"].getTime() - a["inserted-at"].getTime());
   return [
     [[":api-keys/by-project", projectId], { ids: keys.map(({ id }) => id) }],
     ...keys.map(({ "secret-hash": _, ...shown }): Entry => [[":api-keys/by-id", shown.id], shown]),

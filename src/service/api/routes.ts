@@ -43,7 +43,9 @@ function namedSnapshots({ store, named }: HttpRequest, scripts: readonly Script[
   const script = scripts.find(({ id }) => id === named["script"]);
   return (
     script &&
-    store.find(":snapshots", "draft-id", script["master-id"]).sort((a, b) => b["change-id"] - a["change-id"])
+    store
+      .find(":snapshots", "draft-id", script["master-id"])
+      .toSorted((a, b) => b["change-id"] - a["change-id"])
   );
 }
 

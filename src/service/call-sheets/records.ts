@@ -50,7 +50,7 @@ export const infoEntry = (service: Service, stored: StoredTemplate): Entry => [
 export const listedTemplates = ({ store }: Service, scriptId: string): readonly StoredTemplate[] =>
   store
     .find(TEMPLATES, "listed-in", scriptId)
-    .sort((a, b) => Number(a["inserted-at"]) - Number(b["inserted-at"]));
+    .toSorted((a, b) => Number(a["inserted-at"]) - Number(b["inserted-at"]));
 
 export function templateList(service: Service, scriptId: string): TemplateList {
   const ids = listedTemplates(service, scriptId).map(({ id }) => id);

@@ -29,7 +29,7 @@ export const recordsOf = <Of extends Kind>(
 ): readonly Records[Of][] =>
   store
     .find(kind, "project-id" as never, projectId)
-    .sort((a, b) => a["inserted-at"].getTime() - b["inserted-at"].getTime());
+    .toSorted((a, b) => a["inserted-at"].getTime() - b["inserted-at"].getTime());
 
 /** Later than all others of its project, so that records made in one moment keep their order. */
 export const insertionTime = (service: Service, kind: Kind, projectId: string): Date =>

@@ -13,7 +13,7 @@ type Wanted = {
 
 /** Newest first. */
 export const snapshotsOf = ({ store }: Service, draftId: string): Snapshot[] =>
-  store.find(":snapshots", "draft-id", draftId).sort((a, b) => b["change-id"] - a["change-id"]);
+  store.find(":snapshots", "draft-id", draftId).toSorted((a, b) => b["change-id"] - a["change-id"]);
 
 /** One without a name may have been kept by the service, or to look at the changes. It is by whoever names it. */
 export const namedBy = (

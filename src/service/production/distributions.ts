@@ -54,7 +54,7 @@ serveSubject(":whole-script", (request, fields) => wholeScript(request, required
 const newestFirst = ({ store }: Service, scriptId: string) =>
   store
     .find(":distros", "script-id", scriptId)
-    .sort((a, b) => Number(b["sent-at"] ?? b["inserted-at"]) - Number(a["sent-at"] ?? a["inserted-at"]));
+    .toSorted((a, b) => Number(b["sent-at"] ?? b["inserted-at"]) - Number(a["sent-at"] ?? a["inserted-at"]));
 
 const infoEntry = (distribution: StoredDistribution): Entry => [
   [":distros/info", distribution.id],

@@ -69,6 +69,10 @@ test("members see at once what becomes of their project, but not while they writ
   bob.close();
   await bob.connected();
   expect(await heard(bob, () => ada.mutate(":folders/add", { ...label, label: "More" }), 1)).toEqual([
-    ":desk/fetch",
+    ":backend/project-updated",
   ]);
+  const add = (count: number) => () =>
+    Promise.all(Array.from({ length: count }, () => newScript(ada, { "project-id": project })));
+  expect(await heard(bob, add(1), 1)).toEqual([":backend/script-updated"]);
+  expect(await heard(bob, add(9), 1)).toContain(":desk/fetch");
 });

@@ -8,11 +8,13 @@ import type { RecordKind, Records } from "@service/storage/store";
 import { type Connection, message } from "./connections";
 import { onStart } from "./registry";
 
+type Message = { readonly id: Keyword; readonly payload?: object };
+
 /** One message for some windows. */
-export type News = {
+export type News = Message & {
   readonly windows: Iterable<Connection>;
-  readonly id: Keyword;
-  readonly payload?: object;
+  /** Says all that many such messages say: a window hears it instead of them. */
+  readonly "for-many"?: Message;
   /** The window that asked for the change has it by its answer, or shows it already. */
   readonly "not-to-asker?"?: boolean;
 };
@@ -40,6 +42,21 @@ export const askedBy = <Result>(tabId: string | undefined, work: () => Result): 
 /** Some forms save every letter: windows hear of a record's changes together, at most so often. */
 const PAUSE_MS = 500;
 
+/** So many messages at once are still better than the one that stands for all. */
+const FEW = 5;
+
+const textOf = ({ id, payload = {} }: Message): string => message(id, payload);
+
+/** What a window hears, each with what may stand for it. The same text goes to a window once. */
+type Heard = Map<string, string | undefined>;
+
+function shortened(heard: Heard): ReadonlySet<string> {
+  const counts = new Map<string, number>();
+  for (const whole of heard.values()) if (whole) counts.set(whole, (counts.get(whole) ?? 0) + 1);
+  const isSaid = (whole: string) => heard.has(whole) || counts.get(whole)! > FEW;
+  return new Set(Array.from(heard, ([text, whole]) => (whole && isSaid(whole) ? whole : text)));
+}
+
 type Stored = {
   readonly kind: RecordKind;
   readonly id: string;
@@ -53,18 +70,20 @@ onStart((service) => {
   let isPlanned = false;
   let toldAt = Number.NEGATIVE_INFINITY;
 
-  /** Adds who is told what; the same text goes to a window once. */
-  function collect({ kind, id, before, askers }: Stored, told: Map<string, Set<Connection>>): void {
+  /** Adds who is told what. */
+  function collect({ kind, id, before, askers }: Stored, told: Map<Connection, Heard>): void {
     const [asker] = askers.size === 1 ? askers : [];
     // Safe: `before` is a record of the teller's own kind.
     const change = { before, now: store.get(kind, id) } as Change<never>;
     if (equal(change.before, change.now)) return;
     for (const news of tellers.get(kind)!.flatMap((teller) => teller(service, change))) {
-      const text = message(news.id, news.payload ?? {});
-      const windows = told.get(text) ?? new Set();
-      told.set(text, windows);
-      for (const window of news.windows)
-        if (!news["not-to-asker?"] || !asker || window.tabId !== asker) windows.add(window);
+      const text = textOf(news);
+      const whole = news["for-many"] && textOf(news["for-many"]);
+      for (const window of news.windows) {
+        if (news["not-to-asker?"] && asker && window.tabId === asker) continue;
+        const heard: Heard = told.get(window) ?? new Map();
+        told.set(window, heard.set(text, whole));
+      }
     }
   }
 
@@ -75,9 +94,9 @@ onStart((service) => {
     changed.clear();
     if (store.isClosed()) return;
     try {
-      const told = new Map<string, Set<Connection>>();
+      const told = new Map<Connection, Heard>();
       for (const stored of all) collect(stored, told);
-      for (const [text, windows] of told) for (const window of windows) window.sendText(text);
+      for (const [window, heard] of told) for (const text of shortened(heard)) window.sendText(text);
     } catch (error) {
       log.error("Windows could not be told of a change", error);
     }

@@ -13,7 +13,7 @@ import type { Service } from "@service/start";
 import { statusEntries } from "@service/statuses/stored-statuses";
 import type { Script } from "./records";
 
-type Entry = readonly [Path, unknown];
+export type Entry = readonly [Path, unknown];
 
 /** What other accounts may know of one. The address is for those who write together. */
 export const publicAccount = ({ id, name, email, "image-id": imageId }: Account, withEmail = false) => ({
@@ -75,7 +75,7 @@ export function draftInfo(
   };
 }
 
-type ScriptView = {
+export type ScriptView = {
   readonly record: Readonly<Record<string, unknown>>;
   readonly drafts: readonly Draft[];
   readonly collaborators: readonly Collaborator[];

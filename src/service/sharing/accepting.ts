@@ -118,7 +118,7 @@ function invitationFor({ store, account }: SignedIn, fields: Fields): Invitation
   return invitation;
 }
 
-function grantsAround(store: Store, level: Level): Collaborator[] {
+function grantsAround(store: Store, level: Level): readonly Collaborator[] {
   const script = scriptAt(store, level);
   return script
     ? collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id))

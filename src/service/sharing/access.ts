@@ -1,3 +1,4 @@
+import { remembered } from "@model/data";
 import { implies, type Level, nearestGrant, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notFound, tooWeak } from "@service/requests/request-checks";
@@ -11,11 +12,12 @@ type LevelKey = "project-id" | "script-id" | "draft-id";
 const oldestFirst = (a: Collaborator | Invitation, b: Collaborator | Invitation): number =>
   a["inserted-at"].getTime() - b["inserted-at"].getTime();
 
-export const grants = (store: Store, key: LevelKey, id: string | null | undefined): Collaborator[] =>
-  store
-    .find(":collaborators", key, id)
-    .filter((record) => !record["revoked-at"])
-    .sort(oldestFirst);
+const inForce = remembered((records: readonly Collaborator[]): readonly Collaborator[] =>
+  records.filter((record) => !record["revoked-at"]).sort(oldestFirst),
+);
+
+export const grants = (store: Store, key: LevelKey, id: string | null | undefined) =>
+  inForce(store.find(":collaborators", key, id));
 
 export const pendingInvitations = (
   store: Store,

@@ -5,7 +5,7 @@ import { accountByEmail } from "@service/accounts/accounts";
 import { type News, tellAbout } from "@service/requests/news";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
-import { accountsAroundProject, accountsWithScript } from "@service/statuses/audience";
+import { accountsAroundProject, accountsWithScript, membersOf } from "@service/statuses/audience";
 import { scriptsOf } from "./access";
 import { draftsAround } from "./levels";
 
@@ -17,34 +17,43 @@ const inDrafts = ({ store, presence }: Service, level: Level): readonly News[] =
     payload: { "script-id": scriptId, "draft-id": id },
   }));
 
-/** A desk that is entered from a draft fetches its lists by itself, so only those that stand open are told. */
-export function atDesk({ connections, presence }: Service, accountIds: Iterable<string | undefined>): News {
+type Told = Pick<News, "id" | "payload">;
+
+const wholeDesk: Told = { id: ":desk/fetch", payload: { "force?": true } };
+const oneScript = (id: string): Told => ({ id: ":backend/script-updated", payload: { "script-id": id } });
+const oneProject = (id: string): Told => ({ id: ":backend/project-updated", payload: { "project-id": id } });
+
+/**
+ * A desk that is entered from a draft fetches its lists by itself, so only those that stand open are told. The lists of
+ * a large project are long and many show them, so name what has changed where it is one thing.
+ */
+export function atDesk(
+  { connections, presence }: Service,
+  accountIds: Iterable<string | undefined>,
+  told = wholeDesk,
+): News {
   const windows = [...new Set(accountIds)].flatMap((id) => (id ? connections.ofAccount(id) : []));
   return {
+    ...told,
+    "for-many": wholeDesk,
     windows: windows.filter((window) => presence.draftsOf(window).length === 0),
-    id: ":desk/fetch",
-    payload: { "force?": true },
     "not-to-asker?": true,
   };
 }
-
-const listedBy = ["project-id", "folder-id", "archived?", "deleted-at"] as const;
 
 tellAbout(":scripts", (service, { before, now }) => {
   const { store, presence } = service;
   const known = [before, now].filter((script): script is Script => script !== undefined);
   const accounts = new Set(known.flatMap((script) => [...accountsWithScript(store, script)]));
-  const desks = atDesk(service, accounts);
-  if (!now || now["deleted-at"] || !before) return [desks];
-  const isMoved = listedBy.some((key) => (before[key] ?? null) !== (now[key] ?? null));
-  const record = { id: ":backend/script-updated", payload: { "script-id": now.id } } as const;
+  if (!now || now["deleted-at"]) return [atDesk(service, accounts)];
+  const isMoved = before && (before["project-id"] ?? null) !== (now["project-id"] ?? null);
   return [
     ...draftsAround(store, { "script-id": now.id }).map(({ id }) => ({
-      ...record,
+      ...oneScript(now.id),
       windows: presence.watchers(id),
       "not-to-asker?": true,
     })),
-    isMoved ? desks : { ...desks, ...record },
+    atDesk(service, accounts, isMoved ? wholeDesk : oneScript(now.id)),
   ];
 });
 
@@ -54,7 +63,7 @@ tellAbout(":drafts", (service, { before, now }) => {
   if (!script) return [];
   return [
     ...inDrafts(service, { "script-id": script.id }),
-    atDesk(service, accountsWithScript(service.store, script)),
+    atDesk(service, accountsWithScript(service.store, script), oneScript(script.id)),
   ];
 });
 
@@ -84,15 +93,21 @@ tellAbout(":projects", (service, { before, now }) => {
   if (!project) return [];
   // Its scripts come with its statuses and with the categories of its breakdown.
   const isShownInDrafts = before && now && before.info !== now.info;
+  const members = membersOf(service.store, project.id);
+  const around = accountsAroundProject(service.store, project.id);
   return [
     ...(isShownInDrafts ? inDrafts(service, { "project-id": project.id }) : []),
-    atDesk(service, accountsAroundProject(service.store, project.id)),
+    atDesk(service, members, oneProject(project.id)),
+    atDesk(
+      service,
+      [...around].filter((id) => !members.has(id)),
+    ),
   ];
 });
 
 tellAbout(":folders", (service, { before, now }) => {
   const projectId = (now ?? before)?.["project-id"];
-  return projectId ? [atDesk(service, accountsAroundProject(service.store, projectId))] : [];
+  return projectId ? [atDesk(service, membersOf(service.store, projectId), oneProject(projectId))] : [];
 });
 
 const shownToOthers = ["name", "email", "image-id"] as const;

@@ -12,10 +12,13 @@ export const accountsWithScript = (store: Store, script: Script): ReadonlySet<st
     ),
   );
 
+export const membersOf = (store: Store, projectId: string): ReadonlySet<string> =>
+  new Set(grants(store, "project-id", projectId).map((grant) => grant["account-id"]));
+
 /** The members, and who has only one of its scripts. */
 export const accountsAroundProject = (store: Store, projectId: string): ReadonlySet<string> =>
   new Set([
-    ...grants(store, "project-id", projectId).map((grant) => grant["account-id"]),
+    ...membersOf(store, projectId),
     ...store
       .find(":scripts", "project-id", projectId)
       .flatMap((script) => [...accountsWithScript(store, script)]),

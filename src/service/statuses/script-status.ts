@@ -100,6 +100,8 @@ serveAction(":scripts/set-status", (request, params, { script }) => {
 serveQuery(":scripts/status-history", ({ store, account }, id) => {
   const { script } = scriptFor(store, account.id, String(id), "readonly");
   if (!scriptRole(store, account.id, script)) throw notFound();
-  const changes = store.find(":status-changes", "script-id", script.id).sort((a, b) => b.serial - a.serial);
+  const changes = store
+    .find(":status-changes", "script-id", script.id)
+    .toSorted((a, b) => b.serial - a.serial);
   return dict([[[":scripts/status-history", script.id], { changes }]]);
 });

@@ -115,11 +115,14 @@ export function openStore(dataDir: string) {
 
   let depth = 0;
   let afterwards: (() => void)[] = [];
-  const decoded = new Map<string, unknown>();
+  let decoded = new Map<string, unknown>();
   let decodedLength = 0;
+  /** The lists that `find` has given, by what was looked for. */
+  const found = new Map<string, readonly unknown[]>();
   function forgetDecoded(): void {
-    decoded.clear();
+    decoded = new Map();
     decodedLength = 0;
+    found.clear();
   }
   function remember(key: string, value: unknown, { length }: string): void {
     if (decoded.size > MOST_DECODED || decodedLength + length > MOST_DECODED_LENGTH) forgetDecoded();
@@ -168,13 +171,18 @@ export function openStore(dataDir: string) {
   }
 
   const fieldsOf = (kind: Keyword, value: unknown): Map<string, string> => {
-    const found = new Map<string, string>();
+    const fields = new Map<string, string>();
     for (const field of indexedFields.get(kind) ?? []) {
       const text = lookup(value as { readonly [key: string]: unknown }, `:${field}`);
-      if (typeof text === "string") found.set(field, text);
+      if (typeof text === "string") fields.set(field, text);
     }
-    return found;
+    return fields;
   };
+
+  const listKey = (kind: RecordKind, field: string, text: string) => `${String(kind)} ${field} ${text}`;
+  function forgetLists(kind: RecordKind, fields: ReadonlyMap<string, string>): void {
+    for (const [field, text] of fields) found.delete(listKey(kind, field, text));
+  }
 
   const fieldOf = (value: unknown, field: string): unknown =>
     (value as Readonly<Record<string, unknown>> | undefined)?.[field];
@@ -234,6 +242,7 @@ export function openStore(dataDir: string) {
       run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, text);
       for (const [field, text] of before) if (after.get(field) !== text) dropField(kind, id, field, text);
       for (const [field, text] of after) if (before.get(field) !== text) enterField(kind, id, field, text);
+      for (const fields of [before, after]) forgetLists(kind, fields);
       remember(`${String(kind)} ${id}`, value, text);
       onWrite?.(kind, id, old);
     });
@@ -244,17 +253,18 @@ export function openStore(dataDir: string) {
     transaction(() => {
       const old = get(kind, id);
       checkAccess(kind, old, undefined);
-      for (const [field, text] of fieldsOf(kind as Keyword, old)) dropField(kind, id, field, text);
+      const fields = fieldsOf(kind as Keyword, old);
+      for (const [field, text] of fields) dropField(kind, id, field, text);
+      forgetLists(kind, fields);
       run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id);
       decoded.delete(`${String(kind)} ${id}`);
       if (old) onWrite?.(kind, id, old);
     });
   }
 
-  function idsOf(kind: RecordKind, field: string, text: string | null | undefined): string[] {
+  function idsOf(kind: RecordKind, field: string, text: string): string[] {
     if (!indexedFields.get(kind as Keyword)?.includes(field))
       throw new Error(`${String(kind)} can't be found by ${field}`);
-    if (typeof text !== "string") return [];
     const rows = all<{ id: string }>(
       "SELECT id FROM record_fields WHERE kind = ? AND field = ? AND value = ? ORDER BY id",
       kind,
@@ -264,13 +274,22 @@ export function openStore(dataDir: string) {
     return rows.map(({ id }) => id);
   }
 
-  /** The records whose registered field holds exactly this text. */
+  /** The records whose registered field holds exactly this text: the same list as long as none of them changes. */
   function find<Kind extends RecordKind>(
     kind: Kind,
     field: Extract<keyof Records[Kind], string>,
     text: string | null | undefined,
-  ): Records[Kind][] {
-    return idsOf(kind, field, text).map((id) => get(kind, id)!);
+  ): readonly Records[Kind][] {
+    if (typeof text !== "string") return [];
+    const key = listKey(kind, field, text);
+    const known = found.get(key);
+    if (known) return known as readonly Records[Kind][];
+    const memory = decoded;
+    const records = idsOf(kind, field, text).map((id) => get(kind, id)!);
+    if (found.size > MOST_DECODED) found.clear();
+    // What is too much to be kept isn't kept here either.
+    if (memory === decoded) found.set(key, records);
+    return records;
   }
 
   /** Removes what `find` would give. */

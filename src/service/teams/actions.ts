@@ -133,7 +133,7 @@ function unshareTemplatesOf(service: Service, accountId: string | undefined, tea
   }
 }
 
-const teamsIn = ({ store }: Service, groupId: string): Team[] => {
+const teamsIn = ({ store }: Service, groupId: string): readonly Team[] => {
   const team = store.get(":teams", groupId);
   return team ? [team] : store.find(":teams", "organization-id", groupId);
 };

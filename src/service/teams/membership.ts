@@ -8,7 +8,7 @@ export const isActive = (membership: Membership): boolean => !membership["revoke
 
 /** Removed ones too, in the order in which they were added. */
 export const membersOf = ({ store }: Service, groupId: string): Membership[] =>
-  store.find(":memberships", "group-id", groupId).sort((a, b) => a.position - b.position);
+  store.find(":memberships", "group-id", groupId).toSorted((a, b) => a.position - b.position);
 
 /** A tied member goes by the address that the account has now. */
 export const addressOf = ({ store }: Service, membership: Membership): string =>

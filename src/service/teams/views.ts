@@ -34,7 +34,7 @@ const organizationView = (service: Service, organization: Organization) => ({
   info: { "school?": organization["school?"] },
   "team-ids": service.store
     .find(":teams", "organization-id", organization.id)
-    .sort((a, b) => a.name.localeCompare(b.name, "en", { numeric: true }))
+    .toSorted((a, b) => a.name.localeCompare(b.name, "en", { numeric: true }))
     .map(({ id }) => id),
   members: membersOf(service, organization.id)
     .filter(isActive)

@@ -62,4 +62,6 @@ export function tabOf(topic: Topic | null | undefined): Keyword | null {
   return tab === ":scripts" ? ":documents" : tab;
 }
 
+/** Fetches the lists only when they are old. */
+export const refreshDesk = event(":desk/fetch", { "max-age": 5 * 60_000 });
 export const refetchDesk = event(":desk/fetch", { "force?": true });

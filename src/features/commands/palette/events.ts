@@ -1,5 +1,6 @@
 import { effect } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { refreshDesk } from "@client/core/records/desk-records";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import { eventsOf } from "../command-entry";
@@ -43,7 +44,7 @@ handle(":commands.palette/open", (_, payload) => ({
   "palette/dialog": ":open",
   "dispatch-after": [event(":ui/toggle-on", { flag: PALETTE_FLAG })],
   // A window that was opened on a draft doesn't know the other scripts yet.
-  dispatch: [event(":desk/fetch", {})],
+  dispatch: [refreshDesk],
   metrics: [["cmd-k"]],
 }));
 
