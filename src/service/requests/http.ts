@@ -163,7 +163,9 @@ export function httpHandler(service: Service) {
   const turnOf = openTurns();
   // Any number of large bodies at once would leave the service without memory.
   const roomOfAccounts = openRoom(2 * settings.maxUploadBytes);
-  const roomOfVisitors = openRoom(settings.maxBodyBytes);
+  const roomOfVisitor = openRoom(settings.maxBodyBytes);
+  // Nobody knows how many networks one of them has.
+  const roomOfAllVisitors = openRoom(4 * settings.maxBodyBytes);
   const longAnswers = fairTurns(Number.POSITIVE_INFINITY, MOST_LONG_ANSWERS);
 
   const senderOf = (request: IncomingMessage): string =>
@@ -305,8 +307,10 @@ export function httpHandler(service: Service) {
       const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
       const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
       const size = Math.min(limit, Number(headerOf(request, "content-length") ?? limit));
-      const roomFor = isKnown ? roomOfAccounts : roomOfVisitors;
-      if (size > SMALL_BYTES) await roomFor(senderId, size, response);
+      if (size > SMALL_BYTES) {
+        await (isKnown ? roomOfAccounts : roomOfVisitor)(senderId, size, response);
+        if (!isKnown) await roomOfAllVisitors("", size, response);
+      }
       bytes = await receiveBody(request, limit);
     }
     // To read a large body may take longer than to answer it.
