@@ -51,7 +51,9 @@ async function accountByPassword(
     const secrets = request.store.get(":account-secrets", account?.id);
     return (await isPassword(password.slice(0, 1000), secrets?.["password-hash"])) ? account : undefined;
   };
-  return attempt(`login ${address} ${request.address}`, () => attemptOfSender(request.address, check));
+  return attempt(`login ${address} ${request.address}`, () =>
+    attemptOfSender(request.address, check, request["browser-id"]),
+  );
 }
 
 function accountByToken(request: HttpRequest, token: string): Account | undefined {

@@ -17,7 +17,16 @@ test("in a network of many a right answer waits for nobody's wrong ones", async 
     return ms > 0 ? new Promise(() => {}) : Promise.resolve();
   }, 3);
   for (let k = 0; k < 3; k++) await attempt("school", async () => false);
-  for (let k = 0; k < 3; k++) void attempt("school", async () => undefined);
+  for (let k = 0; k < 60; k++) void attempt("school", async () => undefined);
   expect(await attempt("school", async () => true)).toBe(true);
-  expect(waits).toEqual([500, 1000, 2000]);
+  expect(waits.slice(0, 3)).toEqual([500, 1000, 2000]);
+});
+
+test("a sign-in waits for no more than the check of a guesser in the same network", async () => {
+  const attempt = slowFailures(async () => {});
+  const done: string[] = [];
+  const check = (browser: string) =>
+    attempt("school", async () => void done.push(browser), browser).catch(() => {});
+  await Promise.all([...Array.from({ length: 9 }, () => check("eve")), check("ada")]);
+  expect(done.indexOf("ada")).toBeLessThan(4);
 });

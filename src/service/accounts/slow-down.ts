@@ -13,28 +13,37 @@ const waitAfter = (failures: number, free: number): number =>
 
 const tooMany = () => new Refusal(429, { error: "Too many attempts. Try again later." });
 
-const MOST_AT_ONCE = 30;
+/** More would only stand in front of other networks' guesses: passwords are checked two at a time. */
+const MOST_AT_ONCE = 2;
 const MOST_IN_LINE = 500;
+
+type Network = { asking: number; readonly turns: ReturnType<typeof fairTurns> };
 
 /**
  * For the guesses of a whole network, such as a school's, where most who ask are right: only the answer to a wrong one
- * comes later. No more than so many are tried or wait at once, which limits a guesser who doesn't wait for answers.
+ * comes later, and nobody else waits for that. Its browsers take turns. So many at most are in line or wait for their
+ * answer, which limits a guesser who asks for more meanwhile.
  */
 export function slowFailures(wait: (ms: number) => Promise<unknown> = pause, freeFailures = 50) {
-  const turns = fairTurns(Number.POSITIVE_INFINITY, MOST_AT_ONCE);
+  const networks = new Map<string, Network>();
   let failures = new Map<string, number>();
   let since = Date.now();
-  return async <Result>(key: string, run: () => Promise<Result>): Promise<Result> => {
-    if (turns.countWaiting(key) >= MOST_IN_LINE) throw tooMany();
-    return turns.run(key, async () => {
-      const result = await run();
+  return async <Result>(key: string, run: () => Promise<Result>, browser = ""): Promise<Result> => {
+    const network = networks.get(key) ?? { asking: 0, turns: fairTurns(MOST_AT_ONCE) };
+    if (network.asking >= MOST_IN_LINE) throw tooMany();
+    networks.set(key, network);
+    network.asking++;
+    try {
+      const result = await network.turns.run(browser, run);
       if (result !== undefined && result !== false) return result;
       if (Math.abs(Date.now() - since) > FORGET_AFTER_MS) [failures, since] = [new Map(), Date.now()];
       const before = failures.get(key) ?? 0;
       failures.set(key, before + 1);
       await wait(waitAfter(before, freeFailures));
       return result;
-    });
+    } finally {
+      if (--network.asking === 0) networks.delete(key);
+    }
   };
 }
 
