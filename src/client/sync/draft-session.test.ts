@@ -1056,7 +1056,7 @@ test.each(["nothing", "an undo", "a record is written", "the line breaks", "the 
     await other.until(() => parts.length > 0);
     if (between === "the line breaks") other.reconnect();
     const later = between === "the page closes" ? await open(browser, draft) : other;
-    await agree(between === "an undo" ? "Yes" : "Yes!", window, later);
+    await agree(between === "an undo" ? "" : "Yes!", window, later);
     expect(lookup(later.state.document!.paragraphs, paragraphs[600]!.id)?.content?.t).toBe("very older");
     const isCut = /breaks|closes/.test(between);
     expect(parts).toEqual(isCut ? [500] : [500, 500, 200]);

@@ -1,14 +1,16 @@
 import "@client/editing/client";
 import "@client/ui/client";
 import { event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
 import type { EditorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder } from "@model/document/paragraph";
-import type { DocumentOperation } from "@model/operations/types";
+import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { expect, test } from "vitest";
+import { noteRemoteOps, remoteOpEvents } from "./remote-events";
 import "./undo";
 
 test.each([
@@ -80,4 +82,40 @@ test("what is typed after an undo is a step of its own", () => {
   type(one.id, 16, " by me");
   window.dispatch(event(":undo"));
   expect(lookup(window.state.document!.paragraphs, one.id)?.content?.t).toBe("Written long ago");
+});
+
+/** "|" is a co-writer's letter at the start of the line, "_" a second without a key, "<" Backspace. */
+test.each([
+  ["one two", ""],
+  ["one|two", "|"],
+  ["on|w<|e", "||"],
+  ["one___two", ""],
+  ["one____two", "one"],
+  ["one____two|three", "|one"],
+  [`${"on_e__".repeat(6)}t${"w_o__".repeat(2)} three`, `${"one".repeat(6)}twowo`],
+])("one undo of a run of typing: %s", (keys, left) => {
+  const line = newParagraph(":action");
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  let now = 0;
+  const state = { topic: [":drafts", "d"], document } as unknown as State;
+  const window = testSystem({ state, now: () => now });
+  const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t ?? "";
+  const typed = (edit: TextEdit) => ({ "paragraph-id": line.id, change: [edit] });
+  for (const key of keys) {
+    const end = text().length;
+    if (key === "_") now += 1000;
+    else if (key === "|") {
+      const ops: DocumentOperation[] = [[":change-content", typed({ p: 0, i: "|" })]];
+      applyToState(window.system, noteRemoteOps(window.state, ops));
+      for (const each of remoteOpEvents(ops)) window.dispatch(each);
+    } else {
+      const edit = key === "<" ? { p: end - 1, d: text().at(-1)! } : { p: end, i: key };
+      window.dispatch(event(":change-content", typed(edit)));
+    }
+  }
+  const written = text();
+  window.dispatch(event(":undo"));
+  expect(text()).toBe(left);
+  window.dispatch(event(":redo"));
+  expect(text()).toBe(written);
 });

@@ -6,7 +6,7 @@ import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
-import { type StackKey, undoPushOp } from "@client/core/state/undo-steps";
+import { growStepsWith, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal } from "@model/data";
@@ -17,7 +17,7 @@ import { cursor } from "@model/operations/cursor";
 import { opOrderPath } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
-import { type Undoing, undoStep } from "@model/operations/undo";
+import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undo";
 import { keepLastLine } from "./last-line";
 import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
 
@@ -29,6 +29,8 @@ declare module "@client/core/loop/events" {
     ":undo/focus": Events[":focus/set"] & { readonly "paragraph-id": ParagraphId };
   }
 }
+
+growStepsWith(stepDoneNow);
 
 function caretAfter(operation: DocumentOperation) {
   const [kind, params] = operation;

@@ -1,5 +1,5 @@
-import { dict, equal, getIn, isEmptyMap, mapValues } from "@model/data";
-import { mainOrder } from "@model/document/paragraph";
+import { dict, equal, getIn, isEmptyMap, type Keyword, mapValues } from "@model/data";
+import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import { cursor } from "./cursor";
 import { description } from "./description";
@@ -8,7 +8,7 @@ import { inverse } from "./inverse";
 import { randomOf } from "./random";
 import { scope } from "./scope";
 import { type Holder, newSource, randomDocument, randomStep } from "./simulation/random-edits";
-import { type OperationList, squash, squashOpLists } from "./squash";
+import { grownStep, type OperationList, squash, squashOpLists } from "./squash";
 import { scriptOf } from "./test-documents";
 import type { DocumentOperation, TextEdit } from "./types";
 import { undoStep } from "./undo";
@@ -79,6 +79,58 @@ test("typing in two texts at once grows one step", () => {
     ["a", "b"].map((id) => [":change-content", { "paragraph-id": id, change: [{ p, i }] }]);
   expect(squashOpLists(both(0, "x"), both(1, "y"))).toMatchObject([both(0, "xy")]);
   expect(squashOpLists(both(0, "x"), both(0, "y"))).toHaveLength(2);
+});
+
+const line = { id: "a", kind: ":action", content: { t: "" } } as const;
+const added = (path: readonly Keyword[], ...paragraphs: readonly Paragraph[]): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { path: [":document", ...path], paragraphs },
+];
+const setting = (field: Keyword, to: unknown): DocumentOperation => [
+  ":set-fields",
+  { "paragraph-id": "a", from: dict([[field, null]]), to: dict([[field, to]]) },
+];
+
+test.each<[string, OperationList, DocumentOperation, grown: number | undefined]>([
+  [
+    "a letter over a selection",
+    [typing({ p: 0, d: "old" }), typing({ p: 0, i: "n" })],
+    typing({ p: 1, i: "e" }),
+    2,
+  ],
+  [
+    "a letter over a selection that goes after it",
+    [
+      [
+        ":change-content",
+        {
+          "paragraph-id": "a",
+          change: [
+            { p: 0, i: "n" },
+            { p: 1, d: "old" },
+          ],
+        },
+      ],
+    ],
+    typing({ p: 1, i: "e" }),
+    2,
+  ],
+  [
+    "a letter elsewhere",
+    [typing({ p: 0, d: "old" }), typing({ p: 0, i: "n" })],
+    typing({ p: 9, i: "e" }),
+    undefined,
+  ],
+  ["the kind of a new line", [added([":paragraph-order"], line)], setting(":kind", ":dialogue"), 1],
+  [
+    "what is set on a new shot",
+    [added([":paragraphs", ":b", ":shot-order"], line)],
+    setting(":angle", ":low"),
+    undefined,
+  ],
+  ["the title of a new card", [added([":outline", ":beats"], line)], typing({ p: 0, i: "T" }), undefined],
+])("whether a step grows by %s", (_, step, next, grown) => {
+  expect(grownStep(step, [next])?.length).toBe(grown);
 });
 
 test.each([

@@ -2,9 +2,10 @@ import { entries, equal, isKeyword, isRecord, keys, lookup, type Path, setIn, se
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, isUnmarked, type Marks } from "@model/document/rich-text";
+import { opOrderPath } from "./document-operations";
 import { applyPathOperation } from "./path-operations";
 import { isDelete, isInsert } from "./text/text-change";
-import type { DocumentOperation, OperationParams, TextEdit } from "./types";
+import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "./types";
 
 export type OperationList = readonly DocumentOperation[];
 
@@ -152,4 +153,49 @@ export function squashOpLists(
     texts.size === next.length &&
     joined.every((lists) => lists.length === 1);
   return isOneStep ? [joined.flat(2)] : [previous, next];
+}
+
+/** A row of a table or a card is no line that somebody writes: what is filled in there is a step of its own. */
+const isRow = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":insert-paragraphs-after" && opOrderPath(params).at(-1) !== ":paragraph-order";
+
+/** What somebody types over a selection may come before what goes. */
+function typedBehind(change: TextChange): TextChange {
+  const [typed, gone] = change.slice(-2);
+  const isReplaced =
+    typed && gone && isInsert(typed) && isDelete(gone) && gone.p === typed.p + typed.i.length;
+  return isReplaced ? [...change.slice(0, -2), { ...gone, p: typed.p }, typed] : change;
+}
+
+/** The letters that the step has typed last, apart from all that it did before, such as removing a selection. */
+function typedLast(
+  step: OperationList,
+): readonly [before: OperationList, typed: DocumentOperation] | undefined {
+  const [last, before] = [step.at(-1), step.slice(0, -1)];
+  if (last?.[0] === ":insert-paragraphs-after")
+    return last[1].paragraphs.at(-1)?.content?.t ? [before, last] : undefined;
+  if (last?.[0] !== ":change-content") return undefined;
+  const [kind, params] = last;
+  const change = typedBehind(params.change);
+  const [typed, others] = [change.at(-1), change.slice(0, -1)];
+  if (!typed || !isInsert(typed)) return undefined;
+  const removal: OperationList = others.length > 0 ? [[kind, { ...params, change: others }]] : [];
+  return [
+    [...before, ...removal],
+    [kind, { ...params, change: [typed] }],
+  ];
+}
+
+/**
+ * The step together with the next edit, when that goes on with the same writing: the next letter there, or the first
+ * ones of a new line. Otherwise it is another step.
+ */
+export function grownStep(step: OperationList, next: OperationList): OperationList | undefined {
+  if (step.some(isRow) && next[0]?.[0] !== ":remove-paragraphs-after") return undefined;
+  const joined = squashOpLists(step, next);
+  if (joined.length < 2) return joined.flat();
+  const [before, typed] = typedLast(step) ?? [];
+  if (!before || !typed || next.length !== 1 || !isTyping(next)) return undefined;
+  const lists = squash(typed, next[0]!);
+  return lists.length < 2 ? [...before, ...lists.flat()] : undefined;
 }

@@ -56,21 +56,35 @@ export function leavingOut(operations: Operations, left: ReadonlySet<DocumentOpe
   return { operations: done, remote };
 }
 
-/**
- * Undoes the step `change` in a state where co-writers have done `remote` after it. What they did stays, also inside
- * the text or paragraph that goes. Throws when the step can't be undone any more.
- */
-export function undoStep(state: unknown, change: Operations, remote: Operations): Undoing {
+function undoingOf(state: unknown, change: Operations, remote: Operations): Undoing {
   const { operations: undoing, kept } = builtOn(inverseOf(change), remote, state);
   const own = leavingOut(undoing, kept);
   const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true });
   const left = lists.flat().filter(([kind]) => kind !== ":no-op");
   const found = leavingOut(left, withoutPlace(state, left));
   const operations = exactOperations(state, found.operations);
-  // A conflict must show here, before half of the step is undone.
-  applyDocumentOperations(state, operations);
   // For the entries below it is as if a co-writer had done what is left of the step.
   return { operations, remote: [...own.remote, ...after, ...found.remote] };
+}
+
+/**
+ * Undoes the step `change` in a state where co-writers have done `remote` after it. What they did stays, also inside
+ * the text or paragraph that goes. Throws when the step can't be undone any more.
+ */
+export function undoStep(state: unknown, change: Operations, remote: Operations): Undoing {
+  const undoing = undoingOf(state, change, remote);
+  // A conflict must show here, before half of the step is undone.
+  applyDocumentOperations(state, undoing.operations);
+  return undoing;
+}
+
+/**
+ * The step as if its writer had made it only now, after what co-writers have done since. Their operations then belong to
+ * the entry below. This runs on a key press, so nothing is applied.
+ */
+export function stepDoneNow(state: unknown, change: Operations, remote: Operations) {
+  const { operations, remote: below } = undoingOf(state, change, remote);
+  return { change: inverseOf(operations), remote: below };
 }
 
 /** Paragraphs that come back after they were removed. */

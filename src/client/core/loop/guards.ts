@@ -13,7 +13,6 @@ import { emptyRichText } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { withOwnParams } from "@model/operations/own-params";
-import { isTyping, squashOpLists } from "@model/operations/squash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { namesakeOps } from "@model/outline/namesakes";
@@ -23,11 +22,9 @@ import type { Level } from "@model/sharing/roles";
 import type { MutationRequest } from "../records/mutate";
 import { mayAct } from "../records/rights";
 import { isChannelConnected, isMergeTopic, isMergeView } from "../state/accessors";
-import { editorView } from "../state/editor-view";
-import { setAt } from "../state/set-at";
 import type { EnvInfo, State } from "../state/state";
 import { shownTranslationId } from "../state/translation-mode";
-import { undoPushOp } from "../state/undo-steps";
+import { recordingOps } from "../state/undo-steps";
 import { PathTree, touchedPath } from "../views/references";
 import { pageWindowOpsOf } from "../window/page-window-ops";
 import { branchRefusal } from "./branch-restrictions";
@@ -238,43 +235,10 @@ const stripChangeMarks: Guard = (_, effects) => {
   return { ...effects, "document-ops": operations.map(plainOperation) };
 };
 
-/**
- * Typing in one place grows one step of the history. An edit after a co-writer's one starts a new step,
- * since the older step has to be moved past that edit before it can be undone. So does one after an undo: the
- * step that has come to light may be a page old, and would go with the next word that is taken back.
- */
-const recordUndo: Guard = ({ state, event: handled }, effects) => {
+const recordUndo: Guard = ({ state, event: handled, now }, effects) => {
   const operations = localOps(effects).map(withOwnParams);
   if (operations.length === 0 || isReplay(handled)) return effects;
-  const {
-    undos = [],
-    redos = [],
-    "composing-after": before,
-    "joins-next?": joins,
-  } = state.edit?.history ?? {};
-  const newest = undos.at(-1);
-  const view = editorView(state);
-  const history: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
-  if (joins) history.push(setAt([":edit", ":history", ":joins-next?"], false));
-  if (newest?.["remote-opss"]?.length || redos.length > 0)
-    history.push(undoPushOp(":undos", { change: operations, view }));
-  else if (joins && newest)
-    history.push(
-      { p: [":edit", ":history", ":undos"], pop: true },
-      undoPushOp(":undos", { change: [...newest.change, ...operations], view }),
-    );
-  else if (typeof before === "number" && isTyping(operations)) {
-    // A composition is one step, whatever it showed on its way.
-    const begun = undos.length > before && newest && isTyping(newest.change) ? newest.change : undefined;
-    if (begun) history.push({ p: [":edit", ":history", ":undos"], pop: true });
-    history.push(undoPushOp(":undos", { change: [...(begun ?? []), ...operations], view }));
-  } else {
-    if (newest) history.push({ p: [":edit", ":history", ":undos"], pop: true });
-    const steps = squashOpLists(newest?.change, operations);
-    for (const [k, change] of steps.entries())
-      history.push(undoPushOp(":undos", { change, view: k < steps.length - 1 ? newest?.view : view }));
-  }
-  return addPathOps(effects, history);
+  return addPathOps(effects, recordingOps(state, operations, now));
 };
 
 type EditFollower = (

@@ -1,7 +1,8 @@
-import type { DocumentOperation, PathOperation } from "@model/operations/types";
-import type { EditorView } from "./editor-view";
-
-type OperationList = readonly DocumentOperation[];
+import { grownStep, isTyping, type OperationList } from "@model/operations/squash";
+import type { PathOperation } from "@model/operations/types";
+import { type EditorView, editorView } from "./editor-view";
+import { setAt } from "./set-at";
+import type { State } from "./state";
 
 /** One step that the writer can undo. */
 export type UndoEntry = {
@@ -11,6 +12,8 @@ export type UndoEntry = {
   readonly view?: EditorView | undefined;
   /** What co-writers did after it; undoing has to move past that. */
   readonly "remote-opss"?: readonly OperationList[];
+  /** When its writing began, and when the last letter came; a step that was undone or redone is over. */
+  readonly written?: readonly [since: number, until: number];
 };
 
 export type StackKey = ":undos" | ":redos";
@@ -33,3 +36,77 @@ export const undoPushOp = (stack: StackKey, entry: UndoEntry): PathOperation => 
   p: [":edit", ":history", stack],
   push: entry,
 });
+
+/** After such a rest the next letter begins a step. */
+const REST_MS = 3000;
+
+/** So much writing is taken back at once; then the next word begins a step. */
+const LONGEST_MS = 20_000;
+
+const beginsWord = ([operation]: OperationList): boolean => {
+  if (operation?.[0] !== ":change-content") return true;
+  const [edit] = operation[1].change;
+  return Boolean(edit && "i" in edit && /^\s/.test(edit.i));
+};
+
+const isOver = ({ written }: UndoEntry, operations: OperationList, now: number): boolean =>
+  !written || now - written[1] > REST_MS || (now - written[0] > LONGEST_MS && beginsWord(operations));
+
+type StepDoneNow = (
+  state: State,
+  change: OperationList,
+  remote: OperationList,
+) => { readonly change: OperationList; readonly remote: OperationList };
+
+let stepDoneNow: StepDoneNow | undefined;
+
+/** Registers what moves a step past co-writers' edits, so that it can grow. It comes with the code that undoes. */
+export function growStepsWith(move: StepDoneNow): void {
+  stepDoneNow = move;
+}
+
+/** The newest step as it is after co-writers' edits, and those edits as they are without it. */
+function newestNow(state: State, { change, "remote-opss": opss = [] }: UndoEntry) {
+  const remote = opss.flat();
+  if (remote.length === 0) return { change, remote };
+  try {
+    return stepDoneNow?.(state, change, remote);
+  } catch {
+    return undefined; // it can't be undone any more, and so not grow either
+  }
+}
+
+/**
+ * Puts an edit on the undo stack. Writing on in one place grows the newest step, also while others write. After an undo
+ * it doesn't: the step that has come to light may be a page old, and would go with the next word that is taken back.
+ */
+export function recordingOps(state: State, operations: OperationList, now: number): readonly PathOperation[] {
+  const stack = [":edit", ":history", ":undos"] as const;
+  const {
+    undos = [],
+    redos = [],
+    "composing-after": before,
+    "joins-next?": joins,
+  } = state.edit?.history ?? {};
+  const newest = undos.at(-1);
+  const view = editorView(state);
+  const moves: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
+  if (joins) moves.push(setAt([":edit", ":history", ":joins-next?"], false));
+
+  const isComposing = typeof before === "number" && isTyping(operations);
+  // A composition is one step, whatever it showed on its way.
+  const isPart = joins || (isComposing && undos.length > before && newest && isTyping(newest.change));
+  const goesOn = newest && redos.length === 0 && (isPart || !isOver(newest, operations, now));
+  const moved = goesOn ? newestNow(state, newest) : undefined;
+  const grown = moved && (isPart ? [...moved.change, ...operations] : grownStep(moved.change, operations));
+  if (!moved || !grown)
+    return [...moves, undoPushOp(":undos", { change: operations, view, written: [now, now] })];
+
+  moves.push({ p: stack, pop: true });
+  if (moved.remote.length > 0 && undos.length > 1)
+    moves.push({ p: [...stack, undos.length - 2, ":remote-opss"], push: moved.remote });
+  if (grown.length > 0)
+    moves.push(undoPushOp(":undos", { change: grown, view, written: [newest?.written?.[0] ?? now, now] }));
+  if (isComposing && !isPart) moves.push(setAt([":edit", ":history", ":composing-after"], undos.length - 1));
+  return moves;
+}

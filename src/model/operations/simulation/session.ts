@@ -6,10 +6,10 @@ import { exactOperations } from "../exact-operations";
 import { withOwnParams } from "../own-params";
 import { type Random, randomOf } from "../random";
 import { documentDifference, rebuildDocument } from "../rebuild-document";
-import { isTyping, type OperationList, squashOpLists } from "../squash";
+import { grownStep, isTyping, type OperationList, squashOpLists } from "../squash";
 import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
-import { bringBack, movingTo, undoStep } from "../undo";
+import { bringBack, movingTo, stepDoneNow, undoStep } from "../undo";
 import { rebaseUnsent } from "../unsent";
 import { checkOrders, type Entry, Ledger, noteOrder } from "./ledger";
 import { type Holder, isDeletion, newSource, plainWorld, type World } from "./random-edits";
@@ -157,10 +157,12 @@ class Writer {
   }
 
   edit(change: OperationList): void {
-    const { undos } = this.history;
-    const newest = undos.at(-1)?.remote.length === 0 ? undos.at(-1) : undefined;
-    const steps = squashOpLists(newest?.change, change).map((list) => ({ change: list, remote: [] }));
-    this.history.undos = [...(newest ? undos.slice(0, -1) : undos), ...steps];
+    const newest = this.history.undos.at(-1);
+    const moved = newest?.remote.length ? stepDoneNow(this.state, newest.change, newest.remote) : newest;
+    const grown = moved && grownStep(moved.change, change);
+    if (grown) this.history.undos = withRemote(this.history.undos.slice(0, -1), moved.remote);
+    const step = { change: grown ?? change, remote: [] };
+    if (step.change.length > 0) this.history.undos = [...this.history.undos, step];
     this.history.redos = [];
     this.apply(change);
   }
