@@ -15,7 +15,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { cursor } from "@model/operations/cursor";
 import { opOrderPath } from "@model/operations/document-operations";
-import type { OperationList } from "@model/operations/squash";
+import { isWriting, type OperationList } from "@model/operations/squash";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undo";
 import { keepLastLine } from "./last-line";
@@ -130,6 +130,14 @@ const undoEvents = (ops: OperationList): readonly AppEvent[] =>
           event(":apply-undo-ops", { ops: [operation], "undo?": true }),
       );
 
+const overtaken = ({ text }: HandlerContext): AppEvent =>
+  event(":notifications/show", {
+    "notification-id": "undo-overtaken",
+    kind: ":info",
+    message: text("undo/overtaken", "Others have worked on this since, so it stays as it is."),
+    "disappear-after": 5000,
+  });
+
 function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
   const { state } = context;
   const entries = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
@@ -161,9 +169,15 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   const below = entries.length - 2;
   const moves: PathOperation[] = [pop];
   if (below >= 0 && remote.length > 0) moves.push({ p: [...path, below, ":remote-opss"], push: remote });
-  const last = operations.at(-1);
-  // Co-writers have left nothing of this step; the writer means the one before.
-  if (!last) return { "apply-ops": moves, "dispatch-after": [context.event] };
+  // Co-writers have left nothing of this step. Whoever was writing means the one before; elsewhere that may be another
+  // thing altogether.
+  if (operations.length === 0)
+    return {
+      "apply-ops": moves,
+      ...(isWriting(entry.change)
+        ? { "dispatch-after": [context.event] }
+        : { dispatch: [overtaken(context)] }),
+    };
   const other = stack === ":undos" ? ":redos" : ":undos";
   const applyOps = [...moves, undoPushOp(other, { change: operations, view: entry.view })];
   const way = wayBack(state, entry.view);
@@ -173,7 +187,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
-  const place = caretAfter(last);
+  const place = caretAfter(operations.at(-1)!);
   const id = way.length > 0 && place?.["paragraph-id"];
   return {
     "apply-ops": applyOps,
@@ -184,7 +198,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
     "dispatch-after": undoEvents(operations),
     dispatch: [
       ...way,
-      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)).map((focus) =>
+      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(operations.at(-1)!)).map((focus) =>
         way.length > 0 ? { event: focus, "delay-ms": VIEW_MS } : focus,
       ),
       ...toTextEvents(state),

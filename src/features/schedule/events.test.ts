@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { TestBrowser, type TestWindow } from "@client/sync/test-window";
-import { entries, lookup, size } from "@model/data";
+import { entries, keys, lookup, size } from "@model/data";
 import { taggingsByScene } from "@model/production/breakdown";
 import type { ProductionTag } from "@model/production/types";
 import {
@@ -152,6 +152,48 @@ test("every kind of edit changes the schedule, is taken by the service and reach
   await expect.poll(() => other.state.document).toEqual(window.state.document);
 });
 
+test.each([
+  ["a new day", ":schedule/append-day", ":length", "9:00"],
+  ["a new piece of a strip", ":schedule/split-strip", ":pages", "3"],
+] as const)(
+  "undo takes back what was set on %s, and then the thing itself",
+  async (_, adding, col, value) => {
+    const boardId = shownBoardId(window.state)!;
+    const before = window.state.document!.paragraphs;
+    const strip = inboxOrder(window.state, boardId)[0]!;
+    await edits(event(adding, { "board-id": boardId, "strip-id": strip }));
+    const [added] = [...keys(window.state.document!.paragraphs)].filter((id) => !lookup(before, id));
+    const empty = window.state.document;
+    await edits(event(":schedule/edit-field", { "strip-id": added!, col, value }));
+    window.app.dispatch(event(":undo"));
+    expect(window.state.document).toEqual(empty);
+    window.app.dispatch(event(":undo"));
+    expect(lookup(window.state.document!.paragraphs, added!)).toBeUndefined();
+    await window.settled();
+  },
+);
+
+test("whoever undoes what others have built on is told so, and loses nothing else", async () => {
+  const boardId = shownBoardId(window.state)!;
+  const known = scheduleBoards(window.state).map(({ id }) => id);
+  await edits(
+    event(":schedule/append-day", { "board-id": boardId }),
+    event(":schedule/duplicate-board", { "board-id": boardId }),
+  );
+  const copy = scheduleBoards(window.state).find(({ id }) => !known.includes(id))!.id;
+  await expect.poll(() => boardById(other.state, copy)).toBeDefined();
+  other.app.dispatch(event(":schedule/append-day", { "board-id": copy }));
+  await other.settled();
+  await expect.poll(() => other.state.document).toEqual(window.state.document);
+  const before = window.state.document;
+  window.app.dispatch(event(":undo"));
+  expect(window.state.document).toEqual(before);
+  expect(window.app.events().at(-1)).toMatchObject([":notifications/show", { kind: ":info" }]);
+  window.app.dispatch(event(":undo"));
+  expect(boardDayIds(window.state, boardId).length).toBe(boardDayIds(window.state, copy).length - 2);
+  await window.settled();
+});
+
 test("a calendar without a date turns from the month of the shoot", async () => {
   const board = { "board-id": shownBoardId(window.state)! };
   await edits(event(":schedule/set-setting", { ...board, key: ":shooting-date", value: "2031-03-10" }));
@@ -211,7 +253,8 @@ test("another version opens after the question about the view, and what was sele
 });
 
 test("an updated version takes the old one's place again when the step is made again", async () => {
-  const [, old] = scheduleBoards(window.state).map(({ id }) => id) as [string, string];
+  const known = scheduleBoards(window.state).map(({ id }) => id);
+  const old = known[1]!;
   await publishScript([["INT. MILL - DAY"]]);
   await expect.poll(() => size(latestScriptEntries(window.state))).toBe(3);
   window.app.dispatch(event(":schedule/open-board", { "board-id": old }));
@@ -219,7 +262,7 @@ test("an updated version takes the old one's place again when the step is made a
   const updated = shownBoardId(window.state);
   expect(updated).not.toBe(old);
   window.app.dispatch(event(":undo"));
-  expect([shownBoardId(window.state), scheduleBoards(window.state).length]).toEqual([old, 2]);
+  expect([shownBoardId(window.state), scheduleBoards(window.state).length]).toEqual([old, known.length]);
   window.app.dispatch(event(":redo"));
   expect(shownBoardId(window.state)).toBe(updated);
   await window.settled();

@@ -5,7 +5,7 @@ import { type Field, isRichText, isUnmarked, type Marks } from "@model/document/
 import { opOrderPath } from "./document-operations";
 import { applyPathOperation } from "./path-operations";
 import { isDelete, isInsert } from "./text/text-change";
-import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "./types";
+import type { DocumentOperation, OperationKind, OperationParams, TextChange, TextEdit } from "./types";
 
 export type OperationList = readonly DocumentOperation[];
 
@@ -157,7 +157,20 @@ export function squashOpLists(
 
 /** A row of a table or a card is no line that somebody writes: what is filled in there is a step of its own. */
 const isRow = ([kind, params]: DocumentOperation): boolean =>
-  kind === ":insert-paragraphs-after" && opOrderPath(params).at(-1) !== ":paragraph-order";
+  (kind === ":insert-paragraphs-after" || kind === ":remove-paragraphs-after") &&
+  opOrderPath(params).at(-1) !== ":paragraph-order";
+
+const writingKinds: ReadonlySet<OperationKind> = new Set([
+  ":change-content",
+  ":split",
+  ":merge",
+  ":insert-paragraphs-after",
+  ":remove-paragraphs-after",
+]);
+
+/** Whether the step only wrote or removed text and lines. */
+export const isWriting = (step: OperationList): boolean =>
+  step.every((operation) => writingKinds.has(operation[0]) && !isRow(operation));
 
 /** What somebody types over a selection may come before what goes. */
 function typedBehind(change: TextChange): TextChange {
