@@ -209,8 +209,16 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
   }
 }
 
+/** A line of a screenplay in which nothing was typed yet. Its sign would be all that is seen of it. */
+const isUntyped = ({ kind, content, character, ...others }: Paragraph): boolean =>
+  !lookup(documentElementTable, kind) &&
+  kind !== ":citation" &&
+  !others["scene-number"] &&
+  [content, character, others["right-character"], others["right-content"]].every((text) => !text?.t.trim());
+
 /** Markdown for the kinds of documents, the text form of screenplays for theirs. */
-export function paragraphsToMarkdown(options: MarkdownOptions, paragraphs: readonly Paragraph[]): string {
+export function paragraphsToMarkdown(options: MarkdownOptions, given: readonly Paragraph[]): string {
+  const paragraphs = given.slice(0, given.findLastIndex((each) => !isUntyped(each)) + 1);
   let count = 0;
   let order: number | undefined;
   let orders: ListOrders = [];

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { fountainToRichText, markdownToRichText, richTextToMarkdown } from "./markdown-inline";
 import { markdownToParagraphs } from "./markdown-reader";
 import { paragraphsToMarkdown } from "./markdown-writer";
+import { line } from "./test-script";
 
 const runs = (line: string) =>
   markSegments(
@@ -112,4 +113,10 @@ test("a row of stars stays between two scenes", () => {
 
 test("stars between digits stay", () => {
   expect(markdownToRichText("2*3*4")).toEqual({ t: "2*3*4" });
+});
+
+test("lines without a word at the end of a script leave no sign", () => {
+  const kinds = [":character", ":action", ":scene"] as const;
+  const script = [line(":action", "She goes."), ...kinds.map((kind) => line(kind, ""))];
+  expect(paragraphsToMarkdown({}, script)).toBe("\nShe goes.");
 });

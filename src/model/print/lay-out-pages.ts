@@ -164,7 +164,11 @@ function cellItem(
   };
 }
 
-function cueEnding({ format, analysis }: Context, { id, kind, content }: Paragraph): string {
+/** What marks a cue whose character goes on speaking. */
+export function cueEnding(
+  { format, analysis }: Pick<Layout, "format" | "analysis">,
+  { id, kind, content }: Paragraph,
+): string {
   const goesOn =
     lookup(analysis.paragraphs, id)?.["contd?"] && lookup(format.elements, kind)?.["auto-contd?"];
   return goesOn && !saysContinued(content?.t ?? "") ? ` (${scriptTexts.contd})` : "";

@@ -51,6 +51,7 @@ describe("screenplays", () => {
       }),
     ];
     const beat = line(":outline/beat", "She arrives.", { title: { t: "Arrival" } });
+    paragraphs[0] = { ...paragraphs[0]!, "beat-id": beat.id };
     const format = {
       page: { type: ":a4", lines: 58 },
       elements: dict([[":scene", { "bold?": true, top: 2 }] as const]),
@@ -74,6 +75,7 @@ describe("screenplays", () => {
     });
     expect(shown(orderParagraphs(read))).toEqual(shown(paragraphs));
     expect(orderParagraphs(read)[1]?.content).toEqual(paragraphs[1]?.content);
+    expect(orderParagraphs(read)[0]?.["beat-id"]).toBe(read.document.outline!.beats![0]);
     expect(read.script).toMatchObject({ ...fields, info });
     expect(read.document.format?.page).toEqual(format.page);
     expect(lookup(read.document.format?.elements, ":scene")).toEqual({ "bold?": true, top: 2 });

@@ -255,18 +255,35 @@ function beatOf(item: XmlElement): Paragraph {
   });
 }
 
+/** Gives each scene that is named like a beat that beat, as long as there is one left of the name. */
+function linkingTo(
+  beats: readonly Paragraph[],
+): (node: XmlElement, read: readonly Paragraph[]) => readonly Paragraph[] {
+  const left = [...beats];
+  return (node, read) => {
+    const name = attributeOf(childAt(node, "SceneProperties"), "Title")?.trim();
+    const at = name ? left.findIndex(({ title }) => title?.t.trim() === name) : -1;
+    if (at < 0) return read;
+    const [beat] = left.splice(at, 1);
+    return read.map((each, index) => (index === 0 ? { ...each, "beat-id": beat!.id } : each));
+  };
+}
+
 export function readFdx(root: XmlElement): ReadFile {
   const nodes = childrenOf(childAt(root, "Content"), "Paragraph");
   const kinds = kindsOf(root, new Set(nodes.flatMap((node) => [node, ...omittedIn(node)]).map(typeOf)));
   const { fields, info } = readTitlePage(titleLines(root));
   const omitted = new Map<ParagraphId, readonly Paragraph[]>();
+  const isBeat = (item: XmlElement) => attributeOf(item, "Type") === "Beat";
+  const beats = childrenOf(childAt(root, "ListItems"), "ListItem").filter(isBeat).map(beatOf);
+  const names = new Set(beats.map(({ title }) => title?.t));
+  const linked = linkingTo(beats);
   const paragraphs = nodes.flatMap((node) => {
-    const read = paragraphsOf(node, kinds);
+    const read = linked(node, paragraphsOf(node, kinds));
     const scene = omittedIn(node).flatMap((each) => paragraphsOf(each, kinds));
     if (scene.length > 0) omitted.set(read[0]!.id, scene);
     return read;
   });
-  const isBeat = (item: XmlElement) => attributeOf(item, "Type") === "Beat";
   return {
     paragraphs,
     omitted,
@@ -274,9 +291,9 @@ export function readFdx(root: XmlElement): ReadFile {
     info: { ...info, ...pageSettings(childAt(root, "HeaderAndFooter")) },
     format: { page: pageOf(childAt(root, "PageLayout")), elements: dict(kinds.formats) },
     "custom-elements": dict(kinds.custom),
-    beats: childrenOf(childAt(root, "ListItems"), "ListItem").filter(isBeat).map(beatOf),
+    beats,
     unprinted: [
-      ...nodes.flatMap(unprintedWords),
+      ...nodes.flatMap(unprintedWords).filter((words) => !names.has(words)),
       ...["ScriptNotes", "AltCollection"].flatMap((name) => childrenOf(root, name)).flatMap(nestedWords),
     ],
   };

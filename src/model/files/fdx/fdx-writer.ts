@@ -6,10 +6,23 @@ import {
   upperCaseKinds,
 } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
-import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { emptyRichText, type Marks, markSegments, type RichText } from "@model/document/rich-text";
+import {
+  childOrder,
+  type Document,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import {
+  emptyRichText,
+  joinRichTexts,
+  type Marks,
+  markSegments,
+  type RichText,
+} from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
+import { cueEnding, printAnalysis } from "@model/print/lay-out-pages";
 import type { PrintFacts } from "@model/print/templates";
 import { element, type XmlElement, xmlText } from "../xml";
 import { headerAndFooter, titlePage } from "./fdx-front";
@@ -80,10 +93,18 @@ function dualParagraph(dual: Paragraph): XmlElement {
   return element("Paragraph", { id: dual["final-draft-id"] }, element("DualDialogue", {}, speeches));
 }
 
+type Beside = {
+  readonly omittedScene?: readonly Paragraph[] | undefined;
+  /** The name of the beat that begins here. */
+  readonly beatTitle?: string | undefined;
+  /** Stands behind the text. */
+  readonly ending?: string;
+};
+
 function contentParagraphs(
   paragraph: Paragraph,
   format: DocumentFormat,
-  omittedScene: readonly Paragraph[] = [],
+  { omittedScene = [], beatTitle, ending = "" }: Beside = {},
 ): XmlElement[] {
   const { kind, "scene-number": number, "right-content": right } = paragraph;
   if (kind === ":dual") return [dualParagraph(paragraph)];
@@ -100,7 +121,8 @@ function contentParagraphs(
   const first = element(
     "Paragraph",
     attributes,
-    runs(paragraph.content),
+    beatTitle && element("SceneProperties", { Title: beatTitle }),
+    runs(joinRichTexts(paragraph.content ?? emptyRichText, { t: ending })),
     omitted.length > 0 && element("OmittedScene", {}, omitted),
   );
   return right?.t ? [first, element("Paragraph", { Type }, runs(right))] : [first];
@@ -186,10 +208,15 @@ function boards(beats: readonly Paragraph[]): XmlElement {
 function fdxDocument(document: Document, script: PrintFacts["script"]): XmlElement {
   const state = { document, "env-info": { app: "kestranepro" } };
   const format = effectiveFormat(state);
+  const analysis = printAnalysis(document, "kestranepro");
   const beats = orderParagraphs(state, null, [...beatOrder(state), ...inboxOrder(state)]);
   const content = orderParagraphs(state).flatMap((paragraph) => {
     const item = paragraph["placeholder-for-stash"];
-    return contentParagraphs(paragraph, format, item && orderParagraphs(state, childOrder(item)));
+    return contentParagraphs(paragraph, format, {
+      omittedScene: item && orderParagraphs(state, childOrder(item)),
+      beatTitle: paragraphById(state, paragraph["beat-id"])?.title?.t,
+      ending: cueEnding({ format, analysis }, paragraph),
+    });
   });
   return element(
     "FinalDraft",
