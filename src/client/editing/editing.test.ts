@@ -214,6 +214,26 @@ test("paragraphs on different locked pages stay apart, and new ones join the pag
   expect(moved.run(join(":up")(moved))).toBe("action:a^b|action:c|action:d");
 });
 
+test("a joined paragraph brings its alternates, and undo gives them back", () => {
+  const at = editor("action:a|action:^b");
+  const alternate = { id: id(5), kind: ":action", "alt?": true, "parent-id": id(1) } as const;
+  at.run(
+    event(":insert-paragraphs-after", {
+      path: childOrder(id(1), ":alts"),
+      paragraphs: [alternate],
+      "remote?": true,
+    }),
+  );
+  const alternates = (state: State) =>
+    orderParagraphs(state).map((each) =>
+      orderParagraphs(state, childOrder(each.id, ":alts")).map((alt) => alt["parent-id"]),
+    );
+  at.run(join(":up")(at));
+  expect(alternates(at.system.state)).toEqual([[id(0)]]);
+  const done = at.system.state.edit?.history?.undos?.at(-1)?.change ?? [];
+  expect(alternates(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual([[], [id(1)]]);
+});
+
 test("paragraphs are joined with their translations, and undo parts them again", () => {
   const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
   const at = editor("action:ab|action:^cd", { fields: [french("AB"), french("CD")] });

@@ -13,7 +13,7 @@ import {
 import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, isPlumetta, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
-import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { isJoinable, joinOps } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretOffset } from "@client/editing/state";
@@ -30,7 +30,7 @@ import {
 import { fieldTextLength } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { spansLockedPages } from "@model/operations/paragraph-ops";
-import { deletionOf, insertionOf } from "@model/operations/text/text-change";
+import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { caretAfterEdit, clearing, intactParts, isMacro } from "./span";
 import { askStashTitle, omittedRefusal, stashing } from "./stash-events";
@@ -80,14 +80,15 @@ const deletionOps = (part: SelectedPart | undefined): readonly DocumentOperation
     ? [changeOp(part[0].id, deletionOf(part[0].content ?? emptyRichText, part[1], part[2]))]
     : [];
 
-function joinOp(
+function joining(
+  state: State,
   path: OrderPath,
   [kept, seam]: SelectedPart,
   [joined, , end]: SelectedPart,
-): DocumentOperation {
+): readonly DocumentOperation[] {
+  const [head] = splitRichText(kept.content ?? emptyRichText, seam);
   const [, content] = splitRichText(joined.content ?? emptyRichText, end);
-  const insertion = insertionOf(content, seam);
-  return [":merge", { "base-id": kept.id, paragraph: { ...joined, content }, insertion, "order-path": path }];
+  return joinOps(state, path, { ...kept, content: head }, { ...joined, content });
 }
 
 /** The one beat that loses its paragraph goes on with the text that follows. */
@@ -154,7 +155,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
   const mayJoin = !replacement && typed !== "" && first && last;
   const join =
     mayJoin && !spansLockedPages(state, [first[0].id, last[0].id], path)
-      ? joinOp(path, first, last)
+      ? joining(state, path, first, last)
       : undefined;
   const line = replacement ? undefined : newLine(state, cut, request, Boolean(join));
   const inserted = replacement ?? (line ? [line] : []);
@@ -175,7 +176,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
     ...(stash || removed.length === 0
       ? []
       : [[":remove-paragraphs-after", { ...place, paragraphs: removed }] as const]),
-    ...(join ? [join] : []),
+    ...(join ?? []),
     ...typingOps(caret, typed, kind),
     ...(newest ? [[":insert-paragraphs-after", { ...place, paragraphs: inserted }] as const] : []),
     // Paragraphs that were cut bring their beats back.

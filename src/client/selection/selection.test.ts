@@ -292,6 +292,16 @@ test("a beat that was cut is linked once when it is pasted over a selection", ()
   expect(orderParagraphs(system.state).map((each) => each["beat-id"] ?? null)).toEqual([null, id(9), null]);
 });
 
+test("deleting a line's end joins the translations, too", () => {
+  const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
+  const { run, system, undone } = editor("action:One[|action:]two", [french("Un"), french("deux")]);
+  const shown = (paragraphs: readonly Paragraph[]) =>
+    paragraphs.map(({ translations }) => lookup(translations, "fr")?.t);
+  run(remove);
+  expect(shown(orderParagraphs(system.state))).toEqual(["Undeux"]);
+  expect(shown(undone())).toEqual(["Un", "deux"]);
+});
+
 test("what a co-writer does to lines that were cut goes along when they are pasted, once", () => {
   const { run, show, system } = editor("shot:a|scene:[One|action:two|action:three]|shot:b");
   run(event(":clipboard/copy-paragraphs", { "cut?": true }));
