@@ -30,6 +30,8 @@ const files: FileStore = {
   async write(written) {
     const store = await openStore("readwrite");
     for (const [name, content] of written) store.put(content, name);
+    // Else a page that WebKit keeps frozen for "Back" would hold up the checker of the next one.
+    store.transaction.commit();
     await new Promise((resolve, reject) => {
       store.transaction.oncomplete = resolve;
       store.transaction.onabort = () => reject(store.transaction.error);

@@ -98,6 +98,27 @@ export type DatabaseResult<Kind extends DatabaseCommandKind> = ReturnType<Comman
 
 type Row = { readonly id: number; readonly topic: string; readonly ops: string };
 
+/** The answers with which a transaction goes on. */
+const awaited = new WeakMap<IDBTransaction, number>();
+
+/** Takes an answer after which the same transaction may ask for more. */
+function goOn<T>({ transaction }: IDBObjectStore, request: IDBRequest<T>, then: (answer: T) => void): void {
+  awaited.set(transaction, (awaited.get(transaction) ?? 0) + 1);
+  request.onsuccess = () => {
+    then(request.result);
+    awaited.set(transaction, awaited.get(transaction)! - 1);
+    commitWhenDone(transaction);
+  };
+}
+
+/**
+ * WebKit keeps a page that was left frozen for "Back". A transaction that waits there for its page to end it would
+ * hold up every later page.
+ */
+function commitWhenDone(transaction: IDBTransaction): void {
+  if (!awaited.get(transaction)) transaction.commit();
+}
+
 /**
  * Issues the requests of one transaction and takes the result when it is on disk. Throws when the transaction
  * can't even start.
@@ -110,6 +131,7 @@ function inTransaction<T>(
 ): Promise<T> {
   const transaction = database.transaction(stores, mode);
   const result = work((name) => transaction.objectStore(name));
+  commitWhenDone(transaction);
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => {
       try {
@@ -177,13 +199,14 @@ function readStored(
   then?: (stored: Stored) => void,
 ): Stored {
   const stored: Stored = { text: undefined, rows: [] };
-  store("wip").get(key).onsuccess = ({ target }) => {
-    stored.text = (target as IDBRequest<string | undefined>).result;
-  };
-  store("ops-buffers").index("topic").getAll(key).onsuccess = ({ target }) => {
-    stored.rows = (target as IDBRequest<Row[]>).result;
+  const [wips, buffers] = [store("wip"), store("ops-buffers")];
+  goOn(wips, wips.get(key), (text) => {
+    stored.text = text;
+  });
+  goOn(buffers, buffers.index("topic").getAll(key), (rows) => {
+    stored.rows = rows;
     then?.(stored);
-  };
+  });
   return stored;
 }
 
@@ -225,12 +248,12 @@ function writeWork(
         if (isUnread || writtenAt(decodedOrNull(stored.text)) < Number(since))
           putAside(store("wip"), topic, context.newId(), stored);
       });
-    const rows = store("ops-buffers").index("topic").getAllKeys(key);
-    rows.onsuccess = () => {
-      for (const id of rows.result) store("ops-buffers").delete(id);
+    const buffers = store("ops-buffers");
+    goOn(buffers, buffers.index("topic").getAllKeys(key), (ids) => {
+      for (const id of ids) buffers.delete(id);
       if (record) store("wip").put(record, key);
       else store("wip").delete(key);
-    };
+    });
     return () => {
       context.unread.delete(key);
       return null;
@@ -332,16 +355,15 @@ function readOwnWork(
   const own: OwnWork = { wips: [], rows: [] };
   const keys = store("wip").getAllKeys();
   const texts = store("wip").getAll();
-  const rows = store("ops-buffers").getAll();
-  rows.onsuccess = () => {
+  goOn<Row[]>(store("ops-buffers"), store("ops-buffers").getAll(), (rows) => {
     const all = keys.result.map((key, k) => [key, texts.result[k] as string] as const);
     const foreign = new Set(
       all.filter(([, text]) => isForeignWork(decodedOrNull(text), asker)).map(([key]) => key),
     );
     own.wips = all.filter(([key]) => !foreign.has(key));
-    own.rows = (rows.result as Row[]).filter(({ topic }) => !foreign.has(topic));
+    own.rows = rows.filter(({ topic }) => !foreign.has(topic));
     then?.(own);
-  };
+  });
   return own;
 }
 
