@@ -14,6 +14,7 @@ import {
   type BeatRemoval,
   hasBlockColumns,
   kindBelow,
+  kindBeside,
   newBeatOps,
   newBeatsForParagraphs,
   removeBeatsOps,
@@ -35,6 +36,7 @@ import {
 import { dragOf, endDrag, startDrag } from "../drags";
 import { outlineEdit, shownLayout } from "../edits";
 import { knownCard } from "../season/season-state";
+import { hiddenUnder } from "./sub-beat-events";
 
 type OfBeat = { readonly "beat-id": ParagraphId };
 type KeepScript = Pick<BeatRemoval, "keep-script?">;
@@ -115,7 +117,9 @@ function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefine
 function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | undefined {
   const named = how["beat-id"];
   if (named && !isBeat(paragraphById(state, named))) return undefined;
-  const previous = named ?? (how["inbox?"] ? null : beatOrder(state).at(-1));
+  const above = named ?? (how["inbox?"] ? null : beatOrder(state).at(-1));
+  // Right below the card itself it would belong to that, in front of those that nobody sees.
+  const previous = above && (hiddenUnder(state, above).at(-1) ?? above);
   const isFirstBlock = how["from-empty-board?"] && hasBlockColumns(state);
   const actName = state.edit?.["bible?"]
     ? text("board/episode", "Episode")
@@ -130,13 +134,14 @@ function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | 
     },
     "previous-beat-id": previous,
     "connect?": !how["inbox?"] && Boolean(how["force-connect?"] || isOnBoard(state, previous)),
-    "scene-kind": how["new-column?"] ? how["scene-kind"] : kindBelow(state, previous, how["scene-kind"]),
+    "scene-kind": how["new-column?"]
+      ? how["scene-kind"]
+      : kindBelow(state, previous, how["scene-kind"] ?? kindBeside(state, above)),
   });
   return mergeEffects(
     outlineEdit(state, ops),
     {
-      "dispatch-first":
-        how["close?"] && previous ? [event(":board/close-card", { "card-id": previous })] : [],
+      "dispatch-first": how["close?"] && above ? [event(":board/close-card", { "card-id": above })] : [],
     },
     enterNewBeat(state, beat, scene, how),
   );

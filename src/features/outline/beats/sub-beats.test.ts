@@ -3,12 +3,15 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { paragraphById } from "@model/document/paragraph";
 import { setFieldOps } from "@model/outline/cards";
+import { beatOrder, linkedParagraph } from "@model/outline/outline";
 import { after, boardOf, id, outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import "../board/board-events";
+import "./beat-events";
 import { hiddenUnder } from "./sub-beat-events";
 
-test("a hidden sub-beat that has moved away neither hides nor follows any more", () => {
+/** A board on which A has the sub-beats P and Q, which can be hidden. */
+function window() {
   const plain = outline("One: H A P Q | Two: C D", "plumetta");
   const levels = { A1: ":heading-2", P1: ":heading-3", Q1: ":heading-3" };
   const before = after(
@@ -17,15 +20,29 @@ test("a hidden sub-beat that has moved away neither hides nor follows any more",
       setFieldOps(paragraphById(plain, id(each)), ":kind", kind),
     ),
   );
-  const window = testSystem({ state: { ...before, edit: {} } as State });
+  return testSystem({ state: { ...before, edit: {} } as State });
+}
+
+const toggle = event(":outline.beats/toggle-sub-beats", { "beat-id": id("A") });
+
+test("a hidden sub-beat that has moved away neither hides nor follows any more", () => {
+  const system = window();
   const drop = (beat: string, to: string) => {
-    window.dispatch(event(":board/drag-beat", { "beat-id": id(beat) }));
-    window.dispatch(event(":board/drop-beat", { "to-id": id(to) }));
+    system.dispatch(event(":board/drag-beat", { "beat-id": id(beat) }));
+    system.dispatch(event(":board/drop-beat", { "to-id": id(to) }));
   };
-  window.dispatch(event(":outline.beats/toggle-sub-beats", { "beat-id": id("A") }));
-  expect(hiddenUnder(window.state, id("A"))).toEqual(["P", "Q"]);
+  system.dispatch(toggle);
+  expect(hiddenUnder(system.state, id("A"))).toEqual(["P", "Q"]);
   drop("Q", "C");
-  expect(hiddenUnder(window.state, id("A"))).toEqual(["P"]);
+  expect(hiddenUnder(system.state, id("A"))).toEqual(["P"]);
   drop("A", "D");
-  expect(boardOf(window.state)).toBe("One: H | Two: C Q D A P");
+  expect(boardOf(system.state)).toBe("One: H | Two: C Q D A P");
+});
+
+test("a beat that is added below one with hidden sub-beats stands behind those, on its level", () => {
+  const system = window();
+  system.dispatch(toggle);
+  system.dispatch(event(":outline/add-beat", { "beat-id": id("A"), title: "N" }));
+  expect(boardOf(system.state)).toBe("One: H A P Q N | Two: C D");
+  expect(linkedParagraph(system.state, beatOrder(system.state)[4])?.kind).toBe(":heading-2");
 });
