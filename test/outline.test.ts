@@ -229,6 +229,20 @@ describe("the outline of a screenplay", () => {
     await expect.poll(texts, patient).toBe("A1 A2 B1 B2 C1z C2 D1! D2");
   });
 
+  test("who goes from the board into the text is there again after a reload", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}`);
+    await writable(page);
+    await page.getByText("Beats", { exact: true }).click();
+    await card(page, "A").waitFor(patient);
+    await row(page, "C1").click();
+    await page.keyboard.type("x");
+    await stored(draft, scriptOf).toBe("A1 A2 B1 B2 C1x C2 D1 D2");
+    await page.reload();
+    await writable(page);
+    await page.locator("[contenteditable=true]:focus", { hasText: "C1x" }).waitFor(patient);
+  });
+
   test("a card takes a commenter's comment, which its row of the contents shows", async () => {
     const [draft, commenter] = [await story(writer), await Writer.signUp(product)];
     await writer.share(draft, commenter, "comment");

@@ -284,7 +284,7 @@ handle(":ui.mobile/set-editor-tab", ({ state }, { tab }) => {
     dispatch: [
       event(":ui/set-value", { setting: ":mobile/editor-tab", value: tab }),
       ...(isText(current) ? [event(":settings/remember-focus-exit")] : []),
-      ...(isText(tab) ? [{ event: remembered, "delay-ms": 50 }] : []),
+      ...(isText(tab) ? [remembered] : []),
       ...(tab === ":notes" ? [event(":focus/unset")] : []),
     ],
   };

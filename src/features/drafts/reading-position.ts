@@ -130,7 +130,7 @@ handle(":page/first-shown", ({ state }) => {
   return {
     "dispatch-after": [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder })],
     // A script opens with its title and the way back, which go away when the page moves.
-    dispatch: isNarrowWindow(state) ? [{ event: event(":page/show-top-menu"), "delay-ms": 500 }] : [],
+    "when-drawn": isNarrowWindow(state) ? [event(":page/show-top-menu")] : [],
   };
 });
 
@@ -176,7 +176,7 @@ handle(":settings/focus-last", ({ state }) => {
     "typing-in": typingIn,
   });
   return {
-    dispatch: [typingIn ? now : { event: now, "delay-ms": 300 }],
+    dispatch: [now],
     // Their next words belong into no other line.
     ...(isCaretGone(state) && { "drop-typing": true }),
   };

@@ -178,9 +178,9 @@ handle(":drafts/index-script", ({ state }) => {
 });
 
 /** An address may ask for the settings. They come last, or the caret would take the keyboard from them. */
-function settingsAskedFor(name: string | undefined) {
+function settingsAskedFor(name: string | undefined): Effects {
   const tab = name === "notifications" ? ":account/notifications" : undefined;
-  return name ? [{ event: event(":settings/open", { tab, "open?": true }), "delay-ms": 400 }] : [];
+  return { "when-drawn": name ? [event(":settings/open", { tab, "open?": true })] : [] };
 }
 
 /**
@@ -212,7 +212,7 @@ function firstView(state: State): AppEvent | false {
 handle(":drafts/initial-view", ({ state }) => {
   const target = state["url-target"];
   const settings = settingsAskedFor(target?.settings);
-  if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded"), ...settings] };
+  if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     "apply-ops": [{ p: [], unset: ":entry-state" }],
@@ -220,10 +220,10 @@ handle(":drafts/initial-view", ({ state }) => {
     dispatch: [
       ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
-      ...settings,
       event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view }),
       event(":production/resume-mode", { named: target?.mode }),
     ],
+    ...settings,
   };
 });
 
@@ -241,6 +241,6 @@ handle(":drafts/scroll-to-intent", ({ state }) => {
     : id && scroll;
   return {
     "apply-ops": [{ p: [], unset: ":url-target" }],
-    dispatch: [target ? { event: target, "delay-ms": 300 } : event(":settings/focus-last")],
+    dispatch: [target || event(":settings/focus-last")],
   };
 });

@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
-import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
+import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { type PanelToggle, toggleDocMenuPanel } from "@client/editing/doc-menu-toggle";
 import { TITLE_FIELD_ID } from "@client/page/title/title-events";
@@ -129,21 +129,15 @@ handle(":doc-menu/scroll-to-title", () => ({
   dispatch: [event(":page/update-window", { "scroll-top": 0, "force?": true })],
 }));
 
-handle(":doc-menu/edit-title-page", ({ state }) => {
-  const isBoard = isUiToggled(state, ":outline/board?");
-  const [opening, scrolling, again] = isBoard ? [500, 550, 600] : [0, 0, 50];
-  const scroll = event(":doc-menu/scroll-to-title");
-  return {
-    "dispatch-first": [event(":focus/unset")],
-    "focus-field": TITLE_FIELD_ID,
-    dispatch: [
-      ...(isBoard ? [event(":outline/hide-board")] : []),
-      { event: event(":doc-menu/toggle", { "open?": true }), "delay-ms": opening },
-      { event: scroll, "delay-ms": scrolling },
-      { event: scroll, "delay-ms": again },
-    ],
-  };
-});
+handle(":doc-menu/edit-title-page", () => ({
+  "dispatch-first": [event(":focus/unset")],
+  "focus-field": TITLE_FIELD_ID,
+  dispatch: [
+    event(":outline/hide-board", { "keep-scroll?": true }),
+    event(":doc-menu/toggle", { "open?": true }),
+    event(":doc-menu/scroll-to-title"),
+  ],
+}));
 
 handle(":document/index", ({ state }) => {
   const flavour = state["env-info"]?.app;

@@ -216,10 +216,8 @@ handle(
           prompt: message,
         }),
       ],
-      dispatch: [
-        ...(message ? emptied : []),
-        { event: event(":ui.scroll/end", { "element-id": "alts-container" }), "delay-ms": 50 },
-      ],
+      dispatch: message ? emptied : [],
+      "when-drawn": [event(":ui.scroll/end", { "element-id": "alts-container" })],
     };
   },
 );

@@ -107,6 +107,6 @@ handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) =>
       event(":notes/select", { id: null }),
       event(":outline/hide-board", { "keep-scroll?": true }),
     ],
-    dispatch: [{ event: event(":focus/scroll-to", target), "delay-ms": 150 }],
+    dispatch: [event(":focus/scroll-to", target)],
   };
 });

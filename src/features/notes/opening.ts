@@ -165,10 +165,7 @@ handle(":notes/select", ({ state, text }, request) => {
       class: ["bg-gray-10"],
       "paragraph-ids": [paragraphId],
     }),
-    {
-      event: event(":ui/scroll-to-selector", { selector: `#p${paragraphId}`, block: "center" }),
-      "delay-ms": 100,
-    },
+    event(":ui/scroll-to-selector", { selector: `#p${paragraphId}`, block: "center" }),
   ];
   return mergeEffects(placeEffects(state, id, place, request), {
     "apply-ops": isRecorded

@@ -29,7 +29,8 @@ declare module "@client/core/loop/events" {
 }
 
 const flag = ":outline/board?";
-const closeBoard = event(":ui/toggle", { flag, "close?": true });
+/** For whoever takes the page to another place than the one it was left at. */
+const toPage = event(":outline/hide-board", { "keep-scroll?": true });
 
 handle(":outline/show-board", ({ state }, payload) => {
   const layout = payload?.layout;
@@ -64,21 +65,19 @@ handle(":outline/show-board", ({ state }, payload) => {
 handle(":outline/hide-board", ({ state }, payload) => {
   if (!isUiToggled(state, flag)) return;
   const id = state.edit?.draft?.id;
-  const remembering = id && event(":settings/remember-focus-auto", { "draft-id": id, "init?": true });
   return {
     // At once: whoever enters a draft may ask for its board next.
-    "dispatch-first": [closeBoard, event(":focus/unset")],
+    "dispatch-first": [event(":ui/toggle", { flag, "close?": true }), event(":focus/unset")],
     // A card that was left by Escape has gone with it.
     "apply-ops": isTextOrder(state, currentOrder(state)) ? [] : selectionOps(state, { blurred: null }),
     dispatch: [
-      ...(payload?.["keep-scroll?"]
-        ? []
-        : [{ event: event(":focus/scroll-to-remembered"), "delay-ms": 500 }]),
-      ...(remembering ? [{ event: remembering, "delay-ms": 1000 }] : []),
       event(":layout/recalculate-format"),
       // Who goes on typing does so where they were.
-      ...(payload?.["keep-scroll?"] ? [] : [event(":settings/back-to-caret")]),
+      ...(payload?.["keep-scroll?"]
+        ? []
+        : [event(":focus/scroll-to-remembered"), event(":settings/back-to-caret")]),
     ],
+    "when-drawn": id ? [event(":settings/remember-focus-auto", { "draft-id": id, "init?": true })] : [],
     "set-url-params": { params: [{ p: "view", v: null }] },
   };
 });
@@ -89,7 +88,7 @@ handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId,
     const message = text("outline/masked", "Script is focused on section");
     return {
       "dispatch-after": beatId
-        ? [event(":page/mask", { "item-id": beatId }), ...(isOnBoard ? [closeBoard] : [])]
+        ? eventList(isOnBoard && toPage, event(":page/mask", { "item-id": beatId }))
         : [event(":notifications/flash", { message })],
     };
   }
@@ -101,16 +100,11 @@ handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId,
     "conservative?": false,
   });
   const setting = ":mobile/editor-tab";
-  const toPage =
-    isNarrowWindow(state) && (uiSetting(state, setting) ?? ":document") !== ":document"
-      ? [event(":ui/set-value", { setting, value: ":document" })]
-      : isOnBoard && [closeBoard];
-  // The page has to be there before it can scroll.
-  return toPage
-    ? {
-        "set-url-params": { params: [{ p: "view", v: null }] },
-        "dispatch-first": toPage,
-        dispatch: [{ event: scroll, "delay-ms": 300 }],
-      }
-    : { dispatch: [scroll] };
+  const isOnOtherTab = isNarrowWindow(state) && (uiSetting(state, setting) ?? ":document") !== ":document";
+  return {
+    dispatch: eventList(
+      isOnOtherTab ? event(":ui/set-value", { setting, value: ":document" }) : isOnBoard && toPage,
+      scroll,
+    ),
+  };
 });

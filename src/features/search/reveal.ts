@@ -1,5 +1,5 @@
 // Brings the current hit into view in whatever holds it.
-import { type Delayed, type Effects, effect } from "@client/core/loop/effects";
+import { type Effects, effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
@@ -12,7 +12,7 @@ import { commentsOf } from "@features/comments/state";
 import { rootIdOf } from "@model/comments/records";
 import { lookup } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
-import type { ContainerType, SearchParent } from "@model/search/containers";
+import type { ContainerType } from "@model/search/containers";
 import type { Place } from "./search-index";
 import { searchOf } from "./state";
 
@@ -25,9 +25,6 @@ declare module "@client/core/loop/effects" {
 
 export const PANEL_ID = "search-panel";
 
-/** A note is drawn by then. */
-const NOTE_MS = 256;
-
 const narrowTabs: Partial<Record<ContainerType, MobileTab>> = {
   ":notes": ":notes",
   ":footnotes": ":notes",
@@ -35,18 +32,7 @@ const narrowTabs: Partial<Record<ContainerType, MobileTab>> = {
   ":board": ":contents",
 };
 
-/** The text is drawn by then, and can be scrolled. */
-const TAB_MS = 300;
-
-function tabEvents(state: State, { "container-type": type }: SearchParent): readonly (AppEvent | Delayed)[] {
-  const tab = narrowTabs[type] ?? ":document";
-  const show = showNarrowTab(state, tab);
-  if (!show) return [];
-  const again = { event: event(":search/next-result", { "stay?": true }), "delay-ms": TAB_MS };
-  return tab === ":document" ? [show, again] : [show];
-}
-
-function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): readonly (AppEvent | Delayed)[] {
+function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): readonly AppEvent[] {
   const owner = parent["paragraph-id"];
   const isNarrow = isNarrowWindow(state);
   const showsBoard = isUiToggled(state, ":outline/board?");
@@ -83,7 +69,7 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
     case ":notes":
       return [
         event(":notes/select", { id: owner, focus: ":none" }),
-        { event: event(":focus/scroll-to", { "paragraph-id": id, "note?": true }), "delay-ms": NOTE_MS },
+        event(":focus/scroll-to", { "paragraph-id": id, "note?": true }),
       ];
     case ":comments":
       return eventList(
@@ -112,7 +98,7 @@ export const revealEffects = (state: State, place: Place): Effects => ({
   "search/reveal": true,
   dispatch: [
     ...leavingEvents(state, place),
-    ...tabEvents(state, place.row.parent),
+    ...eventList(showNarrowTab(state, narrowTabs[place.row.parent["container-type"]] ?? ":document")),
     ...eventsFor(state, place),
   ],
 });

@@ -2,7 +2,8 @@ import { encode, print } from "@model/data";
 import { flushSync } from "react-dom";
 import { log } from "../errors/log";
 import { effect } from "../loop/effects";
-import { event } from "../loop/events";
+import { onErrand } from "../loop/event-loop";
+import { type AppEvent, event } from "../loop/events";
 import { action } from "../records/mutations";
 import type { Topic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
@@ -31,6 +32,8 @@ declare module "../loop/effects" {
     };
     /** Always the last effect of an event. */
     readonly "open-url"?: OpenUrl | null;
+    /** For what needs the views that this event brings to the page: they are drawn when all its events are handled. */
+    readonly "when-drawn"?: readonly AppEvent[];
     readonly "scroll-to-selector"?: { readonly selector: string; readonly block?: ScrollLogicalPosition };
     /** Hands page elements to functions, for what can't be said as data. */
     readonly dom?: readonly {
@@ -128,29 +131,32 @@ effect("open-url", ({ href, target, "same-window?": isSameWindow }, { platform }
   else window.open(address.href, target ?? "_blank", "noopener");
 });
 
-/** The element may be one that the same event brings into the page, and views are drawn after the event. */
-function withDrawn<Found>(find: () => Found | null, use: (element: Found) => void): void {
-  const element = find();
-  if (element) use(element);
-  else {
-    queueMicrotask(() => {
-      flushSync(() => {});
-      const drawn = find();
-      if (drawn) use(drawn);
-    });
-  }
+function whenDrawn(act: () => void): void {
+  queueMicrotask(() => {
+    flushSync(() => {});
+    act();
+  });
 }
 
+effect("when-drawn", (events, { dispatch, ":dispatcher": { errand } }) => {
+  const later = events.map((each) => onErrand(each, errand));
+  whenDrawn(() => later.forEach(dispatch));
+});
+
 effect("scroll-to-selector", ({ selector, block = "start" }, { platform }) => {
-  withDrawn(
-    () => platform.window.document.querySelector(selector),
-    (element) => element.scrollIntoView({ block }),
-  );
+  whenDrawn(() => platform.window.document.querySelector(selector)?.scrollIntoView({ block }));
 });
 
 effect("dom", (calls, { platform }) => {
-  for (const call of calls) {
-    withDrawn(() => platform.window.document.getElementById(call.id), call["with-element"]);
+  for (const { id, "with-element": use } of calls) {
+    const find = () => platform.window.document.getElementById(id);
+    const element = find();
+    if (element) use(element);
+    else
+      whenDrawn(() => {
+        const drawn = find();
+        if (drawn) use(drawn);
+      });
   }
 });
 

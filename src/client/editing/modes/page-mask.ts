@@ -66,6 +66,6 @@ handle(":page/unmask", (context) => {
   const back = { "paragraph-id": window?.["top-paragraph-id"] ?? mask["last-pid"], "main?": true };
   return {
     ...maskEffects(context, null, context.text("page/unmasked", "Removed section focus"), true),
-    dispatch: [{ event: event(":focus/scroll-to", back), "delay-ms": 64 }],
+    dispatch: [event(":focus/scroll-to", back)],
   };
 });

@@ -59,8 +59,6 @@ handle(":alts/set-tab", (_, { "paragraph-id": id, "session-id": session = null }
   analyzer: [
     [":analyzer/init-order-path", { "order-path": alternatesOrder(id, session), "editor-info": {} }],
   ],
-  dispatch: [
-    event(":ui/set-value", { setting: [":alts/tab", id], value: session }),
-    { event: event(":ui.scroll/end", { "element-id": "alts-container" }), "delay-ms": 50 },
-  ],
+  dispatch: [event(":ui/set-value", { setting: [":alts/tab", id], value: session })],
+  "when-drawn": [event(":ui.scroll/end", { "element-id": "alts-container" })],
 }));

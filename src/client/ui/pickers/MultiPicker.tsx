@@ -56,8 +56,6 @@ type MultiPickerProps = PickerOptions & {
   readonly disabled?: boolean | undefined;
   /** True when it has added the text. */
   readonly onLeave?: () => boolean;
-  /** Milliseconds until the field has the focus again after a change; at once without it. */
-  readonly refocusDelay?: number;
   readonly anchorPos?: Corner | undefined;
   readonly contentPos?: Corner | undefined;
 };
@@ -67,7 +65,7 @@ export const ariaOf = (props: object): AriaAttributes =>
 
 /** Chips of what is chosen, a field after them, and under it the list of what else there is. */
 export function MultiPicker(props: MultiPickerProps) {
-  const { chips, disabled, inputId, onText, openFlag: flag, refocusDelay, rows, text, typedRow } = props;
+  const { chips, disabled, inputId, onText, openFlag: flag, rows, text, typedRow } = props;
   const { dispatch } = useApp();
   const frame = useRef<HTMLDivElement>(null);
   const listId = `${useInstanceId()}-listbox`;
@@ -81,8 +79,7 @@ export function MultiPicker(props: MultiPickerProps) {
   const reset = (left = "") => {
     onText(left);
     dispatch(event(":ui/toggle-on-soon", { flag, "delay-ms": 50 }));
-    if (refocusDelay === undefined) dispatch(focus);
-    else setTimeout(() => dispatch(focus), refocusDelay);
+    dispatch(focus);
   };
   const pick = (row: PickerRow | undefined) => {
     if (row && row.onPick() !== false) reset();

@@ -38,7 +38,6 @@ export function NotesSelect(props: NotesSelectProps) {
       name="notes-select"
       icon=":sidebar/note"
       placeholder={props.placeholder ?? usual}
-      refocusDelay={100}
     />
   );
 }
@@ -59,7 +58,6 @@ export function BeatSelect(props: SelectProps) {
         props.disabled ? text("select/all-beats-excluded", "All beats will be excluded") : placeholder
       }
       keepsOffering
-      refocusDelay={0}
     />
   );
 }
@@ -71,7 +69,6 @@ type ParagraphSelectProps = NotesSelectProps & {
   readonly placeholder: string;
   /** The list stays open after a choice. */
   readonly keepsOffering?: boolean;
-  readonly refocusDelay: number;
 };
 
 function ParagraphSelect(props: ParagraphSelectProps) {

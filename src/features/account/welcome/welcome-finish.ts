@@ -1,4 +1,4 @@
-import type { Delayed, Effects } from "@client/core/loop/effects";
+import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
@@ -104,7 +104,7 @@ handle(":welcome/finish-failed", ({ text }, { "mutation/error": error }) => ({
   ],
 }));
 
-function wayOn(state: State, ownsScript: boolean | undefined): readonly (AppEvent | Delayed)[] {
+function wayOn(state: State, ownsScript: boolean | undefined): readonly AppEvent[] {
   const { experience, onboarding } = state["current-account"]?.settings ?? {};
   if (serviceFacts(state["extra-data"])["from-app?"])
     return [event(":open-link", { "backend-path": "/auth/open-app", "same-window?": true })];
@@ -113,7 +113,7 @@ function wayOn(state: State, ownsScript: boolean | undefined): readonly (AppEven
   // The desk comes first, so that a script that couldn't be made leaves nobody on the last question.
   if (experience === ":first-script" || experience === ":dabbled")
     return [toDesk, event(":scripts.new/create", { level: experience })];
-  return [toDesk, { event: event(":scripts.new/open"), "delay-ms": 300 }];
+  return [toDesk, event(":scripts.new/open")];
 }
 
 handle(":welcome/finish-done", ({ state }, payload) => {

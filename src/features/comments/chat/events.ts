@@ -145,7 +145,7 @@ handle(":chat/set-content", ({ state }, { content }) => {
 });
 
 // The list learns of a new message when it is next drawn.
-const scrollWhenDrawn = { event: event(":chat/scroll-to-bottom"), "delay-ms": 0 };
+const scrollWhenDrawn: Effects = { "when-drawn": [event(":chat/scroll-to-bottom")] };
 
 handle(":chat/send!", ({ state, text }) => {
   const { "chat-id": id, draft: content, "quote-id": quoteId } = chatOf(state);
@@ -164,7 +164,7 @@ handle(":chat/send!", ({ state, text }) => {
         "quote-id": quoteId ?? undefined,
       }),
     ],
-    dispatch: [scrollWhenDrawn],
+    ...scrollWhenDrawn,
   };
 });
 
@@ -214,7 +214,7 @@ const scrollingTo = (index: number): Effects =>
 handle(":chat/scroll-to-bottom", ({ state }) => scrollingTo(messageIds(state).length - 1));
 
 handle(":chat/follow-bottom", ({ state }) =>
-  lookup(state.ui?.virtuoso, CHAT_LIST_ID)?.["at-bottom?"] ? { dispatch: [scrollWhenDrawn] } : undefined,
+  lookup(state.ui?.virtuoso, CHAT_LIST_ID)?.["at-bottom?"] ? scrollWhenDrawn : undefined,
 );
 
 handle(":chat/scroll-to-message", ({ state }, { "comment-id": id }) =>

@@ -117,7 +117,7 @@ handle(":format-check/jump-to-current", ({ state }) => {
   const focus = event(":focus/set", { "paragraph-id": id, "main-order?": true, "scroll?": true });
   if (!isHidden(state, id)) return { "dispatch-after": [focus] };
   // Lifting the mask first scrolls back to where the writer was.
-  return { dispatch: [event(":page/unmask"), { event: focus, "delay-ms": 150 }] };
+  return { dispatch: [event(":page/unmask"), focus] };
 });
 
 function insertedBlank(operations: readonly DocumentOperation[]): Issue | null {

@@ -107,7 +107,7 @@ handle(":videos/open", ({ state }, { id, "confirm-close?": comesByItself = false
   return {
     "apply-ops": [setAt(overlay, opened)],
     metrics: [["videos--started", { "video-id": id }]],
-    dispatch: [{ event: event(":videos/play"), "delay-ms": 64 }],
+    "when-drawn": [event(":videos/play")],
   };
 });
 

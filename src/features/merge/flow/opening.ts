@@ -386,9 +386,8 @@ handle(":merge/snapshots-loaded", (context) => {
       event(":merge/recover-typing"),
       event(":document/index"),
       event(":comments/reload-for-draft"),
-      // The sheet is there by then.
-      ...(first ? [{ event: event(":merge/select-hunk", { hunk: first }), "delay-ms": 100 }] : []),
       { event: event(":merge/unhighlight-hunk"), "delay-ms": 1000 },
     ],
+    "when-drawn": first ? [event(":merge/select-hunk", { hunk: first })] : [],
   };
 });

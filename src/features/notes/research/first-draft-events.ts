@@ -63,12 +63,7 @@ handle(":ai.first-draft/highlight-fact-now", ({ state }, { "fact-id": id }) => {
   if (textSetting(state, PENDING_FACT) !== id) return;
   return {
     "dispatch-after": [event(":ui/set-value", { setting: HIGHLIGHTED_FACT, value: id })],
-    dispatch: [
-      {
-        event: event(":ui/scroll-to-selector", { selector: `.fact-${id}`, block: "nearest" }),
-        "delay-ms": 100,
-      },
-    ],
+    dispatch: [event(":ui/scroll-to-selector", { selector: `.fact-${id}`, block: "nearest" })],
   };
 });
 

@@ -109,7 +109,7 @@ handle(":research-mode/append-to-session", ({ state }, { "note-id": id }) => {
   const reveal = event(":ui/scroll-to-selector", { selector: `[id="${id}-editor"]`, block: "nearest" });
   return {
     "dispatch-after": ids.includes(id) ? [] : [storeMaterials(state, [...ids, id])],
-    dispatch: [{ event: reveal, "delay-ms": 50 }],
+    dispatch: [reveal],
   };
 });
 

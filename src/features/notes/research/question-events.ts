@@ -194,7 +194,7 @@ handle(":research.backend/done", ({ state }, { "note-id": id, ...ending }) => {
     block: "nearest",
   });
   return mergeEffects(endRequest(state, id, ending), {
-    dispatch: ending["error?"] || isTypingThere ? [] : [{ event: reveal, "delay-ms": 200 }],
+    dispatch: ending["error?"] || isTypingThere ? [] : [reveal],
   });
 });
 

@@ -85,7 +85,7 @@ const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefine
     {
       "dispatch-first": clearSelection(state),
       "apply-ops": openOps(card.id),
-      dispatch: [{ event: event(":outline/scroll-to-card", { "card-id": card.id }), "delay-ms": 128 }],
+      "when-drawn": [event(":outline/scroll-to-card", { "card-id": card.id })],
     },
     reveal(state, card),
     caret && {

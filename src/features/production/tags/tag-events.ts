@@ -111,18 +111,12 @@ handle(":production/set-tag-shortcut", (context, change) =>
   ),
 );
 
-/** The settings need a moment to draw their rows. */
-const DRAWN_MS = 512;
-
 handle(":breakdown-mode/open-settings", (_, asked) => {
   const id = asked?.["tag-id"] ? `tag-label-${asked["tag-id"]}` : "production-tag-new-btn";
   return {
     dispatch: [
       event(":settings/open", { tab: ":production/breakdown", "open?": true }),
-      {
-        event: event(":ui/scroll-to-selector", { selector: `[id="${id}"]`, block: "nearest" }),
-        "delay-ms": DRAWN_MS,
-      },
+      event(":ui/scroll-to-selector", { selector: `[id="${id}"]`, block: "nearest" }),
     ],
   };
 });
