@@ -1,4 +1,4 @@
-import { lookup } from "@model/data";
+import { dict, lookup } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import { makeDocument, makeScript } from "@model/document/fixtures";
 import { paragraphLines } from "@model/document/lines/paragraph-lines";
@@ -245,6 +245,32 @@ test("whoever reads far down a script stays there while they zoom", async () => 
   await page.locator("main.is-settled").waitFor();
   const { y } = (await page.locator(`#p${id}`).boundingBox({ timeout: 5000 }))!;
   expect(Math.abs(y - 450)).toBeLessThan(200);
+});
+
+test("the caret's line stays in its place when the window or the format gives the text another height", async () => {
+  const lines = Array.from({ length: 800 }, () => newParagraph(":action", { content: { t: "Rain." } }));
+  const { page, writer, draft } = await write("kestrane", lines);
+  await scrollTo(page, 12_000);
+  const line = page.locator(`#p${lines[300]!.id} .paragraph-text`);
+  await line.click();
+  const place = async () => (await line.boundingBox({ timeout: 5000 }))!.y;
+  const height = () => page.locator("#page-text-area").evaluate((area) => area.clientHeight);
+
+  const [inWide, heightOfWide] = [await place(), await height()];
+  await page.setViewportSize({ width: 700, height: 900 });
+  await expect.poll(height).not.toBe(heightOfWide);
+  expect(Math.abs((await place()) - inWide)).toBeLessThan(100);
+  await page.keyboard.type("x");
+  await expect.poll(() => line.innerText()).toContain("x");
+
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await expect.poll(height).toBe(heightOfWide);
+  await press(page, "Control+k");
+  const before = await place();
+  const path = [":format", ":elements", ":action", ":page-break?"];
+  await writer.edit(draft, [":set-fields", { to: dict([[path, true]]) }]);
+  await expect.poll(height).toBeGreaterThan(2 * heightOfWide);
+  expect(Math.abs((await place()) - before)).toBeLessThan(100);
 });
 
 test("a writer who has scrolled far from the caret is taken back by the next key, which counts", async () => {

@@ -14,16 +14,21 @@ import { type OnPage, placedOnPage } from "./places";
 
 const rowOf = (id: string) => document.getElementById(`p${id}`)?.querySelector(".paragraph-row");
 
-/** The paragraph that the writer looks at, with its place in the window: the caret's, or else the topmost. */
+/**
+ * The paragraph that the writer looks at, with its place in the window: the one with a menu below it, the caret's, or
+ * else the topmost.
+ */
 function firstInView() {
   const container = document.getElementById(PAGE_CONTAINER_ID);
   if (!container) return undefined;
   const view = container.getBoundingClientRect();
   for (const element of [
-    ...container.querySelectorAll(".paragraph-text:focus"),
+    ...container.querySelectorAll<HTMLElement>("[data-menu-of]"),
+    ...container.querySelectorAll(".paragraph-text[contenteditable=true]"),
     ...container.querySelectorAll(".paragraph-row"),
   ]) {
-    const id = element.closest<HTMLElement>(".paragraph")?.dataset["paragraphId"] ?? "";
+    const { menuOf, paragraphId } = element.closest<HTMLElement>("[data-menu-of], .paragraph")?.dataset ?? {};
+    const id = menuOf ?? paragraphId ?? "";
     const { top, bottom } = rowOf(id)?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
     if (bottom > view.top && top < view.bottom) return { id, top };
   }
@@ -38,6 +43,22 @@ function useStillText(isMoving: boolean): void {
     const moved = row ? row.getBoundingClientRect().top - seen.top : 0;
     if (Math.abs(moved) >= 1) document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: moved });
   }, [seen]);
+}
+
+/** Holds it also when its lines and page breaks get another height, from whatever. */
+function StillText() {
+  const surface = useQuery(":page/surface");
+  const translationId = useQuery(":translation-mode/translation-id");
+  const starts = useQuery(":page/starts");
+  const drawn = useRef({ surface, translationId, starts });
+  const { current } = drawn;
+  useStillText(
+    surface !== current.surface || translationId !== current.translationId || starts !== current.starts,
+  );
+  useLayoutEffect(() => {
+    drawn.current = { surface, translationId, starts };
+  }, [surface, translationId, starts]);
+  return null;
 }
 
 /** A spacer and no padding: only so does the browser hold the text still when the space changes. */
@@ -107,19 +128,11 @@ export const Waiting = ({ isLoading }: { readonly isLoading: boolean }) => (
 /** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
-  const { isDocument, isCondensed, lineHeight, changeMarks, showsDeletions } = useQuery(":page/surface");
+  const { isDocument, isCondensed, changeMarks, showsDeletions } = useQuery(":page/surface");
   const isImporting = useQuery(":pending-import?");
   const revision = useQuery(":revisions/current-color")?.replace(":", "");
   const isBreakdown = useQuery(":breakdown-mode/open?");
   const hasMargins = !isDocument && !isCondensed;
-  const translationId = useQuery(":translation-mode/translation-id");
-  // Whatever gives all lines or page breaks another height.
-  const look = `${lineHeight} ${isCondensed} ${translationId}`;
-  const drawnLook = useRef(look);
-  useStillText(look !== drawnLook.current);
-  useLayoutEffect(() => {
-    drawnLook.current = look;
-  }, [look]);
   return (
     <div
       className={classes(
@@ -143,6 +156,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
           pressBelowText(dispatch, press.nativeEvent, orderPath);
         }}
       >
+        <StillText />
         <SheetHeight />
         <div className="page-top">
           {hasMargins && <FirstHead />}

@@ -93,6 +93,8 @@ declare module "@client/core/views/queries" {
     /** The first item of a list has a whole line above it. */
     ":page/begins-list?": (id: ParagraphId, isAnalysed: boolean) => boolean;
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
+    /** For each page the paragraph in which it begins. */
+    ":page/starts": () => readonly ParagraphId[];
     /** The paragraph that breaks onto the last page, or begins the only one. */
     ":page/last-page-start": () => ParagraphId | undefined;
     /** The revision that colours the page with this index. */
@@ -242,9 +244,15 @@ query(":page/temp-scene-number", (id) => ({
   "check-equals?": true,
 }));
 
-query(":page/last-page-start", () => ({
+query(":page/starts", () => ({
   inputs: [question(":analysis/places")],
-  derive: (analysis: AnalysedPlaces | undefined) => (analysis ? pageBreaks(analysis).at(-1) : undefined),
+  derive: (analysis: AnalysedPlaces | undefined) => (analysis ? pageBreaks(analysis) : []),
+  "check-equals?": true,
+}));
+
+query(":page/last-page-start", () => ({
+  inputs: [question(":page/starts")],
+  derive: (starts: readonly ParagraphId[]) => starts.at(-1),
 }));
 
 query(":page/revision", (page) => ({

@@ -224,28 +224,9 @@ handle(":split-paragraph-at", ({ state }, payload) => {
   );
 });
 
-/** The pages are counted anew by then. */
-const PAGES_MS = 500;
-
-/** A page break that comes or goes may take a paragraph out of sight, with the menu that takes the step back. */
-export const followToItsPage = (id: ParagraphId) => ({
-  event: event(":focus/scroll-to", {
-    "paragraph-id": id,
-    "order-path": mainOrder,
-    block: "center",
-    "conservative?": false,
-  }),
-  "delay-ms": PAGES_MS,
-});
-
 handle(":paragraphs/page-break", ({ state }, { "paragraph-id": id }) => {
   const paragraph = paragraphById(state, id);
-  return (
-    paragraph && {
-      "dispatch-after": [event(":set-fields", pageBreakFieldOp(paragraph)[1])],
-      dispatch: [followToItsPage(id)],
-    }
-  );
+  return paragraph && { "dispatch-after": [event(":set-fields", pageBreakFieldOp(paragraph)[1])] };
 });
 
 handle(

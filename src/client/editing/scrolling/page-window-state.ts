@@ -26,6 +26,7 @@ export type PageWindow = {
   readonly "relative-position"?: number;
   /** In pixels, as of the last update. */
   readonly "scroll-top"?: number;
+  readonly "line-height"?: number;
   /** Where the page stood when the board opened. */
   readonly "board-scroll-top"?: number;
   readonly "rendered?"?: boolean;

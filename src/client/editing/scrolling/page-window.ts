@@ -125,6 +125,7 @@ function windowFrom(
     "page-position": topPage ?? Math.max(0, topLine) / perPage,
     "relative-position": displayLines > 0 ? Math.max(0, topLine) / displayLines : 0,
     "scroll-top": scrollTop,
+    "line-height": pageLineHeight(state),
     "board-scroll-top": before["board-scroll-top"],
     "rendered?": true,
   };
@@ -233,9 +234,16 @@ handle(":page/refit-window", ({ state }) => {
   const before = windowOf(state);
   const ids = displayedIds(state);
   const kept = currentStart(state, ids);
-  // The browser holds the text still when the space above it changes, which moves the scroll position as much.
-  const shift = kept ? (kept.lines - (before["lines-before"] ?? 0)) * pageLineHeight(state) : 0;
-  const scrollTop = Math.max(0, (before["scroll-top"] ?? 0) + shift);
+  const lineHeight = pageLineHeight(state);
+  const {
+    "scroll-top": top = 0,
+    "lines-before": lines = 0,
+    "line-height": heightBefore = lineHeight,
+  } = before;
+  // The text is held still when the space above it changes, which moves the scroll position as much.
+  const scrollTop = kept
+    ? Math.max(0, kept.lines * lineHeight + (top / heightBefore - lines) * lineHeight)
+    : top;
   const focusId = state.edit?.selection?.["focus-id"];
   const start = startAfterLongPaste(state, ids) ?? kept ?? startForScroll(state, ids, scrollTop);
   const isFocusShown = Boolean(focusId && before["rendered-ids"]?.includes(focusId));
@@ -251,6 +259,12 @@ handle(":page/refit-window", ({ state }) => {
 });
 
 afterChangesOf(
-  [mainOrder, [":edit", ":analysis", ":total-lines"], [":edit", ":analysis", ":pages"]],
+  [
+    mainOrder,
+    [":edit", ":analysis", ":total-lines"],
+    [":edit", ":analysis", ":pages"],
+    [":edit", ":view-format"],
+    [":env-info", ":window", ":dimensions"],
+  ],
   event(":page/refit-window"),
 );

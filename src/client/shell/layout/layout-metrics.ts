@@ -229,7 +229,6 @@ handle(":window/resized", ({ state }, { dimensions }) => {
       setAt([":env-info", ":window", ":narrow?"], isNarrow),
     ],
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
-    dispatch: state.document ? [event(":page/update-window", { "force?": true })] : [],
     "dispatch-after": state.document ? [event(":layout/recalculate-format")] : [],
   };
 });

@@ -2,7 +2,6 @@ import { event, handle } from "@client/core/loop/events";
 import { query } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { paragraphMenuPath } from "@client/editing/format-state";
-import { followToItsPage } from "@client/editing/paragraphs/insert-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { placeOnPage } from "@client/page/places";
@@ -38,9 +37,7 @@ const setOwnFormat = (paragraph: Paragraph, values: ElementFormat) =>
 
 handle(":paragraphs/set-top", ({ state }, { "paragraph-id": id, top }) => {
   const paragraph = paragraphById(state, id);
-  if (!paragraph) return;
-  const format = setOwnFormat(paragraph, { "page-break?": false, top });
-  return { dispatch: paragraph.format?.["page-break?"] ? [format, followToItsPage(id)] : [format] };
+  return paragraph && { dispatch: [setOwnFormat(paragraph, { "page-break?": false, top })] };
 });
 
 /** Keeps the element under the paragraph, with the ruler's margin on the page's. */
@@ -92,6 +89,7 @@ function OpenPopover({ paragraph }: { readonly paragraph: Paragraph }) {
       ref={element}
       aria-label={text("element-menu/margins", "Margins")}
       className="paragraph-format"
+      data-menu-of={paragraph.id}
       onMouseDown={(press) => press.preventDefault()}
     >
       <MarginRuler
