@@ -118,9 +118,6 @@ function wayBack(state: State, made: EditorView | undefined): readonly AppEvent[
   return [...toPage, event(":nav-bar/set-view", { view: made })];
 }
 
-/** The page has to be there before it can scroll. */
-const VIEW_MS = 300;
-
 const undoEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
     ? [event(":apply-undo-ops", { ops, "undo?": true })]
@@ -187,23 +184,13 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
-  const place = caretAfter(operations.at(-1)!);
-  const id = way.length > 0 && place?.["paragraph-id"];
+  const focus = state.edit?.selection?.["selecting?"] ? [] : focusEvents(operations.at(-1)!);
   return {
     "apply-ops": applyOps,
-    // The next keys wait for the text to which the way leads.
-    ...(id && {
-      "focus-field": { "paragraph-id": id, field: place && "field" in place ? place.field : undefined },
-    }),
     "dispatch-after": undoEvents(operations),
-    dispatch: [
-      ...way,
-      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(operations.at(-1)!)).map((focus) =>
-        way.length > 0 ? { event: focus, "delay-ms": VIEW_MS } : focus,
-      ),
-      ...toTextEvents(state),
-      keepLastLine,
-    ],
+    dispatch: [...way, ...(way.length > 0 ? [] : focus), ...toTextEvents(state), keepLastLine],
+    // A view that opens takes the caret away first.
+    "when-drawn": way.length > 0 ? focus : [],
   };
 }
 
