@@ -3,7 +3,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { editedScriptId, findScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
-import { getIn, type ValueSet } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { roleAllows } from "@model/sharing/rights";
@@ -26,8 +25,7 @@ export const nameAfterTitle = (state: State, ended: ParagraphId | undefined): Ap
 
 /** For a caret that has come to a paragraph or, with null, leaves the document. */
 export function nameAwayFromTitle(state: State, caretIn: ParagraphId | null): AppEvent | undefined {
-  // Safe: presence keeps the other sessions there.
-  const others = getIn(state, [":edit", ":collab", ":sessions"]) as ValueSet<unknown> | undefined;
+  const others = state.edit?.collab?.sessions;
   // A co-writer may be in the middle of typing the title.
   return caretIn !== firstId(state) && !others?.size ? naming(state) : undefined;
 }

@@ -6,6 +6,7 @@ import type { BackendMessage } from "@client/sync/service-messages";
 import type { EditedDraft } from "@features/drafts/queries";
 import type { Dict } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import type { Role } from "@model/sharing/roles";
 import type { Snapshot } from "@model/snapshots/snapshots";
 
 /** What lists of drafts know of one. */
@@ -13,6 +14,10 @@ export type DraftInfo = EditedDraft & {
   readonly description?: string | null;
   readonly "published?"?: boolean;
   readonly "last-edited-at"?: Date | null;
+  /** The account's role as the service last told it. */
+  readonly role?: Role | null;
+  /** Grants of those who can't see a private copy. */
+  readonly "hidden-collab-ids"?: readonly string[];
 };
 
 declare module "@client/core/views/queries" {

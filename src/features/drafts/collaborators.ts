@@ -3,7 +3,7 @@ import type { AccountId } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSnapshotTopic } from "@client/shell/frame-queries";
-import { type Dict, dict, getIn } from "@model/data";
+import { type Dict, dict, getIn, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
 import { nearestGrant, type Role, roles } from "@model/sharing/roles";
@@ -26,6 +26,9 @@ export type Collaborator = {
 };
 
 declare module "@client/core/state/state" {
+  interface State {
+    readonly collaborators?: Dict<string, Collaborator>;
+  }
   interface EditState {
     readonly "my-role"?: Role | null;
     readonly "my-collab"?: Collaborator | null;
@@ -79,7 +82,7 @@ const idsAt = (state: State, ...path: readonly string[]) =>
 
 const recordsOf = (state: State, ids: readonly string[]): readonly Collaborator[] =>
   ids
-    .map((id) => getIn(state, [":collaborators", id]) as Collaborator | undefined)
+    .map((id) => lookup(state.collaborators, id))
     .filter((record): record is Collaborator => Boolean(record?.["account-id"] && !record["revoked-at"]));
 
 const accountsOf = (records: readonly Collaborator[]) => [
@@ -101,11 +104,11 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
   const records = recordsOf(state, ids);
   const ofScript = recordsOf(state, idsAt(state, ":scripts", draft["script-id"] ?? "") ?? []);
   const of = (account: AccountId | undefined) => records.filter((record) => record["account-id"] === account);
-  const mainId = getIn(state, [":scripts", draft["script-id"] ?? "", ":master-id"]) as DraftId | undefined;
+  const mainId = lookup(state.scripts, draft["script-id"] ?? "")?.["master-id"];
   const mine = collabForDraft(of(state["current-account"]?.id), id, mainId);
   // A cached copy opens before its collaborators are known.
-  const role = (getIn(state, [":draft-infos", id, ":role"]) as Role | undefined) ?? draft["my-role"] ?? null;
-  const hiddenIds = getIn(state, [":draft-infos", id, ":hidden-collab-ids"]) as readonly string[] | undefined;
+  const role = lookup(state["draft-infos"], id)?.role ?? draft["my-role"] ?? null;
+  const hiddenIds = lookup(state["draft-infos"], id)?.["hidden-collab-ids"];
   const hidden = new Set(accountsOf(recordsOf(state, hiddenIds ?? [])));
   const known = accountsOf(records);
   const applying = (account: AccountId) =>

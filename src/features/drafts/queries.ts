@@ -4,7 +4,7 @@ import type { UndoEntry } from "@client/core/state/undo-steps";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { Outbox, OutboxStatus } from "@client/sync/outbox";
-import { getIn, isEmptyMap, isTruthy, setOf, type ValueSet } from "@model/data";
+import { isEmptyMap, isTruthy, setOf, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ExcerptConfig } from "@model/merge/excerpt";
 import type { Role } from "@model/sharing/roles";
@@ -88,8 +88,8 @@ pathQueries({
 
 query(":edited-draft/with-change-id", () => ({
   inputs: [question(":edited-draft"), question(":outbox")],
-  derive: (draft: EditedDraft | undefined, outbox: unknown) =>
-    draft && { ...draft, "change-id": getIn(outbox, [":base-id"]) as number | undefined },
+  derive: (draft: EditedDraft | undefined, outbox: Outbox | undefined) =>
+    draft && { ...draft, "change-id": outbox?.["base-id"] },
 }));
 
 query(":drafts/fork-clean?", () => ({
@@ -130,10 +130,10 @@ const isEmpty = (value: unknown): boolean => !isTruthy(value) || (Array.isArray(
 
 query(":acked-at", () => ({
   inputs: [question(":outbox"), question(":drafts/pending-opss")],
-  derive: (outbox: unknown, pending: unknown) => {
-    const waiting = [":in-flight", ":buffer"].map((list) => getIn(outbox, [list]));
+  derive: (outbox: Outbox | undefined, pending: unknown) => {
+    const waiting = [outbox?.["in-flight"], outbox?.buffer];
     if (![...waiting, pending].every(isEmpty)) return null;
-    const ackedAt = getIn(outbox, [":acked-at"]) as Date | number | null | undefined;
+    const ackedAt = outbox?.["acked-at"];
     return ackedAt ?? Date.now() - 3000;
   },
 }));

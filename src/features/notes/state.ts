@@ -5,7 +5,6 @@ import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { useQuery } from "@client/core/views/view";
-import type { ParagraphEditInfo } from "@client/page/queries";
 import type { Notice } from "@client/ui/overlays/notice-events";
 import {
   type Dict,
@@ -149,8 +148,7 @@ export const knownParagraph = (state: State, id: ParagraphId | null | undefined)
   paragraphById(state, id) ?? (id ? lookup(state.edit?.bible?.document?.paragraphs, id) : undefined);
 
 /** Safe: each feature writes there what it has declared. */
-export const editInfoOf = (state: State, id: ParagraphId) =>
-  getIn(state, [":edit", ":paragraphs", id]) as ParagraphEditInfo | undefined;
+export const editInfoOf = (state: State, id: ParagraphId) => lookup(state.edit?.paragraphs, id);
 
 export const mayWrite = (state: State): boolean => Boolean(state.document) && !state.edit?.["readonly?"];
 

@@ -1,9 +1,16 @@
 import { sharedProjectId } from "@client/core/records/script-records";
 import { query, question } from "@client/core/views/queries";
 import type { Contact, ContactGroup } from "@model/contacts/contacts";
-import { lookup } from "@model/data";
+import { type Dict, lookup } from "@model/data";
 
 type ContactIds = { readonly "contact-ids"?: readonly string[] };
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** By project. */
+    readonly "contacts/index"?: Dict<string, ContactIds>;
+  }
+}
 
 declare module "@client/core/views/queries" {
   interface Queries {

@@ -273,7 +273,7 @@ handle(":cache/loaded", ({ state }, { path, data, then, "with-data?": withData }
 });
 
 handle(":cache/reset", ({ state, text }, payload) => {
-  const drafts = getIn(state, [":drafts"]) as Dict<string, unknown> | undefined;
+  const drafts = state.drafts;
   const notice = event(":notifications/show", {
     message: text("cache/reset", "Cache reset"),
     kind: ":info",

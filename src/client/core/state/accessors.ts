@@ -10,18 +10,11 @@ import {
   ValueSet,
   values,
 } from "@model/data";
-import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { setAt } from "./set-at";
 import type { State } from "./state";
-
-/**
- * Reads a place that a feature owns and may not have filled yet. Safe as long as the type named here is what
- * that feature writes there.
- */
-const at = <Value>(state: State, ...path: readonly (string | number)[]): Value | undefined =>
-  getIn(state, path) as Value | undefined;
 
 const isFilled = (value: unknown): boolean =>
   Array.isArray(value)
@@ -34,22 +27,20 @@ const isFilled = (value: unknown): boolean =>
 
 export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
 
-export const isNarrowWindow = (state: State): boolean =>
-  isTruthy(at(state, ":env-info", ":window", ":narrow?"));
+export const isNarrowWindow = (state: State): boolean => Boolean(state["env-info"]?.window?.["narrow?"]);
 
 /** With a caret there, a keyboard lies over the text, and the bars for writing take the place of the others. */
 export const isHandheld = (state: State): boolean =>
   isNarrowWindow(state) && Boolean(state["env-info"]?.["touch?"]);
 
 /** Width and height in pixels. */
-export const windowDimensions = (state: State) =>
-  at<readonly [number, number]>(state, ":env-info", ":window", ":dimensions");
+export const windowDimensions = (state: State) => state["env-info"]?.window?.dimensions;
 
 export const isChannelConnected = (state: State): boolean =>
-  isTruthy(at(state, ":env-info", ":channel", ":connected?"));
+  Boolean(state["env-info"]?.channel?.["connected?"]);
 
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
-export const uiSetting = (state: State, key: Keyword): unknown => at(state, ":edit", ":ui", ":settings", key);
+export const uiSetting = (state: State, key: Keyword): unknown => lookup(state.edit?.ui?.settings, key);
 /** What is typed into a field that keeps its text there. */
 export function textSetting(state: State, key: Keyword): string {
   const value = uiSetting(state, key);
@@ -57,28 +48,25 @@ export function textSetting(state: State, key: Keyword): string {
 }
 
 export const isUiToggled = (state: State, key: Keyword): boolean =>
-  isTruthy(at(state, ":edit", ":ui", ":toggles", key));
+  isTruthy(lookup(state.edit?.ui?.toggles, key));
 
 // Selection and page window
 
-export const selectionFocusId = (state: State) => at<ParagraphId>(state, ":edit", ":selection", ":focus-id");
-export const selectionOrderPath = (state: State) =>
-  at<OrderPath>(state, ":edit", ":selection", ":order-path");
+export const selectionFocusId = (state: State) => state.edit?.selection?.["focus-id"];
+export const selectionOrderPath = (state: State) => state.edit?.selection?.["order-path"];
 
 export const isMultiParagraphSelection = (state: State): boolean =>
-  isTruthy(at(state, ":edit", ":selection", ":macro?"));
+  Boolean(state.edit?.selection?.["macro?"]);
 
-export const pageWindowTopParagraphId = (state: State) =>
-  at<ParagraphId>(state, ":edit", ":page/window", ":top-paragraph-id");
+export const pageWindowTopParagraphId = (state: State) => state.edit?.["page/window"]?.["top-paragraph-id"];
 
 // Analysis of the open document
 
 export const paragraphAnalysisField = (state: State, id: ParagraphId, field: Keyword): unknown =>
-  at(state, ":edit", ":analysis", ":paragraphs", id, field);
+  getIn(state, [":edit", ":analysis", ":paragraphs", id, field]);
 export const paragraphSceneId = (state: State, id: ParagraphId) =>
-  at<ParagraphId>(state, ":edit", ":analysis", ":paragraphs", id, ":scene-id");
-export const paragraphLines = (state: State, id: ParagraphId) =>
-  at<readonly string[]>(state, ":edit", ":analysis", ":lines", id);
+  lookup(state.edit?.analysis?.paragraphs, id)?.["scene-id"];
+export const paragraphLines = (state: State, id: ParagraphId) => lookup(state.edit?.analysis?.lines, id);
 
 // Order of the document
 
@@ -87,7 +75,7 @@ export const hasParagraph = (state: State, id: ParagraphId): boolean =>
 
 /** Whether the set or vector at the path holds the value. */
 export function pathContains(state: State, value: unknown, path: readonly (string | number)[]): boolean {
-  const collection = at(state, ...path);
+  const collection = getIn(state, path);
   if (collection instanceof ValueSet) return collection.has(value);
   const members = Array.isArray(collection)
     ? collection
@@ -101,9 +89,9 @@ export function pathContains(state: State, value: unknown, path: readonly (strin
 // Sending and stored work
 
 export const isOutboxEmpty = (state: State): boolean =>
-  !isFilled(at(state, ":outbox", ":in-flight")) && !isFilled(at(state, ":outbox", ":buffer"));
-export const outboxBaseId = (state: State) => at<number>(state, ":outbox", ":base-id");
-export const isWipPersisted = (state: State): boolean => isTruthy(at(state, ":edit", ":wip", ":persisted?"));
+  !isFilled(state.outbox?.["in-flight"]) && !isFilled(state.outbox?.buffer);
+export const outboxBaseId = (state: State) => state.outbox?.["base-id"];
+export const isWipPersisted = (state: State): boolean => Boolean(state.edit?.wip?.["persisted?"]);
 
 // Merging and comparing
 
@@ -149,7 +137,7 @@ export function recordCueHistory(
   { id }: { readonly id: ParagraphId },
 ): readonly PathOperation[] | undefined {
   const cues = [":edit", ":analysis", ":recent-cues"] as const;
-  const last = at<ParagraphId>(state, ...cues, ":last");
+  const last = state.edit?.analysis?.["recent-cues"]?.last;
   if (last === id) return undefined;
   return [setAt([...cues, ":last"], id), setAt([...cues, ":butlast"], last ?? null)];
 }

@@ -77,9 +77,7 @@ function needs(state: State, wantedId: string | undefined): readonly Need[] {
   if (!script?.id || !script["project-id"]) return [];
   const projectId = sharedProjectId(script);
   const defaultId = templateListOf(state)?.["default-id"];
-  const contactIds = new Set(
-    getIn(state, [":contacts/index", projectId ?? "", ":contact-ids"]) as string[] | undefined,
-  );
+  const contactIds = new Set(lookup(state["contacts/index"], projectId ?? "")?.["contact-ids"]);
   const missingContacts = scheduleResources(state)
     .flatMap((resource) => resource["contact-id"] ?? [])
     .filter((id) => contactIds.has(id) && !lookup(state["contacts/info"], id)?.id);

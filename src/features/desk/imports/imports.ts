@@ -88,7 +88,7 @@ function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-fil
     const id = selectionFocusId(state);
     const order = orderPath && getIn(state, orderPath);
     if (id && Array.isArray(order) && !order.includes(id)) return [];
-    const place = { "paragraph-id": id, "order-path": orderPath, "at-end?": !id };
+    const place = { "paragraph-id": id ?? undefined, "order-path": orderPath ?? undefined, "at-end?": !id };
     return [event(":notes/drop-file", { file, "mime-type": file.type, ...place })];
   }
   if (!serviceFacts(state["extra-data"])["imports?"])
