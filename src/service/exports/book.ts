@@ -22,6 +22,8 @@ export type Picture = {
 export type Book = {
   readonly title: string;
   readonly author: string;
+  /** As a tag; "und" where nobody knows it. */
+  readonly language: string;
   /** With the references at the end. */
   readonly paragraphs: readonly Paragraph[];
   /** Those with a text of their own; the first is number 1. */
@@ -106,7 +108,11 @@ function inOneColumn(paragraph: Paragraph): readonly Paragraph[] {
 
 export async function bookOf(
   document: Document,
-  script: { readonly title?: string | null; readonly "written-by"?: string | null },
+  script: {
+    readonly title?: string | null;
+    readonly "written-by"?: string | null;
+    readonly language?: string;
+  },
   loadPicture: (id: string) => Promise<Buffer | undefined>,
 ): Promise<Book> {
   const state = { document };
@@ -128,7 +134,8 @@ export async function bookOf(
   }
   return {
     title: xmlSafe(script.title?.trim() || "Untitled"),
-    author: xmlSafe(script["written-by"] ?? ""),
+    author: xmlSafe(script["written-by"]?.trim() ?? ""),
+    language: script.language ?? "und",
     paragraphs: references.length > 0 ? [...text, ...appendix] : text,
     footnotes: annotations,
     citations: footnoteCitations(state, document.format?.citations?.style),

@@ -1,7 +1,9 @@
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
+import { getIn } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
+import { DEFAULT_LOCALE, isLocale, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
 import { encodeInTurns } from "@service/in-turns";
 import { notFound, refused } from "@service/requests/request-checks";
@@ -78,6 +80,13 @@ async function sourceOf(
   };
 }
 
+/** The writer's spelling is checked in it, unless that has turned out wrong. */
+function languageOf({ store }: Service, accountId: string): string {
+  const spelling = store.get(":accounts", accountId)?.settings["spelling"];
+  const locale = getIn(spelling, [":dict"]) ?? DEFAULT_LOCALE;
+  return isLocale(locale) && !getIn(spelling, [":wrong-language?"]) ? languageTag(locale) : "und";
+}
+
 async function built(
   service: Service,
   accountId: string,
@@ -89,6 +98,7 @@ async function built(
     dataDir: service.settings.dataDir,
     sources: await Promise.all(sources.map(encodeInTurns)),
     scenes,
+    language: languageOf(service, accountId),
   };
   const result = await runBuild(order, accountId).catch((error: unknown) => {
     if (!(error instanceof JobLimitError)) throw error;

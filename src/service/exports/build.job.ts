@@ -17,9 +17,11 @@ export type BuildOrder = {
   readonly sources: readonly string[];
   /** Of sides: each scene with the index of its source. */
   readonly scenes?: readonly (readonly [source: number, id: ParagraphId])[];
+  /** Of a book. */
+  readonly language: string;
 };
 
-async function build({ dataDir, sources: encoded, scenes }: BuildOrder): Promise<DrawnPdf> {
+async function build({ dataDir, sources: encoded, scenes, language }: BuildOrder): Promise<DrawnPdf> {
   // Safe: the service has encoded them for this job.
   const sources = encoded.map((text) => decode(text) as PdfSource);
   const source = sources[0]!;
@@ -34,7 +36,7 @@ async function build({ dataDir, sources: encoded, scenes }: BuildOrder): Promise
   }
   if (settings.format === ":pdf") return scriptPdf(source, loadPicture);
   if (settings.format === ":fdx") return { bytes: Buffer.from(fdxXml(document, script)), missing: [] };
-  const book = await bookOf(document, script, loadPicture);
+  const book = await bookOf(document, { ...script, language }, loadPicture);
   return { bytes: settings.format === ":epub" ? epubFile(book, now) : await wordFile(book), missing: [] };
 }
 

@@ -148,8 +148,8 @@ function packageFile(book: Book, chapters: readonly Chapter[], now: Date): strin
     { "xmlns:dc": "http://purl.org/dc/elements/1.1/" },
     element("dc:identifier", { id: "id" }, `urn:uuid:${randomUUID()}`),
     element("dc:title", {}, book.title),
-    element("dc:language", {}, "und"),
-    book.author.trim() !== "" && element("dc:creator", {}, book.author),
+    element("dc:language", {}, book.language),
+    book.author !== "" && element("dc:creator", {}, book.author),
     element("meta", { property: "dcterms:modified" }, now.toISOString().replace(/\.\d+/, "")),
   );
   const manifest = element(

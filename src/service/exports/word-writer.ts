@@ -121,7 +121,14 @@ export function wordFile(book: Book): Promise<Uint8Array> {
     lastModifiedBy: book.author || appName,
     styles: {
       default: {
-        document: { run: { font: "Calibri", size: 22 }, paragraph: { spacing: { after: 160, line: 276 } } },
+        document: {
+          run: {
+            font: "Calibri",
+            size: 22,
+            ...(book.language !== "und" && { language: { value: book.language } }),
+          },
+          paragraph: { spacing: { after: 160, line: 276 } },
+        },
         title: heading(24),
         heading1: heading(18, 0),
         heading2: heading(15, 1),

@@ -17,7 +17,7 @@ import {
   type ScriptId,
 } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
-import { uiSetting } from "@client/core/state/accessors";
+import { isDocumentFlavour, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -91,7 +91,13 @@ handle(":desk/open-last-script", ({ state }) => {
 });
 
 handle(":scripts/start-rename", ({ state, text }, { "script-id": id }) => {
-  const { title, subtitle } = findScript(state, id) ?? {};
+  const { title, subtitle, "written-by": author } = findScript(state, id) ?? {};
+  // A screenplay has its authors on the title page.
+  const authors = {
+    "value-key": ":scripts/rename-author",
+    caption: text("written-by", "Written by"),
+    "default-value": author ?? "",
+  } as const;
   const prompt = event(":ui.prompt/open", {
     message: text("desk/rename-script", "Rename script"),
     inputs: [
@@ -107,6 +113,7 @@ handle(":scripts/start-rename", ({ state, text }, { "script-id": id }) => {
         "default-value": subtitle ?? "",
         placeholder: subtitle ?? "",
       },
+      ...(isDocumentFlavour(state) ? [authors] : []),
     ],
     then: event(":scripts/rename-confirm", { "script-id": id }),
   });
@@ -117,9 +124,10 @@ handle(":scripts/rename-confirm", ({ state, text }, { "script-id": id }) => {
   const fields = {
     title: typedText(state, ":scripts/rename-title").trim(),
     subtitle: typedText(state, ":scripts/rename-subtitle").trim(),
+    ...(isDocumentFlavour(state) && { "written-by": typedText(state, ":scripts/rename-author").trim() }),
   };
   const message = text("desk/rename-failed", "The script could not be renamed.");
-  const { title = "", subtitle = "" } = findScript(state, id) ?? {};
+  const { title = "", subtitle = "", "written-by": author = "" } = findScript(state, id) ?? {};
   return {
     "apply-ops": changeScriptOps(state, id, fields),
     mutate: [
@@ -128,7 +136,7 @@ handle(":scripts/rename-confirm", ({ state, text }, { "script-id": id }) => {
         queue: [":scripts", id],
         "on-error": event(":scripts/change-failed", {
           "script-id": id,
-          before: { title, subtitle },
+          before: { title, subtitle, "written-by": author },
           message,
         }),
       },
