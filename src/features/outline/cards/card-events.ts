@@ -4,6 +4,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isNarrowWindow } from "@client/core/state/accessors";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { caretEffects, focusedId, focusOps, focusPosition } from "@client/editing/focus/focus-ops";
@@ -44,6 +45,8 @@ declare module "@client/core/loop/events" {
     ":board/open-all-beats": null;
     ":outline.board/close-all": null;
     ":outline/scroll-to-card": OfCard;
+    /** A card in which one was writing is no longer drawn, or has lost the caret. */
+    ":outline/card-left": OfCard;
     /** The window has become narrow or wide. */
     ":outline/fit-window": null;
     ":outline/open-card-note": OfCard;
@@ -122,6 +125,13 @@ handle(":outline/fit-window", ({ state }) => {
   if (shownLayout(state)) return openCard(state, beat, caret);
   const select = { "beat-id": beat.id, "inbox?": !isOnBoard(state, beat.id), "open?": true, caret };
   return { "dispatch-after": [event(":nav-outline/select-item", select)] };
+});
+
+// A co-writer may have dragged it into the closed inbox, or below a folded one. Its writer goes on there.
+handle(":outline/card-left", ({ state }, { "card-id": id }) => {
+  const beat = paragraphById(state, id);
+  const isWrittenIn = id === focusedId(state) && editorView(state) === ":board";
+  return isWrittenIn && isBeat(beat) ? openCard(state, beat, focusPosition(state, id)) : undefined;
 });
 
 const closeOps = (state: State, ids: Ids) => [
