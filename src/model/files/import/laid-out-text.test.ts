@@ -61,6 +61,27 @@ test.each([
   ]);
 });
 
+test.each([
+  [
+    "dialogue: I wait. I always wait.",
+    "                         I wait.",
+    "                         I always wait.",
+  ],
+  [
+    "dialogue: I always wait.",
+    "                              (low)",
+    "                         I always wait.",
+  ],
+  ["action: He always waits.", "                         I wait.", "               He always waits."],
+])("what stands overleaf without a sign is told by its column: %s", (last, before, after) => {
+  const file = readPrintedScreenplay(
+    laidOutPages(
+      `${text}${rest}\n                                   ANN\n${before}\f                      3.\n\n${after}\f\n.`,
+    )!,
+  );
+  expect(shown(file.paragraphs)).toContain(last);
+});
+
 test("a script whose writer has only set in the speeches is no printed one", () => {
   const speech = "\n\n          ANN\n     So.\n\n          BOB\n     No.";
   expect(laidOutPages(`INT. MILL - DAY\n\nForty clocks tick in the harbour house.${speech}`)).toBeUndefined();

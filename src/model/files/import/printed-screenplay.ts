@@ -145,8 +145,8 @@ const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", 
 /** Without small letters, and further in than what stands below it. */
 function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
   const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
-  const hasNoSmall = !/\p{Ll}/u.test(rowText(line).replace(/\(.*\)/, ""));
-  return hasNoSmall && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
+  const name = rowText(line).replace(/\(.*\)/, "");
+  return name !== "" && !/\p{Ll}/u.test(name) && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
 }
 
 /** The kind of a line that begins a paragraph. Columns are told by how they lie to each other, whatever the file. */
@@ -174,13 +174,11 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     const line = lines[index]!;
     const [text, { x }, last] = [rowText(line), line.cells[0]!, drafts.at(-1)];
     const isBelow = last !== undefined && Math.abs(x - last.x) < CHAR;
-    const isCarried = line.gap === undefined && isBelow && !endsSentence(last.text);
+    const isOverleaf = line.gap === undefined;
+    const isCarried = isOverleaf && isBelow && !endsSentence(last.text);
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
-      last?.kind === ":dialogue" &&
-      x > last.x + 2 * CHAR &&
-      !text.startsWith("(") &&
-      isCueAbove(lines[index + 1], line, left);
+      last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, left);
     const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
@@ -193,7 +191,9 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
       speechKinds.includes(last?.kind) &&
       x >= left + 3 * CHAR &&
       !isNewSpeaker &&
-      (line.gap === 0 || line.goesOn || isCarried || (line.gap === undefined && last?.kind === ":character"))
+      (line.gap === 0 ||
+        line.goesOn ||
+        (isOverleaf && (isBelow || last?.kind !== ":dialogue" || text.startsWith("("))))
     )
       addSpoken(drafts, text, x);
     else if (
