@@ -204,6 +204,7 @@ describe("a new script", () => {
     const page = desk(inFolder, { ...templates, app: "plumetta" });
     const files = ["my_first SCRIPT.fdx", "photo.png", "v1.2.md"].map((name) => new File([""], name));
     page.dispatch(event(":import/drop-files", { "ok?": true, files }));
+    expect(page.notices()).toContain('Not imported: "photo.png".');
     page.answer(page.requests("/import_scripts")[0]?.then, { "hash-id": "d1" });
     expect(page.requests("/import_scripts")).toMatchObject([
       { file: files[0], params: { title: "My First Script", "project-id": p1, "folder-id": outer } },

@@ -73,7 +73,21 @@ handle(":scripts.new/bulk-import", ({ text }, files) => ({
       ],
 }));
 
-function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-files"]): readonly AppEvent[] {
+const MOST_NAMES = 5;
+
+/** Names the files that nothing is made of. */
+function leftOut(
+  { text }: HandlerContext,
+  files: readonly File[],
+  taken: readonly File[],
+): readonly AppEvent[] {
+  const names = files.filter((file) => !taken.includes(file)).map(({ name }) => `"${name}"`);
+  const shown = [...names.slice(0, MOST_NAMES), ...(names.length > MOST_NAMES ? ["..."] : [])].join(", ");
+  return names.length > 0 ? [warning(text("desk/left-out", "Not imported: %1.", [shown]), 10_000)] : [];
+}
+
+function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): readonly AppEvent[] {
+  const { state, text } = context;
   if (!drop["ok?"]) return [];
   const orderPath = selectionOrderPath(state);
   const isInNote = orderPath !== undefined && !equal(orderPath, [":document", ":paragraph-order"]);
@@ -89,7 +103,11 @@ function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-fil
     const order = orderPath && getIn(state, orderPath);
     if (id && Array.isArray(order) && !order.includes(id)) return [];
     const place = { "paragraph-id": id ?? undefined, "order-path": orderPath ?? undefined, "at-end?": !id };
-    return [event(":notes/drop-file", { file, "mime-type": file.type, ...place })];
+    return [
+      event(":notes/drop-file", { file, "mime-type": file.type, ...place }),
+      // The text takes one.
+      ...leftOut(context, drop.files, [file]),
+    ];
   }
   if (!serviceFacts(state["extra-data"])["imports?"])
     return refused(text("desk/no-imports", "Files can't be imported yet"));
@@ -97,6 +115,7 @@ function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-fil
   const message = text("desk/importing", "Importing...");
   return [
     event(":notifications/flash", { message, emoji: "⬆️", "disappear-after": 3000 }),
+    ...leftOut(context, drop.files, items),
     ...(items.length > 1 ? [event(":scripts.new/bulk-import", files)] : importFirst(files)),
   ];
 }
