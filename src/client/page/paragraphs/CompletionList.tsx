@@ -55,7 +55,7 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
       anchor={anchor}
       anchorCorner={`bottom ${side}`}
       popoverCorner={`top ${side}`}
-      autoFlip
+      fitAbove
       offset={[shift, 0]}
       renderDelay={0}
       transitionClass=":none"
