@@ -158,6 +158,7 @@ test.each<readonly [string, Key, string]>([
     "dual:A/a\n    (b)/B/c^|action:d",
   ],
   ["character:A^|character:B", dual, "dual:A/^//|character:B"],
+  ["character:A|dialogue:a|character:B|dialogue:b^|action:c", dual, "dual:A/a/B/b^|action:c"],
   ["action:a^", dual, "action:a^"],
   ["dual:ab^", splitRight, "dual:/ab//|action:^"],
   ["action:a^b|action:c", addPicture, "action:a^b|image:|action:c"],

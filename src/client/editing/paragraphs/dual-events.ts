@@ -107,6 +107,19 @@ function replace(
   );
 }
 
+/**
+ * The cue with which a dual dialogue begins that takes in this speaker. The last of two speeches joins the one before
+ * it, since nobody wants an empty column beside it.
+ */
+function firstCue(state: State, path: OrderPath, cue: Paragraph): Paragraph {
+  const ids = orderIds(state, path);
+  const after = orderParagraphs(state, path, ids.slice(ids.indexOf(cue.id) + 1));
+  const before = neighbourOf(state, path, cue.id, ":up");
+  const isFollowed = after.find((paragraph) => !isDialoguePart(paragraph))?.kind === ":character";
+  const isLastOfTwo = after[0] && isDialoguePart(after[0]) && !isFollowed && before && isDialoguePart(before);
+  return (isLastOfTwo && previousCharacterParagraph(state, before, path)) || cue;
+}
+
 handle(":dual/create", ({ state, text }, payload) => {
   const path = payload["from-menu?"] ? mainOrder : (payload["order-path"] ?? currentOrder(state));
   const ids = orderIds(state, path);
@@ -117,7 +130,8 @@ handle(":dual/create", ({ state, text }, payload) => {
       ids.find((id) => lookup(selected, id) && paragraphById(state, id)?.kind === ":character") ??
       focusedId(state),
   );
-  const cue = named && isDialoguePart(named) ? previousCharacterParagraph(state, named, path) : named;
+  const speaker = named && isDialoguePart(named) ? previousCharacterParagraph(state, named, path) : named;
+  const cue = speaker && firstCue(state, path, speaker);
   const start = cue ? ids.indexOf(cue.id) : -1;
   const made = start < 0 ? undefined : makeDualDialogue(orderParagraphs(state, path, ids.slice(start)));
   if (!cue || !made) {

@@ -22,7 +22,9 @@ const transitions = [
 
 /** Whether an action's text, with the sign that ends it, is a transition; one that isn't known stands in capitals. */
 export const isTransition = (text: string): boolean =>
-  /^[A-Z ]+ TO:$/.test(text) || transitions.some((known) => known === text.toUpperCase());
+  /^[A-Z ]+ TO:$/.test(text) ||
+  /^(smash|time|flash|quick) cut to:$/i.test(text) ||
+  transitions.some((known) => known === text.toUpperCase());
 
 const scenePrefixes = ["INT. ", "EXT. ", "INT./EXT. ", "I/E. "] as const;
 
