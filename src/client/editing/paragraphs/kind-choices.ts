@@ -47,9 +47,14 @@ export function boundChoices(
   choices: readonly ElementChoice[],
   bindings: { readonly "kind-nums"?: KindChoices<number>; readonly "kind-chars"?: KindChoices<string> } = {},
 ): readonly ElementChoice[] {
-  const keyOf = <Key>(kind: Keyword, builtIn: Key | undefined, chosen: KindChoices<Key> = dict()) =>
-    Array.from(entries(chosen)).find(([, bound]) => bound === kind)?.[0] ??
-    (builtIn !== undefined && lookup(chosen, builtIn) === undefined ? builtIn : undefined);
+  const isOffered = (kind: Keyword) => choices.some((choice) => choice.kind === kind);
+  const keyOf = <Key>(kind: Keyword, builtIn: Key | undefined, chosen: KindChoices<Key> = dict()) => {
+    const own = Array.from(entries(chosen)).find(([, bound]) => bound === kind)?.[0];
+    if (own !== undefined || builtIn === undefined) return own;
+    // An element that took the key may have been deleted since.
+    const taker = lookup(chosen, builtIn);
+    return taker === undefined || (taker && !isOffered(taker)) ? builtIn : undefined;
+  };
   return choices.map((choice) => ({
     ...choice,
     num: keyOf(choice.kind, choice.num, bindings["kind-nums"]),
