@@ -24,7 +24,12 @@ export const documentSettingEntries: readonly CommandEntry[] = [
     icon: ":settings/layout",
     "icon-size": 16,
   },
-  { ...keys("Mod+Shift+i"), contexts: [":editing"], ...panel(":info"), descs: ["Document info"] },
+  {
+    ...keys("Mod+Shift+i"),
+    contexts: [":editing"],
+    ...panel(":info"),
+    descs: ["Document info", "Rename document"],
+  },
   {
     "required-contexts": [":editing", ":text"],
     ...panel(":scene"),
@@ -34,7 +39,7 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   {
     "required-contexts": [":editing", ":text"],
     ...panel(":page"),
-    descs: ["Customize page layout", "Page settings", "Page setup"],
+    descs: ["Customize page layout", "Page settings", "Page setup", "Page size: A4, Letter", "Page margins"],
     apps: ["kestranepro"],
   },
   {

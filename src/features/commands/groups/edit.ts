@@ -218,6 +218,7 @@ export const dualDialogueEntries: readonly CommandEntry[] = [
     ...keysByCode("Mod+Alt", 85, "u"),
     "required-contexts": [":page", ":editing", ":focused"],
     event: makeOrBreakDual,
+    descs: ["Dual dialogue"],
     apps: ["kestranepro"],
     "shortcut-id": ":dual/toggle",
   },

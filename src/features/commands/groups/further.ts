@@ -28,6 +28,12 @@ function switchSpeaker(state: State) {
 
 export const furtherEntries: readonly CommandEntry[] = [
   {
+    "required-contexts": [":document", ":editing"],
+    events: [event(":search/open"), event(":ui/toggle-on", { flag: ":search/replace" })],
+    descs: ["Find and replace..."],
+    "no-focus-recovery?": true,
+  },
+  {
     "required-contexts": [":document"],
     event: stepNote(":back"),
     descs: ["Back to the note opened before"],
