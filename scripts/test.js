@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { join } from "node:path";
-import { chromium } from "./chromium.js";
+import { chromium, installTestPrograms } from "./chromium.js";
 import { root } from "./install.js";
 
 /** @param {string} command @param {string[]} args */
@@ -15,6 +15,7 @@ function step(command, ...args) {
 /** Everything that must hold before a change goes out. Arguments choose test files. */
 export async function run() {
   process.env["CHROMIUM_PATH"] = chromium();
+  installTestPrograms();
   step("npm", "run", "--silent", "check");
   step(process.execPath, join(root, "node_modules/vitest/vitest.mjs"), "run", ...process.argv.slice(3));
 }
