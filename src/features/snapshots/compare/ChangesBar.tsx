@@ -29,7 +29,7 @@ type BarProps = {
 /** The counter takes the menu's place while the pointer or the focus is on the arrows. */
 function Bar({ menu, isOn, isDisabled, toggle, count, index, step, refresh }: BarProps) {
   const { dispatch, text } = useApp();
-  const position = Math.min(count, typeof index === "number" ? index + 1 : 0);
+  const position = Math.min(count, typeof index === "number" ? Math.floor(index) + 1 : 0);
   const arrow = (isBack: boolean, label: string) => (
     <button
       type="button"

@@ -69,12 +69,12 @@ function sending(state: State, branch: Branch, ops: readonly DocumentOperation[]
   };
 }
 
-/** The hunk after the reverted one takes its number. */
+/** The reverted one is gone, and the place is between its neighbours. */
 function steppingOn(state: State) {
   const index = uiSetting(state, ":snapshots/diff-idx");
   return event(":ui/set-value", {
     setting: ":snapshots/diff-idx",
-    value: typeof index === "number" ? Math.max(-1, index - 1) : -1,
+    value: typeof index === "number" && index >= 0 ? index - 0.5 : -1,
   });
 }
 

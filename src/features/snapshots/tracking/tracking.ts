@@ -330,9 +330,10 @@ handle(
   }),
 );
 
-/** From before the first, "previous" is the last but one. */
+/** From before the first, "previous" is the last but one. A half stands between two. */
 export function steppedIndex(index: unknown, count: number, isBack: boolean | undefined): number {
-  const next = (typeof index === "number" ? index : -1) + (isBack ? -1 : 1);
+  const from = typeof index === "number" ? index : -1;
+  const next = isBack ? Math.ceil(from) - 1 : Math.floor(from) + 1;
   return ((next % count) + count) % count;
 }
 
