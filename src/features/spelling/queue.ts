@@ -20,6 +20,7 @@ import {
   misspellingsIn,
   misspellingsOp,
   type SpellcheckState,
+  shownTextOf,
   spellcheckOf,
   spellcheckOps,
   textOf,
@@ -106,7 +107,7 @@ handle(":spellcheck/check-next", ({ state, newId }) => {
   const { queue, current, "begun?": hasBegun } = spellcheckOf(state);
   if (!hasBegun || current || !queue?.size) return;
   const ids = nextBatch(state, queue);
-  const batch = { "batch-id": newId(), paragraphs: ids.map((id) => ({ id, t: textOf(state, id) })) };
+  const batch = { "batch-id": newId(), paragraphs: ids.map((id) => ({ id, t: shownTextOf(state, id) })) };
   return {
     "apply-ops": spellcheckOps({ queue: ids.reduce((rest, id) => rest.delete(id), queue), current: batch }),
     spellchecker: [[":spellcheck", batch]],
@@ -171,7 +172,7 @@ handle(":spellcheck/result", ({ state }, result) => {
   const { current, locale, queue = setOf<ParagraphId>(), tour, "in-english?": isInEnglish } = checking;
   if (current?.["batch-id"] !== result["batch-id"]) return;
   const sent = new Map(current.paragraphs.map(({ id, t }) => [id, t]));
-  const isFresh = ({ id }: Verdict) => sent.get(id) === textOf(state, id);
+  const isFresh = ({ id }: Verdict) => sent.get(id) === shownTextOf(state, id);
   const verdicts = result.locale === locale ? result.misspellings : [];
   const fresh = verdicts.filter(isFresh);
   const outrun = verdicts.filter((verdict) => !isFresh(verdict)).map(({ id }) => id);

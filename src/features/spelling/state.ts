@@ -4,6 +4,7 @@ import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, lookup, type ValueSet } from "@model/data";
+import { upperCaseKinds } from "@model/document/document-format";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -141,6 +142,14 @@ export const misspellingsOp = (id: ParagraphId, ranges: readonly WordRange[]): P
 export function textOf(state: State, id: ParagraphId): string {
   const { kind, content } = paragraphById(state, id) ?? {};
   return kind === ":character" ? "" : (content?.t ?? "");
+}
+
+/** As the page shows it, in capitals: "london" is none that a dictionary knows. */
+export function shownTextOf(state: State, id: ParagraphId): string {
+  const text = textOf(state, id);
+  const shown = upperCaseKinds.has(paragraphById(state, id)?.kind ?? ":general") ? text.toUpperCase() : text;
+  // "ß" becomes two letters, and what is found would lie beside the word.
+  return shown.length === text.length ? shown : text;
 }
 
 /** Only a draft that the writer may edit is checked. */

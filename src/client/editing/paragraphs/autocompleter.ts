@@ -4,7 +4,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, lookup, setOf, type ValueSet } from "@model/data";
-import { type Autocompleter, completionRest } from "@model/document/keys/autocompleter";
+import { type Autocompleter, writtenRest } from "@model/document/keys/autocompleter";
 import { completions, type HoldsCompletions } from "@model/document/keys/completions";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -90,7 +90,7 @@ handle(":autocompleter/move", ({ state }, { "paragraph-id": id, by }) => {
 
 handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
   const list = listOf(state, id);
-  const rest = completionRest({ ...list, "selected-index": index });
+  const rest = writtenRest({ ...list, "selected-index": index });
   if (rest === undefined) return;
   const selection = { offset: ":end", length: 0 } as const;
   return {

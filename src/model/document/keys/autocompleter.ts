@@ -27,3 +27,9 @@ export function selectedSuggestion(state: Autocompleter | null | undefined): str
 /** What the chosen suggestion adds to the typed text. */
 export const completionRest = (state: Autocompleter | null | undefined): string | undefined =>
   selectedSuggestion(state)?.slice(state?.query?.length ?? 0);
+
+/** The same for the text itself: "ni" becomes "night", which the page shows in capitals, and never "niGHT". */
+export function writtenRest(state: Autocompleter | null | undefined): string | undefined {
+  const rest = completionRest(state);
+  return /\p{Ll}$/u.test(state?.query ?? "") ? rest?.toLowerCase() : rest;
+}

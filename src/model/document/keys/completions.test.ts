@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { ParagraphAnalysis } from "../analysis/analysis";
 import { newParagraph } from "../new-paragraph";
 import type { ParagraphId } from "../rich-text";
-import { completionRest } from "./autocompleter";
+import { completionRest, writtenRest } from "./autocompleter";
 import { completions, type HoldsCompletions, sceneHeadingCompletionPart } from "./completions";
 
 const line = (id: string, kind: Keyword, text = "") =>
@@ -79,6 +79,7 @@ test("a name typed in full doesn't complete to itself when a longer one is offer
   const typed = { suggestions: ["BOB", "BOBBY"], query: "bob", "selected-index": 0 };
   expect(completionRest({ ...typed, "skip-exact-match?": true })).toBe("BY");
   expect(completionRest(typed)).toBe("");
+  expect(writtenRest({ ...typed, "skip-exact-match?": true })).toBe("by");
 });
 
 test("a time of day that is typed in full comes before a longer one", () => {

@@ -92,7 +92,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
     "with a completion",
     ":character",
     "ma^",
-    ["maRA^", ":insert-next-after MARA"],
+    ["mara^", ":insert-next-after MARA"],
     { suggestions: ["MARA"], query: "ma" },
   ],
   [
@@ -129,7 +129,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
     ["MARA^", ":insert-kind-after :parens"],
     { suggestions: ["MARA"], query: "mara" },
   ],
-  ["Tab", "with a completion", ":character", "MA^", ["MARA^"], { suggestions: ["MARA"], query: "ma" }],
+  ["Tab", "with a completion", ":character", "MA^", ["MARA^"], { suggestions: ["MARA"], query: "MA" }],
   ["Tab", "in a heading", ":scene", "INT. HOUSE^", ["INT. HOUSE - ^"]],
   ["Tab", "after a space", ":scene", "INT. HOUSE ^", ["INT. HOUSE - ^"]],
   ["Tab", "after a dash", ":scene", "INT. HOUSE - ^", ["INT. HOUSE - ^"]],

@@ -4,12 +4,7 @@ import { headingKinds, listKinds } from "../element-kinds";
 import type { OrderPath, Paragraph } from "../paragraph";
 import type { RichTextKey } from "../paragraph-parts";
 import { emptyRichText, type Field, type Marks, type ParagraphId } from "../rich-text";
-import {
-  type Autocompleter,
-  completionRest,
-  isAutocompleteVisible,
-  selectedSuggestion,
-} from "./autocompleter";
+import { type Autocompleter, isAutocompleteVisible, selectedSuggestion, writtenRest } from "./autocompleter";
 import { isTransition, sceneHeadingCompletionPart } from "./completions";
 
 type Send = <Id extends keyof Events>(id: Id, payload: Events[Id]) => void;
@@ -73,7 +68,7 @@ const after = ({ paragraph, "order-path": path }: KeyContext) => ({
 
 /** What the highlighted suggestion would add; nothing when it is typed in full. */
 const offeredRest = (context: KeyContext): string | undefined =>
-  (isAtEnd(context) && completionRest(context.paragraph.autocompleter)) || undefined;
+  (isAtEnd(context) && writtenRest(context.paragraph.autocompleter)) || undefined;
 
 /** What Enter takes of it. */
 const wantedRest = (context: KeyContext): string | undefined =>
