@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { publicationOf } from "./publication";
+import { publicationOf, titleOf } from "./publication";
 
 /** "#" begins a line of the title. */
 const page = (lines: string) => ({
@@ -19,6 +19,9 @@ test.each([
     "Jones Lee 2017",
   ],
   ["Urban Forestry, 2016|#Summer Heat|An Overview|It was published in 1998. © 2015 The Authors", "2015"],
+  ["#Summer heat|Maria Jones|University of Bern|12 March 2019|Trees cool.", "Jones 2019"],
+  ["#Summer heat|Maria Jones|March 2019|Trees cool.", "Jones 2019"],
+  ["#Summer heat|Case Study|March 2019|Trees cool.", ""],
   ["#Summer Heat|Case Study|Trees cool the streets of Bern, 2019", ""],
   ["#Summer heat|Bern, March 2019|Trees cool.", ""],
 ])("%s is cited as %j", (lines, expected) => {
@@ -29,4 +32,16 @@ test.each([
   expect([...people.map(({ family }) => family), ...(issued?.["date-parts"][0] ?? [])].join(" ")).toBe(
     expected,
   );
+});
+
+test.each([
+  ["Street Trees", "#Summer|Text.|More.", "Street Trees"],
+  [
+    "Microsoft Word - final_v3.docx",
+    "A journal|#Street trees|#and heat|Text.|More.",
+    "Street trees and heat",
+  ],
+  ["", "Text.|More.", ""],
+])("a file that calls itself %j is a work named %j", (given, lines, title) => {
+  expect(titleOf([page(lines)], given)).toBe(title);
 });

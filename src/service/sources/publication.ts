@@ -1,6 +1,6 @@
 // Who wrote a printed paper and when it was published, as its first pages say it. The file itself knows better only
 // when it was made, which is no year to cite.
-import { type PrintedPage, rowsOf, rowText } from "@model/files/import/printed-rows";
+import { commonest, type PrintedPage, rowsOf, rowText } from "@model/files/import/printed-rows";
 import { authorsOf, issuedOf } from "./source-text";
 
 type Line = { readonly text: string; readonly size: number };
@@ -22,7 +22,11 @@ const IS_PERSON = new RegExp(
 const IS_PLACE =
   /@|\b(?:universit|institut|department|facult|school|college|academ|laborator|cent(?:er|re)\b|hospital|museum)/i;
 const IS_TITLE =
-  /\b(?:journal|review|studies|research|sciences?|proceedings|conference|society|press|report|letters|volume|issue|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
+  /\b(?:journal|review|stud(?:y|ies)|thesis|essay|paper|draft|overview|research|sciences?|proceedings|conference|society|press|report|letters|volume|issue|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
+
+const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\\p{Ll}*\\.?";
+/** A line that is nothing but a date: "12 March 2019", "March 12, 2019", "2019". */
+const IS_DATE = new RegExp(`^(?:\\d{1,2}\\.? )?(?:${MONTH},? )?(?:\\d{1,2}, )?${YEAR}$`, "iu");
 
 /** The people of a line that names nobody and nothing else. */
 function peopleIn(line: string): readonly object[] {
@@ -40,14 +44,33 @@ function bylineOf(lines: readonly Line[]) {
     const year = ENDS_WITH_YEAR.exec(text)?.[1];
     const people = index > 0 ? peopleIn(text.replace(ENDS_WITH_YEAR, "")) : [];
     const isBelowTitle = size < largest && lines[index - 1]?.size === largest;
-    const isSigned = people.length > 1 || IS_PLACE.test(lines[index + 1]?.text ?? "");
+    const below = lines.slice(index + 1, index + 4).map((line) => line.text);
+    const date = below.map((line) => IS_DATE.exec(line)?.[1]).find(Boolean);
+    const isSigned = people.length > 1 || IS_PLACE.test(below[0] ?? "") || date;
     if (people.length > 0 && (year || /^by\s/i.test(text) || (isBelowTitle && isSigned)))
-      return { people, year };
+      return { people, year: year ?? date };
   }
   return undefined;
 }
 
 const FIRST_LINES = 24;
+
+/** A program's own name for the file tells nothing of the work. */
+const IS_FILE_NAME =
+  /\.(?:docx?|odt|rtf|pages|pdf|indd|tex|dvi|qxd|pptx?|html?)$|^(?:untitled|layout \d+|document\d*|slide \d+)$/i;
+
+/** What the file calls the work, or else the largest lines of its first page. */
+export function titleOf(pages: readonly PrintedPage[], given: string): string {
+  const named = given.replace(/^Microsoft (?:Office )?\w+ - /, "").trim();
+  if (named && !IS_FILE_NAME.test(named)) return named;
+  const rows = pages[0] ? rowsOf(pages[0]) : [];
+  const sizes = rows.map(({ size }) => size);
+  const largest = Math.max(...sizes);
+  const start = sizes.indexOf(largest);
+  const end = sizes.findIndex((size, index) => index > start && size < largest);
+  const isHeading = largest > 1.1 * (commonest(sizes) ?? largest) && end - start < 5;
+  return isHeading ? rows.slice(start, end).map(rowText).join(" ").trim() : "";
+}
 
 /** `subject` is what publishers write into a file: the journal, its volume and the year. */
 export function publicationOf(pages: readonly PrintedPage[], subject = "") {

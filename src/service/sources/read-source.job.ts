@@ -5,7 +5,7 @@ import { withoutRunningLines } from "@model/files/import/running-lines";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
 import { parseHTML } from "linkedom";
-import { publicationOf } from "./publication";
+import { publicationOf, titleOf } from "./publication";
 import { authorsOf, isPdf, issuedOf, type SourceText } from "./source-text";
 
 const MOST_PAGES = 1000;
@@ -38,7 +38,7 @@ async function readPdf({ bytes, address }: Material): Promise<SourceText> {
   const { people, ...published } = publicationOf(pages, info.subject);
   const work = {
     type: "document",
-    title: tidy(info.title).slice(0, 500),
+    title: tidy(titleOf(pages, tidy(info.title))).slice(0, 500),
     author: people.length > 0 ? people : authorsOf(info.author),
     ...published,
     ...(address && { URL: address }),

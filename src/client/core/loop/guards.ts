@@ -10,6 +10,7 @@ import {
   ValueSet,
 } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
+import { sourceNameOps } from "@model/notes/source-names";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { withOwnParams } from "@model/operations/own-params";
@@ -216,7 +217,11 @@ const isReplay = ([id, payload]: AppEvent): boolean =>
 const renameTogether: Guard = ({ state, event: handled }, effects) => {
   const operations = localOps(effects);
   if (operations.length === 0 || isMergeTopic(state) || isReplay(handled)) return effects;
-  const added = [...namesakeOps(state, operations), ...keptNameOps(state, operations)];
+  const added = [
+    ...namesakeOps(state, operations),
+    ...keptNameOps(state, operations),
+    ...sourceNameOps(state, operations),
+  ];
   // The writer's own stays the last one: there the caret is, also after an undo.
   return added.length === 0 ? effects : { ...effects, "document-ops": [...added, ...operations] };
 };
