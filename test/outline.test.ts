@@ -229,22 +229,26 @@ describe("the outline of a screenplay", () => {
     await expect.poll(texts, patient).toBe("A1 A2 B1 B2 C1z C2 D1! D2");
   });
 
-  test("a card goes on taking what is typed while a co-writer drags it into the closed inbox", async () => {
-    const draft = await story(writer);
-    const other = await Writer.signUp(product);
-    await writer.share(draft, other);
-    const [page, theirs] = await Promise.all(
-      [writer, other].map((each) => each.open(`/drafts/${draft}?view=board`)),
-    );
-    await card(page!, "B").getByText("B", { exact: true }).click(patient);
-    await press(page!, "Enter");
-    await page!.keyboard.type("They ");
-    await card(theirs!, "B").waitFor(patient);
-    await drag(card(theirs!, "B"), theirs!.locator(".board-inbox"));
-    await page!.locator(".board-inbox").getByText("They").waitFor(patient);
-    await page!.keyboard.type("meet.");
-    await card(page!, "B").getByText("They meet.").waitFor(patient);
-  });
+  test.each(["board", "outline"])(
+    "who writes in a card of the %s follows it into the closed inbox",
+    async (view) => {
+      const draft = await story(writer);
+      const other = await Writer.signUp(product);
+      await writer.share(draft, other);
+      const [page, theirs] = await Promise.all([
+        writer.open(`/drafts/${draft}?view=${view}`),
+        other.open(`/drafts/${draft}?view=board`),
+      ]);
+      await page.locator("#board-page, .treatment").getByText("B", { exact: true }).first().click(patient);
+      await press(page, "Enter");
+      await page.keyboard.type("They ");
+      await card(theirs, "B").waitFor(patient);
+      await drag(card(theirs, "B"), theirs.locator(".board-inbox"));
+      await page.locator(".board-inbox").getByText("They").waitFor(patient);
+      await page.keyboard.type("meet.");
+      await card(page, "B").getByText("They meet.").waitFor(patient);
+    },
+  );
 
   test("who goes from the board into the text is there again after a reload", async () => {
     const draft = await story(writer);

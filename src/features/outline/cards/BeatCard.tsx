@@ -8,7 +8,7 @@ import { lookup, nameOf } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pendingChange, startsAct } from "@model/outline/cards";
-import { type DragEvent, type KeyboardEvent, type MouseEvent, memo, useEffect, useRef } from "react";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, memo, useRef } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { carry, dropZone, KIND_TYPE } from "../drags";
 import { MoveButton, MoveSlot } from "../season/move-controls";
@@ -29,6 +29,7 @@ import {
   Strips,
   SuggestionButtons,
   useLinked,
+  useWriterFollows,
 } from "./card-parts";
 import { NameInput } from "./NameInput";
 import { pictureIds } from "./picture-events";
@@ -339,9 +340,7 @@ export const BeatCard = memo(function BeatCard(props: Props) {
   const kind = useHeadingKind(id);
   // Whoever writes in a card, such as a new one, sees it whatever the board highlights.
   const hasCaret = Boolean(useQuery(":focus-pos", id));
-  useEffect(() => {
-    if (hasCaret) return () => dispatch(event(":outline/card-left", { "card-id": id }));
-  }, [hasCaret, id, dispatch]);
+  useWriterFollows(id, hasCaret);
   const matches = useMatches(beat) || hasCaret;
   if (!beat || (!matches && filterKind === ":outline/plot")) return null;
 

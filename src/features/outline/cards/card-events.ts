@@ -130,8 +130,14 @@ handle(":outline/fit-window", ({ state }) => {
 // A co-writer may have dragged it into the closed inbox, or below a folded one. Its writer goes on there.
 handle(":outline/card-left", ({ state }, { "card-id": id }) => {
   const beat = paragraphById(state, id);
-  const isWrittenIn = id === focusedId(state) && editorView(state) === ":board";
-  return isWrittenIn && isBeat(beat) ? openCard(state, beat, focusPosition(state, id)) : undefined;
+  const view = editorView(state);
+  if (id !== focusedId(state) || !isBeat(beat) || !(view === ":board" || view === ":treatment")) return;
+  // Only the board has an inbox.
+  const toBoard = view === ":treatment" && !isOnBoard(state, id);
+  return mergeEffects(
+    { "dispatch-first": toBoard ? [event(":outline/show-board")] : [] },
+    openCard(state, beat, focusPosition(state, id)),
+  );
 });
 
 const closeOps = (state: State, ids: Ids) => [

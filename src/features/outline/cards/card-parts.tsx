@@ -13,7 +13,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { keysOn } from "@model/outline/cards";
 import { statusName } from "@model/statuses/statuses";
-import { type CSSProperties, use } from "react";
+import { type CSSProperties, use, useEffect } from "react";
 import { pictureIds } from "./picture-events";
 
 const palette: readonly string[] = standardPalette;
@@ -50,6 +50,14 @@ type Linked = {
 };
 
 const MOST_SHOWN = 12;
+
+/** Nobody stays in a card that has gone from the page, such as by a co-writer who has dragged it. */
+export function useWriterFollows(id: ParagraphId, hasCaret: boolean): void {
+  const { dispatch } = useApp();
+  useEffect(() => {
+    if (hasCaret) return () => dispatch(event(":outline/card-left", { "card-id": id }));
+  }, [hasCaret, id, dispatch]);
+}
 
 /** What a beat refers to, in this draft or in the season outline. */
 export function useLinked(beat: Paragraph | undefined): Linked {

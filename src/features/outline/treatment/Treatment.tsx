@@ -10,7 +10,7 @@ import { type DragEvent, memo } from "react";
 import { menuOpener } from "../beats/beat-menus";
 import { CardField } from "../cards/CardField";
 import { cardElementId } from "../cards/card-events";
-import { CardButton, Cast, DropGap, Strips, useLinked } from "../cards/card-parts";
+import { CardButton, Cast, DropGap, Strips, useLinked, useWriterFollows } from "../cards/card-parts";
 import { NameInput } from "../cards/NameInput";
 import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, KIND_TYPE } from "../drags";
@@ -123,6 +123,7 @@ const TreatmentBeat = memo(function TreatmentBeat({ id }: { readonly id: Paragra
   const isEditable = useQuery(":outline/editable?");
   const isOpen = Boolean(useQuery(":focus-pos", id)) && isEditable;
   const isDropPlace = useQuery(":outline/drop-place?", ":card", id);
+  useWriterFollows(id, isOpen);
   if (!beat) return null;
   const drops = dropZone(
     dispatch,
