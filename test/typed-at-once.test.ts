@@ -326,8 +326,8 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.locator("#page-container").getByText("Waves.").click(patient);
       await press(page, "Home", "Shift+End", "Control+c", "End", "Control+Shift+S");
       await compose(page, "Process", "海 ");
-      await page.keyboard.type("By the ");
-      await press(page, "Control+v", "Enter");
+      await page.keyboard.type("By the sea");
+      await press(page, "Control+Backspace", "Control+v", "Enter");
       await page.keyboard.type(" Gulls.");
       await page.getByRole("tabpanel").getByText("海 By the Waves.").waitFor(patient);
       await page.locator("#page-container").getByText("Waves. Gulls.").waitFor(patient);

@@ -46,6 +46,14 @@ const moves: Readonly<Record<string, readonly [direction: string, granularity: s
   End: ["forward", "lineboundary"],
 };
 
+/** The same by whole words; the last two take away what they pass. */
+const wordMoves: Readonly<Record<string, string>> = {
+  ArrowLeft: "left",
+  ArrowRight: "right",
+  Backspace: "backward",
+  Delete: "forward",
+};
+
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
@@ -58,8 +66,15 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;
   if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
+  if (metaKey || leavesPage(pressed)) return;
   // With both Control and Alt a key has its third letter.
-  if (metaKey || ctrlKey !== altKey) return;
+  if (ctrlKey !== altKey) {
+    const direction = wordMoves[key];
+    const erases = key === "Backspace" || key === "Delete";
+    if (direction) document.getSelection()?.modify(shiftKey || erases ? "extend" : "move", direction, "word");
+    if (erases) document.execCommand("delete");
+    return;
+  }
   const move = moves[key];
   if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
   else if (key === "Backspace") document.execCommand("delete");
@@ -216,7 +231,9 @@ function hold(pressed: KeyboardEvent): void {
   }
   // What is typed there may wait for long, which must bar nobody from closing it or from loading the page anew.
   if (isInBareDialog(document) && !isWriting(pressed)) return;
-  if (isOfInputMethod(pressed)) {
+  // The letter that a dead key has begun.
+  if (lent?.key.key === "Dead" && held.at(-1) === lent.key && !lent.field.value) return;
+  if (isOfInputMethod(pressed) || pressed.key === "Dead") {
     // Those before it are typed at once when its composition starts.
     if (awaited && pressed.view) lendField(pressed.view, pressed);
     return;
