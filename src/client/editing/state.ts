@@ -113,13 +113,6 @@ export interface Selection {
   readonly length?: number;
 }
 
-type FocusRecord = {
-  readonly "order-path"?: OrderPath | null;
-  readonly field?: Field | null;
-  readonly "focus-pos"?: FocusPosition | null;
-  readonly clicked?: Dict<ParagraphId, CaretRecord>;
-};
-
 /** What a field or a selection over several paragraphs tells the text-format menu. */
 export type TextFormatRequest = {
   readonly "paragraph-id": ParagraphId;
@@ -180,7 +173,6 @@ declare module "@client/core/state/state" {
   }
   interface EditState {
     readonly selection?: Selection;
-    readonly focus?: FocusRecord;
     readonly tfm?: TextFormatState;
     readonly "text-selected"?: Dict<ParagraphId, boolean>;
     readonly "tools-hover?"?: boolean;

@@ -40,7 +40,7 @@ const sidebarTab =
 const typingIn =
   (container: ContainerKind): Test =>
   (state) => {
-    const path = state.edit?.focus?.["order-path"] ?? state.edit?.selection?.["order-path"];
+    const path = state.edit?.selection?.["order-path"];
     return path && containerKind(state, path) === container;
   };
 

@@ -1,8 +1,5 @@
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { setAt } from "@client/core/state/set-at";
-import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Marks, RichText } from "@model/document/rich-text";
@@ -37,10 +34,7 @@ handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": 
       ? opening(under)
       : event(":comments/click-text", { "paragraph-id": id, field, offset });
   return {
-    "apply-ops": [
-      setAt([":edit", ":focus", ":clicked"], dict([[id, caretLinePosition(state, id, offset)]])),
-      ...selectionOps(state, { "x-anchor": null }),
-    ],
+    "apply-ops": selectionOps(state, { "x-anchor": null }),
     dispatch: eventList(result),
   };
 });

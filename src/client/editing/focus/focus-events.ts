@@ -198,7 +198,6 @@ handle(":focus/blur", ({ state }, how) => {
     "apply-ops": [
       ...focusOps(state, null, null),
       ...selectionOps(state, { blurred: { ...how, ...left }, "click-selects?": null }),
-      setAt([":edit", ":focus", ":order-path"], null),
     ],
     "send-commands": [
       { "paragraph-id": left["paragraph-id"], field: left.pos?.field, command: command(":quill/blur") },

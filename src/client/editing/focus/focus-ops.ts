@@ -185,7 +185,6 @@ export function focusOps(
   id: ParagraphId | null | undefined,
   target: CaretOffset | FocusPosition = {},
 ): readonly PathOperation[] {
-  const record = changedAt([":edit", ":focus"]);
   const left = focusedId(state);
   const leaving: PathOperation[] =
     left && left !== id && lookup(state.edit?.autocompleter, left)
@@ -197,11 +196,7 @@ export function focusOps(
   const choosing = state.edit?.["element-mode"]?.["paragraph-id"];
   if (choosing && choosing !== id) leaving.push(setAt([":edit", ":element-mode"], {}));
   if (!id) {
-    return [
-      ...selectionOps(state, { "focus-id": null, focused: dict() }),
-      ...record(state, { field: null, "focus-pos": null }),
-      ...leaving,
-    ];
+    return [...selectionOps(state, { "focus-id": null, focused: dict() }), ...leaving];
   }
   const position = typeof target === "object" ? target : { offset: target };
   const { field = ":content", offset, length = 0, anchor, head } = position;
@@ -222,7 +217,6 @@ export function focusOps(
     }),
     // Always: with this, whoever returns the operations says that the caret is placed, also at the old offset.
     setAt([":edit", ":selection", ":focused"], dict([[id, position]])),
-    ...record(state, { "order-path": order, field, "focus-pos": position }),
     ...textFormatOps(state, { "paragraph-id": id, field, ...range, ...containerOf(state, order) }),
     ...leaving,
   ];

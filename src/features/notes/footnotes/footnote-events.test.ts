@@ -3,6 +3,7 @@ import "@client/ui/client";
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { focusPosition } from "@client/editing/focus/focus-ops";
 import { remoteOpEvents } from "@client/sync/remote-events";
 import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -30,8 +31,8 @@ test("after Enter in a footnote, or in a part of its reference, writing goes on 
     const window = testSystem({ state });
     window.dispatch(event(":focus/set", { "paragraph-id": id, "order-path": path }));
     window.dispatch(event(":references/commit-fields"));
-    expect(window.state.edit?.focus?.["focus-pos"]).toMatchObject({ offset: 6 });
     expect(window.state.edit?.selection?.["focus-id"]).toBe(text.id);
+    expect(focusPosition(window.state, text.id)).toMatchObject({ offset: 6 });
   }
 });
 
