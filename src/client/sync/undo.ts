@@ -6,11 +6,13 @@ import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
+import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal } from "@model/data";
 import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { cursor } from "@model/operations/cursor";
@@ -50,9 +52,16 @@ function caretAfter(operation: DocumentOperation) {
   return place;
 }
 
+/** A translation stands beside the text only in its own mode, and elsewhere takes no caret. */
+function isUnseen(state: State, [kind, params]: DocumentOperation): boolean {
+  const [key, id] = kind === ":change-content" ? fieldPath(params.field) : [];
+  return key === ":translations" && id !== shownTranslationId(state);
+}
+
 /** At once, so that the next key finds the caret where the step was. */
-function focusEvents(last: DocumentOperation): readonly AppEvent[] {
-  const { "paragraph-id": id, ...place } = caretAfter(last) ?? {};
+function focusEvents(state: State, operations: OperationList): readonly AppEvent[] {
+  const last = operations.findLast((operation) => !isUnseen(state, operation));
+  const { "paragraph-id": id, ...place } = (last && caretAfter(last)) ?? {};
   if (!id) return [];
   return [
     event(":undo/focus", { ...place, "paragraph-id": id, "scroll?": true, "scroll-mode": ":conservatively" }),
@@ -184,7 +193,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
-  const focus = state.edit?.selection?.["selecting?"] ? [] : focusEvents(operations.at(-1)!);
+  const focus = state.edit?.selection?.["selecting?"] ? [] : focusEvents(state, operations);
   return {
     "apply-ops": applyOps,
     "dispatch-after": undoEvents(operations),
