@@ -184,6 +184,12 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   await button(page, "View shot list").click();
   await button(page, "1.2").click();
   await button(page, "Next Shot").click();
+  const angle = page.getByRole("dialog").getByLabel("Angle").last();
+  await angle.click();
+  await page.getByRole("option", { name: "Low" }).click();
+  await expect.poll(() => angle.innerText()).toBe("Low");
+  await press(page, "Control+z");
+  await expect.poll(() => angle.innerText()).toBe("None");
   await button(page, "Storyboard").click();
   await page.evaluate(() => {
     window.print = () =>

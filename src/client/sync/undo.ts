@@ -148,7 +148,9 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   const { state } = context;
   const entries = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
   const entry = entries.at(-1);
-  if (!entry) return undefined;
+  const workplace = state.edit?.history?.workplace;
+  // Nobody would see what changes behind an open dialog.
+  if (!entry || (workplace && workplace !== entry.workplace)) return undefined;
   const path = [":edit", ":history", stack] as const;
   const pop: PathOperation = { p: path, pop: true };
 
@@ -185,7 +187,14 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
         : { dispatch: [overtaken(context)] }),
     };
   const other = stack === ":undos" ? ":redos" : ":undos";
-  const applyOps = [...moves, undoPushOp(other, { change: operations, view: entry.view })];
+  const applyOps = [
+    ...moves,
+    undoPushOp(other, {
+      change: operations,
+      view: entry.view,
+      workplace: entry.workplace,
+    }),
+  ];
   const way = wayBack(state, entry.view);
   // The rows of a schedule are no text, so no caret goes to them.
   if (state.document?.schedule)

@@ -37,6 +37,7 @@ const facts = {
   checking: [[":edit", ":format-check", ":enabled?"], true],
   schedule: [[":edit", ":schedule?"], true],
   palette: toggle(":ui.commands/modal"),
+  shots: [[":edit", ":history", ":workplace"], "Shot List"],
   searching: toggle(":search/open?"),
   learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
 } as const satisfies Record<string, Fact>;
@@ -123,6 +124,7 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["blocks", "Enter", "text", ":selection/delete", true],
   ["blocks", "Enter", "dialog", ":selection/delete", false],
   ["", "Ctrl+z", "dialog", ":undo", false],
+  ["shots", "Ctrl+z", "dialog", ":undo", true],
   ["folder", "n", "button", ":scripts/new", true],
   ["desk", "n", "script-search", ":scripts/new", false],
   ["desk", "n", "dialog", ":scripts/new", false],

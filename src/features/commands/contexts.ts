@@ -115,6 +115,8 @@ const tests = {
   "format-check": ({ edit }) => edit?.["format-check"]?.["enabled?"],
   // A prompt above the dialog has the keys to itself.
   "export-open": (state) => state.edit?.["doc-menu"]?.["export-open?"] && !state.edit?.ui?.prompt,
+  /** A dialog in which the draft is edited. */
+  workplace: at(":edit", ":history", ":workplace"),
   support: at(":edit", ":sidebar", ":support-open?"),
   palette: toggled(":ui.commands/modal"),
   searching: toggled(":search/open?"),

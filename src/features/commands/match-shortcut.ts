@@ -36,14 +36,16 @@ function candidateLists(state: State, pressed: KeyDescriptor): readonly (readonl
   return byKey.length > 0 ? byKey : [at(pressed["key-code"])];
 }
 
-const dialogContexts: readonly CommandContext[] = [":palette", ":support", ":export-open"];
+const dialogContexts: readonly CommandContext[] = [":palette", ":support", ":export-open", ":workplace"];
 
 function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, place: KeyPlace): boolean {
   const named = contextsNamedBy(entry);
   if (entry["on-body?"] && !pressed["body-target?"]) return false;
   if (isActive(state, ":palette") && !named.includes(":palette")) return false;
   // An undo behind a dialog would take back words unseen.
-  if (place["in-dialog?"] && !named.some((each) => dialogContexts.includes(each))) return false;
+  const isForDialog = (context: CommandContext) =>
+    dialogContexts.includes(context) && isActive(state, context);
+  if (place["in-dialog?"] && !named.some(isForDialog)) return false;
   // Tab and the arrows walk through the hits, but not for somebody who writes beside the open search.
   if (place["in-text?"] && isPlain(pressed) && pressed.key !== "Escape" && named.includes(":searching"))
     return false;

@@ -10,6 +10,8 @@ export type UndoEntry = {
   readonly change: OperationList;
   /** Where the writer made it. */
   readonly view?: EditorView | undefined;
+  /** The dialog in which it was made. */
+  readonly workplace?: string | null | undefined;
   /** What co-writers did after it; undoing has to move past that. */
   readonly "remote-opss"?: readonly OperationList[];
   /** When its writing began, and when the last letter came; a step that was undone or redone is over. */
@@ -28,6 +30,8 @@ declare module "./state" {
       readonly "composing-after"?: number | null;
       /** The next edit belongs to the newest step: that has brought what it needs. */
       readonly "joins-next?"?: boolean;
+      /** The open dialog in which the draft is edited. */
+      readonly workplace?: string | null;
     };
   }
 }
@@ -87,9 +91,10 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
     redos = [],
     "composing-after": before,
     "joins-next?": joins,
+    workplace,
   } = state.edit?.history ?? {};
   const newest = undos.at(-1);
-  const view = editorView(state);
+  const place = { view: editorView(state), workplace };
   const moves: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
   if (joins) moves.push(setAt([":edit", ":history", ":joins-next?"], false));
 
@@ -100,13 +105,15 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
   const moved = goesOn ? newestNow(state, newest) : undefined;
   const grown = moved && (isPart ? [...moved.change, ...operations] : grownStep(moved.change, operations));
   if (!moved || !grown)
-    return [...moves, undoPushOp(":undos", { change: operations, view, written: [now, now] })];
+    return [...moves, undoPushOp(":undos", { change: operations, ...place, written: [now, now] })];
 
   moves.push({ p: stack, pop: true });
   if (moved.remote.length > 0 && undos.length > 1)
     moves.push({ p: [...stack, undos.length - 2, ":remote-opss"], push: moved.remote });
   if (grown.length > 0)
-    moves.push(undoPushOp(":undos", { change: grown, view, written: [newest?.written?.[0] ?? now, now] }));
+    moves.push(
+      undoPushOp(":undos", { change: grown, ...place, written: [newest?.written?.[0] ?? now, now] }),
+    );
   if (isComposing && !isPart) moves.push(setAt([":edit", ":history", ":composing-after"], undos.length - 1));
   return moves;
 }

@@ -76,7 +76,7 @@ const kindEntries = (digit: number): readonly CommandEntry[] => [
 export const editEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+z"),
-    contexts: [":editing"],
+    contexts: [":editing", ":workplace"],
     event: event(":undo"),
     descs: ["Undo"],
     "from-inputs": ["replace-input"],
@@ -85,7 +85,7 @@ export const editEntries: readonly CommandEntry[] = [
   // Linux and Android know both ways.
   {
     ...keys("Mod+Shift+z"),
-    contexts: [":editing"],
+    contexts: [":editing", ":workplace"],
     event: event(":redo"),
     descs: ["Redo"],
     platforms: [":ios", ":mac", ":android", ":other"],
@@ -93,7 +93,7 @@ export const editEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+y"),
-    contexts: [":editing"],
+    contexts: [":editing", ":workplace"],
     event: event(":redo"),
     descs: ["Redo"],
     platforms: [":win", ":android", ":other"],

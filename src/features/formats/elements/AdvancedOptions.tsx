@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { kindIcon } from "@client/editing/toolbar/ElementChooser";
 import { placeOverEditor } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -132,12 +133,10 @@ function AdvancedOptions() {
 
 function AdvancedOptionsModal() {
   const isDraft = useQuery(":topic/draft?");
+  const isOpen = useOpen(advancedFlag) && isDraft === true;
+  useWorkplace(isOpen && "format");
   return (
-    <Modal
-      open={useOpen(advancedFlag) && isDraft}
-      shadowEvent={close}
-      aria-labelledby="advanced-format-title"
-    >
+    <Modal open={isOpen} shadowEvent={close} aria-labelledby="advanced-format-title">
       <AdvancedOptions />
     </Modal>
   );

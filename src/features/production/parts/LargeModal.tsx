@@ -1,5 +1,6 @@
 import type { AppEvent } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
 import type { ReactNode } from "react";
@@ -17,6 +18,7 @@ type Props = {
 /** The frame of a modal that nearly fills the window, and on a phone all of it. */
 export function LargeModal({ title, tools, close, className, titleId = "ui-prompt-title", children }: Props) {
   const { text } = useApp();
+  useWorkplace(title);
   return (
     <div className={classes("large-modal", className)}>
       <header>

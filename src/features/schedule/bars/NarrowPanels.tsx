@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Modal } from "@client/ui/overlays/Modal";
 import { useClose, useOpen } from "@client/ui/overlays/open-flag";
@@ -18,6 +19,7 @@ export function NarrowPanels() {
   const showsInspector = useOpen(INSPECTOR_FLAG);
   const closeInspector = useClose(INSPECTOR_FLAG);
   const panel = showsInspector ? "inspector" : showsLists ? "lists" : undefined;
+  useWorkplace(showsInspector && "inspector");
   const isInspecting = useQuery(":schedule/inspected") !== undefined;
   const titles = {
     lists: text("schedule/views", "Views"),
