@@ -132,6 +132,28 @@ test("whoever looks at an earlier version is told when the draft closes to them"
   expect(new URL(page.url()).pathname).toBe("/desk");
 });
 
+test("words keep the colour of their revision when they are undone and redone", async () => {
+  const draft = await ada.newDraft([[":action", "Rain."]]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await writable(page);
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await file(page, "White", "Enable Revision Mode", "Start marking changes");
+  await page.locator(".changes-button.is-on").first().waitFor();
+  const base = (await ada.client.ask([":drafts", draft]))["tracking-base-id"];
+  await append(page, "Rain", " Wind.");
+  await marked(page, "ins", " Wind.");
+  await file(page, "Blue", "Advance Revision color");
+  await ada.client.mutate(":drafts/set-tracking-base", { "draft-id": draft, "snapshot-id": base });
+  const blue = page.locator("#page-container .changemark-ins.in-revision-blue", { hasText: "Wind" });
+  await blue.first().waitFor(patient);
+  await append(page, "Rain", "");
+  await press(page, "Control+z");
+  await blue.first().waitFor({ state: "detached" });
+  await press(page, "Control+Shift+z");
+  await marked(page, "ins", " Wind.");
+  await blue.first().waitFor(patient);
+});
+
 test("a revision's button is busy until its PDF is there, and no other takes a click", async () => {
   const cleo = await Writer.signUp(product, "Cleo");
   const draft = await cleo.newDraft([[":action", "Rain on the window."]]);

@@ -3,6 +3,7 @@ import { marked } from "@model/document/fixtures/marked";
 import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { markSegments, type RichText } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { inverse } from "@model/operations/inverse";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { randomOf } from "@model/operations/random";
 import {
@@ -192,6 +193,31 @@ test("after any edits and snapshots, a diff document reads as both versions", ()
         expect(without("ins", content), `seed ${seed}`).toBe(paragraphById(base, id)?.content?.t ?? "");
     }
   }
+});
+
+test("what was undone and redone has changed nothing, and what was moved has", () => {
+  const older = scriptOf("a b c d");
+  const [, b, c] = orderParagraphs(older);
+  const change = ([kind, params]: DocumentOperation) => ({ ops: [[kind, params] as DocumentOperation] });
+  const erased: DocumentOperation = [":change-content", { "paragraph-id": "a", change: [{ p: 0, d: "a" }] }];
+  const removed = { "after-paragraph-id": "a", paragraphs: [b!, c!] };
+  const changes = [
+    change(erased),
+    change([":remove-paragraphs-after", removed]),
+    change([":insert-paragraphs-after", removed]),
+    change(inverse(erased)),
+  ];
+  const moving = change([":paragraphs/move", { "paragraph-ids": ["d"], "to-id": null, "from-id": "c" }]);
+  const analysed = (all: typeof changes) => {
+    const newer = applyDocumentOperations(
+      older,
+      all.flatMap(({ ops }) => ops),
+    );
+    const { edited, moved } = snapshotAnalysis(older.document, newer.document, all).paragraphs;
+    return [[...edited], [...moved]];
+  };
+  expect(analysed(changes)).toEqual([[], []]);
+  expect(analysed([...changes, moving])).toEqual([[], ["d"]]);
 });
 
 test("gaps between changes", () => {

@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, lookup, remembered, setOf, type ValueSet } from "@model/data";
+import { type Dict, dict, entries, equal, has, lookup, remembered, setOf, type ValueSet } from "@model/data";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
 import { paragraphLines } from "@model/document/lines/paragraph-lines";
@@ -136,15 +136,40 @@ const outlineItemIds = ({
   outline: { beats = [], plots = [], characters = [], locations = [] } = {},
 }: Document) => setOf([...beats, ...plots, ...characters, ...locations]);
 
-/** What came or went as a whole is in no other set. */
-function settled({ "changed-containers": _, ...changes }: ChangeSummary): ParagraphChanges {
+/** Those that stand where they stood, such as a text that was undone and redone. */
+function returned(older: Document, newer: Document, moved: Ids): readonly ParagraphId[] {
+  if (moved.size === 0) return [];
+  // Each of the moved ones with the last of the others above it.
+  const placesIn = ({ "paragraph-order": order }: Document) => {
+    const places = new Map<ParagraphId, ParagraphId | null>();
+    let above: ParagraphId | null = null;
+    for (const id of order) {
+      if (moved.has(id)) places.set(id, above);
+      else if (has(older.paragraphs, id) && has(newer.paragraphs, id)) above = id;
+    }
+    return places;
+  };
+  const [before, after] = [placesIn(older), placesIn(newer)];
+  const stay = (id: ParagraphId) => before.has(id) && before.get(id) === after.get(id);
+  const [first, now] = [before, after].map((places) => [...places.keys()].filter(stay));
+  return equal(first, now) ? first! : [];
+}
+
+/** What came or went as a whole is in no other set, and what came to nothing in none. */
+export function settled(
+  { "changed-containers": _, ...changes }: ChangeSummary,
+  older: Document,
+  newer: Document,
+): ParagraphChanges {
   const gone = changes.inserted.with(changes.removed);
+  const isSame = (id: ParagraphId) =>
+    equal(lookup(older.paragraphs, id)?.content, lookup(newer.paragraphs, id)?.content);
   const others = <Value>(map: Dict<ParagraphId, Value>) =>
     dict([...entries(map)].filter(([id]) => !gone.has(id)));
   return {
     ...changes,
-    edited: changes.edited.without(gone),
-    moved: changes.moved.without(gone),
+    edited: changes.edited.without(gone).without([...changes.edited].filter(isSame)),
+    moved: changes.moved.without(gone).without(returned(older, newer, changes.moved)),
     "edited-fields": others(changes["edited-fields"]),
     "set-keys": others(changes["set-keys"]),
   };
@@ -157,7 +182,7 @@ export function snapshotAnalysis(
   changes: readonly Change[],
 ): SnapshotAnalysis {
   const summary = changes.reduce((known, { ops }) => summariseOperations(ops, known), emptySummary);
-  const paragraphs = settled(summary);
+  const paragraphs = settled(summary, older, newer);
   const format = effectiveFormat({ document: newer });
   const text = orderParagraphs({ document: newer });
   const edits = editRuns(older, newer, paragraphs, format);

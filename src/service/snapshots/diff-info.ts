@@ -1,6 +1,7 @@
 import { dict } from "@model/data";
 import type { DiffInfo } from "@model/diff/diff-info";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
+import { settled } from "@model/diff/snapshot-analysis";
 import { summariseOperations } from "@model/diff/summary";
 import { snapshotsBetween } from "@model/snapshots/snapshots";
 import type { Draft } from "@service/drafts/records";
@@ -19,11 +20,17 @@ export async function diffInfoOfRange(
   const index = await snapshotIndex(service, draft);
   if (shownId) return foldSnapshotAnalyses(snapshotsBetween(index, shownId, baseId));
   const [newest] = index;
-  const changes = (newest && service.documents.since(draft.id, newest["change-id"])) ?? [];
+  const { documents } = service;
+  const changes = (newest && documents.since(draft.id, newest["change-id"])) ?? [];
   const summary = summariseOperations(changes.flatMap(({ ops }) => ops));
+  const { document, "change-id": head } = documents.head(draft.id);
+  const before = changes.length > 0 ? documents.at(draft.id, newest!["change-id"]) : undefined;
   const since = {
-    "change-id": service.documents.head(draft.id)["change-id"],
-    analysis: { paragraphs: summary, "changed-containers": summary["changed-containers"] },
+    "change-id": head,
+    analysis: {
+      paragraphs: before ? settled(summary, before, document) : summary,
+      "changed-containers": summary["changed-containers"],
+    },
   };
   return foldSnapshotAnalyses([since, ...snapshotsBetween(index, newest?.id, baseId)]);
 }

@@ -8,7 +8,16 @@ import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { unmarkedDocument } from "@client/sync/check-document";
-import { changedKeys, type Dict, type Keyword, lookup, remove, setOf, type ValueSet } from "@model/data";
+import {
+  changedKeys,
+  type Dict,
+  dict,
+  type Keyword,
+  lookup,
+  remove,
+  setOf,
+  type ValueSet,
+} from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
 import type { DiffInfo } from "@model/diff/diff-info";
 import { documentHunks, type Hunk } from "@model/diff/hunks";
@@ -24,7 +33,8 @@ type Marks = {
   /** As of the last comparison, like the two below. */
   readonly info?: DiffInfo;
   readonly hunks?: readonly Hunk[];
-  readonly plain?: Document;
+  /** For which the service has told the colours. */
+  readonly colored?: Document;
   /** There have been edits since. */
   readonly "stale?"?: boolean;
   readonly "error?"?: boolean;
@@ -73,6 +83,13 @@ function withDeletions(base: Document, plain: Document, info: DiffInfo): Documen
   return { ...document, "paragraph-order": order };
 }
 
+/** What the service has told of the changes since the base, as far as it fits that. */
+function fetchedInfo({ edit, "diff-infos": infos }: State): Partial<DiffInfo> {
+  const fetched = edit?.draft?.id ? lookup(infos, edit.draft.id) : undefined;
+  const isOfBase = fetched?.["base-id"] === (edit?.draft?.["tracking-base-id"] ?? null);
+  return (isOfBase && fetched?.info) || {};
+}
+
 type Marking = { readonly document: Document; readonly marks: Marks };
 
 function marking(
@@ -96,7 +113,6 @@ function marking(
     document: withParagraphsOf(state.document ?? plain, compared.document),
     marks: {
       info,
-      plain,
       hunks: documentHunks(deleted ?? compared.document, info),
       document: before && deleted ? withParagraphsOf(before, deleted) : deleted,
     },
@@ -130,11 +146,12 @@ handle(":drafts/rediff", (context) => {
     return mergeEffects(installing({ document, marks }), analyseAnew);
   }
   const plain = plainDocument(state.document);
-  const fetched = lookup(state["diff-infos"], draft.id);
-  const known = (fetched?.["base-id"] === baseId && fetched?.info) || {};
-  const marked = marking(state, base, plain, known);
+  const marked = marking(state, base, plain, fetchedInfo(state));
   if (!marked) return failure(context, plain);
-  return mergeEffects(installing(marked), analyseAnew, { dispatch: [event(":drafts/marks-shown")] });
+  const marks = { ...marked.marks, colored: plain };
+  return mergeEffects(installing({ ...marked, marks }), analyseAnew, {
+    dispatch: [event(":drafts/marks-shown")],
+  });
 });
 
 const waitForPause: Effects = {
@@ -143,13 +160,16 @@ const waitForPause: Effects = {
 
 handle(":drafts/marks-stale", () => waitForPause);
 
-/** What was typed in belongs to the revision that is being written, whichever it belonged to before. */
-function withoutOldColors(info: DiffInfo, before: Document, now: Document): DiffInfo {
+/**
+ * What was typed in belongs to the revision that is being written, whichever it belonged to before. What reads as before
+ * keeps its colour, also when it was undone and redone.
+ */
+function colorsNow(touched: DiffInfo["touched"], before: Document, now: Document): DiffInfo["touched"] {
   const textOf = (document: Document, id: ParagraphId) => lookup(document.paragraphs, id)?.content?.t;
   const retyped = changedKeys(before.paragraphs, now.paragraphs).filter(
     (id) => textOf(before, id) !== textOf(now, id),
   );
-  return { ...info, touched: retyped.reduce((touched, id) => remove(touched, id), info.touched) };
+  return retyped.reduce((left, id) => remove(left, id), touched);
 }
 
 handle(":drafts/reload-hunks", (context, payload) => {
@@ -157,13 +177,15 @@ handle(":drafts/reload-hunks", (context, payload) => {
   const { "wait?": waits } = payload ?? {};
   const { diff, draft, "last-typed-at": typedAt = 0 } = state.edit ?? {};
   const base = snapshotDocument(state, draft?.["tracking-base-id"]);
-  if (!diff?.["stale?"] || !diff.info || !diff.plain || !base || !state.document) return;
+  if (!diff?.["stale?"] || !diff.info || !diff.colored || !base || !state.document) return;
   if (waits && now - typedAt < PAUSE) return waitForPause;
   const plain = plainDocument(state.document);
-  const marked = marking(state, base, plain, withoutOldColors(diff.info, diff.plain, plain));
+  const touched = colorsNow(fetchedInfo(state).touched ?? dict(), diff.colored, plain);
+  const marked = marking(state, base, plain, { ...diff.info, touched });
   if (!marked) return failure(context, plain);
+  const marks = { ...marked.marks, colored: diff.colored };
   return mergeEffects(
-    installing(marked),
+    installing({ ...marked, marks }),
     analyzerEffects(diff.document ?? state.document, marked.marks.document ?? marked.document),
   );
 });
