@@ -1,6 +1,7 @@
 import transit from "transit-js";
 import { expect, test } from "vitest";
 import { decode, decodeForeign, dict, encode, encodeInPieces, equal, print, read, setOf, Tagged } from ".";
+import { parseInSteps } from "./json-steps";
 
 /** A small generator of its own, so that a failing seed can be tried again. */
 function random(seed: number) {
@@ -70,6 +71,37 @@ test("a long foreign text gives in steps what it gives at once", () => {
   for (; !step.done; step = steps.next()) count++;
   expect(count).toBeGreaterThan(10);
   expect(equal(step.value, value)).toBe(true);
+});
+
+test("long arrays are read bit by bit, and nothing but well-formed ones", () => {
+  const part = JSON.stringify(Array.from({ length: 30_000 }, (_, k) => [k, ['a,]\\"[', k % 7]]));
+  const read = (text: string): unknown => {
+    const steps = parseInSteps(text, 10_000_000);
+    for (;;) {
+      const { done, value } = steps.next();
+      if (done) return value;
+    }
+  };
+  for (const text of [
+    part,
+    `[${part}]`,
+    `[1,${part},${part}, "b" ,2]`,
+    ` [ ${part} , [ ${part} ] ]`,
+    "[]",
+    "7",
+  ])
+    expect(read(text)).toEqual(JSON.parse(text));
+  for (const text of [
+    `[,${part}]`,
+    `[${part},]`,
+    `[${part}${part}]`,
+    `[1${part}]`,
+    `[${part}1]`,
+    `[${part},,${part}]`,
+  ])
+    expect(() => read(text)).toThrow(SyntaxError);
+  for (const text of ["[", "]", `${part}]`, `[${part}`, `["a`, `{"a":1}`, `[${part},{}]`])
+    expect(() => read(text)).toThrow(SyntaxError);
 });
 
 test("the text equals the one of the reference implementation", () => {

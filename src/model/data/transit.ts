@@ -1,3 +1,4 @@
+import { parseInSteps } from "./json-steps";
 import { isKeyword, isUuid } from "./keyword";
 import { hashValue, isRecord, PersistentMap, setOf, Tagged, ValueSet } from "./values";
 
@@ -263,8 +264,6 @@ const MOST_GROWTH = 16;
 const MOST_WITH_ONE_HASH = 32;
 /** Of all its maps and sets with keys of any kind, which take far more memory than records and vectors. */
 const MOST_MEMBERS = 2_000_000;
-/** A level of values takes up to two brackets, and what is stored has 60 at most. */
-const MOST_BRACKETS = 130;
 
 /** Each member would be compared with all the others of its hash. Among texts the map guards itself. */
 function collisionGuard(): (members: Iterable<unknown>) => void {
@@ -278,23 +277,6 @@ function collisionGuard(): (members: Iterable<unknown>) => void {
       counts.set(code, count);
     }
   };
-}
-
-/** Counts what a text holds before anything is built from it, which costs far more than to read it through. */
-function refuseCostly(text: string, mostValues: number): void {
-  let values = 0;
-  let brackets = 0;
-  for (let at = 0; at < text.length; at++) {
-    const sign = text.charCodeAt(at);
-    if (sign === 34) {
-      for (at++; at < text.length && text.charCodeAt(at) !== 34; at++) if (text.charCodeAt(at) === 92) at++;
-    } else if (sign === 44) values++;
-    else if (sign === 91 || sign === 123) {
-      values++;
-      if (++brackets > MOST_BRACKETS) throw new SyntaxError("Nested too deeply");
-    } else if (sign === 93 || sign === 125) brackets--;
-    if (values > mostValues) throw new SyntaxError("Too many values");
-  }
 }
 
 type Pair = readonly [unknown, unknown];
@@ -330,15 +312,16 @@ function isSmall(json: Json): boolean {
   return rest >= 0;
 }
 
-/** Looks at each part before it is used. */
+/** Looks at each part of a foreign text before it is used. */
 function* checkedParts<Item>(
   items: readonly Item[],
+  isForeign: boolean,
   keyOf: (item: Item) => unknown,
 ): Generator<readonly Item[]> {
   const check = collisionGuard();
   for (let at = 0; at < items.length; at += MEMBERS_PER_STEP) {
     const part = items.slice(at, at + MEMBERS_PER_STEP);
-    check(part.map(keyOf));
+    if (isForeign) check(part.map(keyOf));
     yield part;
   }
 }
@@ -442,7 +425,7 @@ function reader(text: string, isForeign: boolean) {
 
   function dictionaryInSteps(pairs: readonly Pair[]): Generator<undefined, PersistentMap> {
     countMembers(pairs);
-    return PersistentMap.fromParts(checkedParts(pairs, ([key]) => key));
+    return PersistentMap.fromParts(checkedParts(pairs, isForeign, ([key]) => key));
   }
   function* mapInSteps(items: readonly Json[]): Generator<undefined, unknown> {
     const record: Fields = {};
@@ -474,7 +457,7 @@ function reader(text: string, isForeign: boolean) {
     if (tag === "cmap") return yield* dictionaryInSteps(pairsOf(value as unknown[]));
     if (tag !== "set") return tagged(tag, value);
     countMembers(value as unknown[]);
-    return yield* ValueSet.ofParts(checkedParts(value as unknown[], (member) => member));
+    return yield* ValueSet.ofParts(checkedParts(value as unknown[], isForeign, (member) => member));
   }
   return { take, takeInSteps };
 }
@@ -482,13 +465,14 @@ function reader(text: string, isForeign: boolean) {
 /** Reads Transit JSON; throws a `SyntaxError` when the text is none. */
 export const decode = (text: string): unknown => reader(text, false).take(JSON.parse(text) as Json);
 
-/**
- * The same for a foreign text, in steps between which other work can go on. It is also refused when it is made to
- * cost far more than its length, or holds more than so many values.
- */
+/** The same in steps, between which other work can go on. What holds more values is refused before any is built. */
+export function* decodeInSteps(text: string, mostValues: number): Generator<undefined, unknown> {
+  return yield* reader(text, false).takeInSteps((yield* parseInSteps(text, mostValues)) as Json);
+}
+
+/** The same for a foreign text, which is also refused when it is made to cost far more than its length. */
 export function* decodeForeign(text: string, mostValues: number): Generator<undefined, unknown> {
-  refuseCostly(text, mostValues);
-  return yield* reader(text, true).takeInSteps(JSON.parse(text) as Json);
+  return yield* reader(text, true).takeInSteps((yield* parseInSteps(text, mostValues)) as Json);
 }
 
 /** Mark ranges travel as a map keyed by `[start end]` and live in memory as a sorted array. */

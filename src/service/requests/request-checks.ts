@@ -37,7 +37,7 @@ const MOST_VALUES = 6_000_000;
 const VALUES_PER_STEP = 500;
 
 /** With a list of its own in place of calls within calls, which take several times as long. */
-function* checkInSteps(value: unknown, depth: number): Generator<undefined> {
+function* checkInSteps(value: unknown, depth: number, mostFields: number): Generator<undefined> {
   const waiting: unknown[] = [value];
   const depths = [depth];
   let looked = 0;
@@ -61,7 +61,11 @@ function* checkInSteps(value: unknown, depth: number): Generator<undefined> {
     } else if (isRecord(next)) {
       // Copied key by key, such a map would get another prototype, and could never be written again.
       if (Object.hasOwn(next, "__proto__")) throw malformed("data");
-      for (const name in next) add(next[name], inside);
+      let fields = 0;
+      for (const name in next) {
+        if (++fields > mostFields) throw malformed("data");
+        add(next[name], inside);
+      }
     } else {
       for (const [key, item] of entries(next as never) as Iterable<[unknown, unknown]>) {
         add(key, inside);
@@ -79,7 +83,7 @@ function* receiveInSteps(text: string, mostValues: number): Generator<undefined,
   } catch {
     throw malformed("data");
   }
-  yield* checkInSteps(value, 0);
+  yield* checkInSteps(value, 0, Number.POSITIVE_INFINITY);
   return value;
 }
 
@@ -105,11 +109,13 @@ export const receiveInTurns = async (text: string, sender: string): Promise<unkn
 
 /** What is stored travels again inside operations, envelopes and outboxes, which need levels of their own. */
 const MAX_STORED_DEPTH = 30;
+/** Of one paragraph or other record of a document, which is copied for each that is set. */
+export const MOST_FIELDS = 2000;
 
 /** Whether a client could send it back, when it is stored so many levels down. */
 export function isStorable(value: unknown, levelsDown = 0): boolean {
   try {
-    finishAtOnce(checkInSteps(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown));
+    finishAtOnce(checkInSteps(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown, MOST_FIELDS));
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;
