@@ -13,6 +13,7 @@ import { type MailTransport, mailTransport } from "./outside/mail";
 import { httpHandler } from "./requests/http";
 import { openRealtime } from "./requests/realtime";
 import { defaultSettings, type Settings } from "./settings";
+import { openLogAllowance } from "./storage/allowance";
 import { csrfTokens, loadKey } from "./storage/secrets";
 import { openStore, type Store } from "./storage/store";
 import { openSpeech, type Speech } from "./table-read/speech";
@@ -66,7 +67,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
   }
   const { port } = server.address() as AddressInfo;
   const host = reachableName(settings.host);
-  const documents = openDocuments(store);
+  const documents = openDocuments(store, { allowance: openLogAllowance({ store, settings }) });
   const service: Service = {
     settings,
     url: settings.publicUrl ?? `http://${host.includes(":") ? `[${host}]` : host}:${port}`,

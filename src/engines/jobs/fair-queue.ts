@@ -10,6 +10,10 @@ export function fairQueue<Item>() {
       if (items) items.push(item);
       else waiting.set(accountId, [item]);
     },
+    /** As the account's next. */
+    putBack(accountId: string, item: Item): void {
+      waiting.set(accountId, [item, ...(waiting.get(accountId) ?? [])]);
+    },
     /** Takes the first of the account that has waited longest for a turn, among those that may have one. */
     next(mayGo: (accountId: string) => boolean = () => true): Item | undefined {
       for (const [accountId, items] of waiting) {

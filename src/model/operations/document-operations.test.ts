@@ -94,7 +94,7 @@ test("many steps do the same as one after the other", () => {
         () => ({ p: inParagraph(), set: paragraph(id()) }),
         () => ({ p: [":document", ":paragraphs"], unset: id() }),
       ])();
-    const steps = Array.from({ length: 40 }, step);
+    const steps = Array.from({ length: 200 }, step);
     const state = documentOf("a", "b", "c");
     const oneByOne = steps.reduce((each, operation) => {
       const order = getIn(each, operation.p);

@@ -110,7 +110,12 @@ export function applyPathOperation<State>(state: State, operation: PathOperation
   return fail();
 }
 
+const FEW_STEPS = 16;
+
 function changeOrder<State>(state: State, p: Path, steps: readonly OrderStep[]): State {
+  // To chain a long order takes as long as to copy it a few times.
+  if (steps.length < FEW_STEPS)
+    return steps.reduce((each, step) => applyPathOperation(each, { p, ...step }), state);
   const before = vectorOf(getIn(state, p));
   const after = afterOrderSteps(before, steps);
   return after === before ? state : setIn(state, p, after);

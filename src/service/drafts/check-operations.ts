@@ -6,6 +6,7 @@ import { isServiceField, isSoundParagraph } from "@model/document/sound-document
 import { withOwnParams } from "@model/operations/own-params";
 import type { DocumentOperation } from "@model/operations/types";
 import { isStorable, Refusal } from "@service/requests/request-checks";
+import { MOST_IN_PARAGRAPH, TooMuch, weigh } from "./weight";
 
 const bad = (): never => {
   throw new Refusal(422, { error: "Malformed operation" });
@@ -87,6 +88,8 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
     optional(isUuid, params["to-id"]) &&
     optional((holder) => isRecord(holder) && isPlaced(holder, isParagraph), params["holder"]),
   ":set-fields": (params) => {
+    // Before anything else looks at it: what is refused must not cost more than it takes to read.
+    if (weigh(params["to"], MOST_IN_PARAGRAPH) > MOST_IN_PARAGRAPH) throw new TooMuch();
     const isAllowed = isNothing(params["paragraph-id"]) ? isDocumentField : isField;
     const unset = params["unset"] ?? [];
     const written = Array.from(entries(params["to"] as never) as Iterable<[unknown, unknown]>);

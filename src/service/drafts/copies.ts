@@ -105,8 +105,7 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
     if (role && !implies(draftRole(store, accountId, draft, script), role))
       addGrant(store, { "draft-id": id }, accountId, role, { "auto?": true });
     documents.create(id, briefed?.document ?? own, accountId, { changeId: start });
-    for (const change of store.changes.between(source.id, start, changeId))
-      store.changes.append(id, { ...change, "envelope-id": null });
+    documents.copyChanges(id, source.id, { after: start, last: changeId, account: accountId });
     const first = takeSnapshot(service, draft, { accountId, changeId: start });
     if (revival.length > 0)
       documents.append(id, {

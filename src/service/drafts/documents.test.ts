@@ -10,7 +10,7 @@ const document = { paragraphs: dictById([paragraph]), "paragraph-order": [paragr
 
 function opened(mostInMemory?: number) {
   const store = testStore();
-  const documents = openDocuments(store, mostInMemory);
+  const documents = openDocuments(store, mostInMemory === undefined ? {} : { mostInMemory });
   function create(id: string, changes: number): void {
     documents.create(id, document, null);
     for (let k = 0; k < changes; k++)
@@ -20,7 +20,7 @@ function opened(mostInMemory?: number) {
 }
 
 test("short drafts with a long history leave the memory, too", () => {
-  const { store, documents, create } = opened(150);
+  const { store, documents, create } = opened(10_000);
   const reads = vi.spyOn(store.documents, "nearest");
   for (const id of ["first", "second"]) create(id, 100);
   documents.create("third", document, null);
@@ -31,6 +31,46 @@ test("short drafts with a long history leave the memory, too", () => {
     return reads.mock.calls.length;
   };
   expect(["second", "first"].map(readsFor)).toEqual([0, 1]);
+});
+
+test("a draft that is read in turns is there at once, with every word of its log", async () => {
+  const { store, documents, create } = opened();
+  create("draft", 0);
+  const write = (i: string) => {
+    const ops = [[":change-content", { "paragraph-id": paragraph.id, change: [{ p: 0, i }] }]] as const;
+    const written = applied(documents.head("draft").document, ops);
+    documents.append("draft", { ops, account: null, "envelope-id": null, document: written });
+  };
+  for (let k = 0; k < 30; k++) write(String(k % 10).repeat(k % 7 ? 1 : 100_000));
+  // What is long is soon stored whole.
+  await expect.poll(() => store.documents.nearest("draft", 99)!["change-id"]).toBeGreaterThan(1);
+  const { document: whole, "change-id": last } = documents.head("draft");
+  const again = openDocuments(store);
+  expect([again.isAway("draft"), again.isAway("none")]).toEqual([true, false]);
+  await again.load("draft", "account");
+  const reads = vi.spyOn(store.documents, "nearest");
+  expect([again.isAway("draft"), again.head("draft")]).toEqual([
+    false,
+    { "change-id": last, document: whole },
+  ]);
+  expect(again.since("draft", last - 2)).toHaveLength(2);
+  expect(reads).not.toHaveBeenCalled();
+});
+
+test("what fails takes no other draft out of the memory", () => {
+  const { store, documents, create } = opened();
+  for (const id of ["one", "other"]) {
+    create(id, 0);
+    documents.head(id);
+  }
+  const fail = () =>
+    store.transaction(() => {
+      documents.append("one", { ops: [], account: null, "envelope-id": null, document });
+      throw new Error("Expected here");
+    });
+  expect(fail).toThrow();
+  expect([documents.isAway("one"), documents.isAway("other")]).toEqual([true, false]);
+  expect(documents.head("one")["change-id"]).toBe(1);
 });
 
 test("a long log is removed in parts, and nothing of it is left", () => {

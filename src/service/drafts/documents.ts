@@ -1,40 +1,79 @@
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { promisify } from "node:util";
-import { gunzipSync, gzip, gzipSync } from "node:zlib";
-import { decode, encode, size } from "@model/data";
+import { getHeapStatistics } from "node:v8";
+import { gunzip, gunzipSync, gzip, gzipSync } from "node:zlib";
+import { fairTurns } from "@engines/jobs/fair-turns";
+import { decode, decodeInSteps, encode } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { encodeInTurns, inTurns } from "@service/in-turns";
+import { encodeInTurns, finishAtOnce, finishInTurns, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
+import { refused } from "@service/requests/request-checks";
 import type { Change } from "@service/storage/change-log";
 import type { Store } from "@service/storage/store";
+import { MOST_IN_DRAFT, weigh, weighDocument } from "./weight";
 
 const compress = promisify(gzip);
+const decompress = promisify(gunzip);
 
-/** So many changes are replayed at most when a draft is opened. */
-const CHANGES_BETWEEN_DOCUMENTS = 1000;
+const MB = 1024 * 1024;
+/**
+ * A document is stored again after changes of this length, some thousand letters, and no sooner than they are as long
+ * as the document: so it costs no more than they do, neither room nor time.
+ */
+const LENGTH_BETWEEN_DOCUMENTS = 256 * 1024;
+const WEIGHT_PER_LENGTH = 2;
+/** To replay more would take longer than to begin anew from the document before. */
+const CHANGES_TO_REPLAY = 1000;
 const RECENT_CHANGES = 500;
+const WEIGHT_OF_RECENT = 8 * MB;
+/** Of changes that are replayed together. */
+const BYTES_AT_ONCE = 2 * MB;
 /** Reading them takes some 10 ms. */
 const CHANGES_AT_ONCE = 500;
-/**
- * Drafts beyond this many paragraphs and recent changes, each of which takes some 700 bytes, leave the memory; they
- * come back when somebody needs them.
- */
-const MOST_IN_MEMORY = 500_000;
+/** Drafts beyond this weight leave the memory; they come back when somebody needs them. */
+const MOST_IN_MEMORY = getHeapStatistics().heap_size_limit / 5;
+/** An older draft may hold more than would fit into the memory. It takes up to 60 bytes for each value. */
+const MOST_VALUES = 10_000_000;
+const MOST_OPENED = 1.5 * MOST_IN_DRAFT;
 
 export type LoggedChange = Omit<Change, "ops"> & { readonly ops: readonly DocumentOperation[] };
 
 export type Head = { readonly "change-id": number; readonly document: Document };
 
+type Recent = { readonly change: LoggedChange; readonly weight: number };
+
 type OpenDraft = {
   head: Head;
   /** The last changes in their order, without gaps, up to the head. */
-  recent: LoggedChange[];
-  storedAt: number;
+  recent: Recent[];
+  /** Of the changes since a document was stored. */
+  length: number;
 };
 
-const weightOf = ({ head, recent }: OpenDraft): number => size(head.document.paragraphs) + recent.length;
+const weighAll = (recent: readonly Recent[]): number => recent.reduce((sum, { weight }) => sum + weight, 0);
+
+const weightOf = ({ head, recent }: OpenDraft): number => weighDocument(head.document) + weighAll(recent);
+
+const asRecent = (change: LoggedChange): Recent => ({ change, weight: weigh(change.ops) });
+
+/** The last of them that may stay in the memory. The newest is always asked for next. */
+function latest(recent: Recent[]): Recent[] {
+  let weight = 0;
+  const before = recent.findLastIndex((each, at) => {
+    weight += each.weight;
+    return weight > WEIGHT_OF_RECENT || recent.length - at > RECENT_CHANGES;
+  });
+  return recent.slice(Math.min(before + 1, recent.length - 1));
+}
+
+type Stored = { readonly "change-id": number; readonly document: Buffer };
+
+/** Counts what is kept on the disk for an account, and throws when that has no room for it. */
+type Allowance = (draftId: string, accountId: string | null, bytes: number) => void;
+
+type Options = { readonly mostInMemory: number; readonly allowance: Allowance };
 
 type NewChange = {
   readonly ops: readonly DocumentOperation[];
@@ -50,75 +89,144 @@ const readOps = (change: Change): LoggedChange => ({
   ops: decode(change.ops) as readonly DocumentOperation[],
 });
 
-const packed = (document: Document): Buffer => Buffer.from(encode(document));
-
 /** What `create` takes as `stored`. Others are answered while a long document is written. */
 export const storedForm = async (document: Document): Promise<Buffer> =>
   compress(await encodeInTurns(document));
 
-const unpacked = (stored: Buffer): Document => decode(gunzipSync(stored).toString("utf8")) as Document;
-
 const applyAll = (document: Document, changes: readonly LoggedChange[]): Document =>
-  changes.reduce((state, { ops }) => applyDocumentOperations(state, ops), { document }).document;
+  applyDocumentOperations(
+    { document },
+    changes.flatMap(({ ops }) => ops),
+  ).document;
 
 /**
  * The documents of all drafts. Each is the result of its log: a stored document and the changes since. The
  * heads of the drafts in use stay in memory.
  */
-export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
+export function openDocuments(
+  store: Store,
+  { mostInMemory = MOST_IN_MEMORY, allowance = () => {} }: Partial<Options> = {},
+) {
   const open = new Map<string, OpenDraft>();
   const running = new Set<Promise<void>>();
   let weight = 0;
-  store.onRollback(() => {
-    open.clear();
-    weight = 0;
-  });
 
-  function rebuild(
-    draftId: string,
-    changeId: number,
-  ): { document: Document; changes: LoggedChange[]; from: number } | undefined {
-    const stored = store.documents.nearest(draftId, changeId);
-    if (!stored) return undefined;
-    const changes = store.changes.between(draftId, stored["change-id"], changeId).map(readOps);
-    return { document: applyAll(unpacked(stored.document), changes), changes, from: stored["change-id"] };
+  function forget(draftId: string): void {
+    const draft = open.get(draftId);
+    if (draft) weight -= weightOf(draft);
+    open.delete(draftId);
   }
 
   function keep(draftId: string, draft: OpenDraft): OpenDraft {
+    forget(draftId);
+    // The map's order tells which draft was used last.
     open.set(draftId, draft);
     weight += weightOf(draft);
-    for (const [id, other] of open) {
+    for (const id of open.keys()) {
       if (weight <= mostInMemory || id === draftId) break;
-      open.delete(id);
-      weight -= weightOf(other);
+      forget(id);
     }
     return draft;
+  }
+
+  /** Drafts that the running transaction has written in: after a rollback nothing of them may be trusted. */
+  const written = new Set<string>();
+  function willWrite(draftId: string): void {
+    written.add(draftId);
+    store.afterCommit(() => written.clear());
+  }
+  store.onRollback(() => {
+    for (const draftId of written) forget(draftId);
+  });
+
+  /** The draft as it was after the change, from what was stored before, in steps. */
+  function* rebuild(
+    draftId: string,
+    changeId: number,
+    stored: Stored,
+    text: string,
+  ): Generator<undefined, OpenDraft> {
+    // Safe: only this module writes documents and changes.
+    let document = (yield* decodeInSteps(text, MOST_VALUES)) as Document;
+    let recent: Recent[] = [];
+    let length = 0;
+    for (let done = stored["change-id"]; done < changeId; ) {
+      const changes: LoggedChange[] = [];
+      for (const change of store.changes.firstBetween(draftId, done, changeId, BYTES_AT_ONCE)) {
+        const ops = (yield* decodeInSteps(change.ops, MOST_VALUES)) as LoggedChange["ops"];
+        changes.push({ ...change, ops });
+        length += change.ops.length;
+      }
+      if (changes.length === 0) break;
+      document = applyAll(document, changes);
+      if (weighDocument(document) > MOST_OPENED) throw new SyntaxError("The document is too long");
+      recent = latest([...recent, ...changes.map(asRecent)]);
+      done = changes.at(-1)!["change-id"];
+      yield;
+    }
+    const head = { "change-id": changeId, document };
+    return { head, recent, length };
+  }
+
+  function draftAt(draftId: string, changeId: number): OpenDraft | undefined {
+    const stored = store.documents.nearest(draftId, changeId);
+    if (!stored) return undefined;
+    const text = gunzipSync(stored.document).toString("utf8");
+    return finishAtOnce(rebuild(draftId, changeId, stored, text));
+  }
+
+  /** Drafts that hold more than can be opened. To try again would cost as much each time. */
+  const tooHeavy = new Set<string>();
+
+  /** After an error in opening: false when it can't be told from a passing one. */
+  function isTooHeavy(draftId: string, error: unknown): boolean {
+    if (!(error instanceof SyntaxError)) return false;
+    tooHeavy.add(draftId);
+    log.error(`Draft ${draftId} can't be opened`, error);
+    return true;
   }
 
   function draftOf(draftId: string): OpenDraft {
     const known = open.get(draftId);
     if (known) {
-      // The map's order tells which draft was used last.
       open.delete(draftId);
       open.set(draftId, known);
       return known;
     }
     const last = store.changes.last(draftId);
-    const rebuilt = last && rebuild(draftId, last["change-id"]);
-    if (!last || !rebuilt) throw new Error(`Draft ${draftId} has no document`);
-    return keep(draftId, {
-      head: { "change-id": last["change-id"], document: rebuilt.document },
-      recent: rebuilt.changes.slice(-RECENT_CHANGES),
-      storedAt: rebuilt.from,
-    });
+    try {
+      const rebuilt = last && !tooHeavy.has(draftId) ? draftAt(draftId, last["change-id"]) : undefined;
+      if (rebuilt) return keep(draftId, rebuilt);
+    } catch (error) {
+      if (!isTooHeavy(draftId, error)) throw error;
+    }
+    if (tooHeavy.has(draftId)) throw refused("This draft holds more than can be opened here.");
+    throw new Error(`Draft ${draftId} has no document`);
   }
 
-  /** Compressing is done beside the main thread; until the document is stored, the log alone is enough. */
+  const readers = fairTurns(1);
+
+  async function read(draftId: string): Promise<void> {
+    const last = store.changes.last(draftId);
+    const stored = last && store.documents.nearest(draftId, last["change-id"]);
+    if (!stored || open.has(draftId) || tooHeavy.has(draftId)) return;
+    try {
+      const text = (await decompress(stored.document)).toString("utf8");
+      const draft = await finishInTurns(rebuild(draftId, last["change-id"], stored, text));
+      // Somebody else may have needed it at once, and gone on.
+      if (store.changes.last(draftId)?.["change-id"] === last["change-id"]) keep(draftId, draft);
+    } catch (error) {
+      if (!store.isClosed() && !isTooHeavy(draftId, error)) throw error;
+    }
+  }
+
+  /** The log alone is enough until the document is stored. */
   function storeDocument(draftId: string, { "change-id": changeId, document }: Head): void {
-    const task = compress(packed(document))
+    const task = storedForm(document)
       .then((stored) => {
         // The draft may have been removed meanwhile.
-        if (store.changes.last(draftId)) store.documents.put(draftId, changeId, stored);
+        if (store.isClosed() || !store.changes.last(draftId)) return;
+        store.documents.put(draftId, changeId, stored);
       })
       .catch((error: unknown) => log.error("A document could not be stored", error))
       .finally(() => running.delete(task));
@@ -136,20 +244,45 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
       account: string | null,
       { changeId = 1, stored }: { readonly changeId?: number; readonly stored?: Buffer | undefined } = {},
     ): void {
+      const packed = stored ?? gzipSync(encode(document), { level: 1 });
       store.transaction(() => {
-        store.documents.put(draftId, changeId, stored ?? gzipSync(packed(document), { level: 1 }));
+        willWrite(draftId);
+        allowance(draftId, account, packed.length);
+        store.documents.put(draftId, changeId, packed);
         if (stored)
-          keep(draftId, { head: { "change-id": changeId, document }, recent: [], storedAt: changeId });
+          keep(draftId, {
+            head: { "change-id": changeId, document },
+            recent: [],
+            length: 0,
+          });
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
         store.changes.append(draftId, { ...start, ops: encode([]) });
       });
     },
 
+    /** Goes on with the changes of another draft after one, up to and with another. */
+    copyChanges(
+      draftId: string,
+      sourceId: string,
+      { after, last, account }: { readonly after: number; readonly last: number; readonly account: string },
+    ): void {
+      willWrite(draftId);
+      for (let done = after; done < last; ) {
+        const changes = store.changes.firstBetween(sourceId, done, last, BYTES_AT_ONCE);
+        if (changes.length === 0) return;
+        for (const change of changes) store.changes.append(draftId, { ...change, "envelope-id": null });
+        allowance(
+          draftId,
+          account,
+          changes.reduce((sum, { ops }) => sum + ops.length, 0),
+        );
+        done = changes.at(-1)!["change-id"];
+      }
+    },
+
     /** Removes a part of all that the draft has ever held, for good, and gives its texts; none once all has gone. */
     removeSome(draftId: string): readonly string[] {
-      const draft = open.get(draftId);
-      if (draft) weight -= weightOf(draft);
-      open.delete(draftId);
+      forget(draftId);
       const ops = store.changes.removeOldest(draftId, CHANGES_AT_ONCE);
       // After the changes: until the last of them has gone, a document may still be on its way to the disk.
       return ops.length > 0
@@ -157,13 +290,20 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
         : store.documents.removeAll(draftId).map((first) => gunzipSync(first).toString("utf8"));
     },
 
+    /** Whether the draft would have to be read before it is used. */
+    isAway: (draftId: string): boolean =>
+      !open.has(draftId) && !tooHeavy.has(draftId) && store.changes.last(draftId) !== undefined,
+
+    /** Reads the draft while others are answered; to use one that is away holds everybody up. */
+    load: (draftId: string, accountId: string): Promise<void> => readers.run(accountId, () => read(draftId)),
+
     head: (draftId: string): Head => draftOf(draftId).head,
 
     /** The document as it was after the change; nothing when the log doesn't know it. */
     at(draftId: string, changeId: number): Document | undefined {
       const { head } = draftOf(draftId);
       if (changeId === head["change-id"]) return head.document;
-      return changeId > head["change-id"] ? undefined : rebuild(draftId, changeId)?.document;
+      return changeId > head["change-id"] ? undefined : draftAt(draftId, changeId)?.head.document;
     },
 
     /** The same for many changes, by their ids: each document goes on from the one before, where that is near. */
@@ -172,10 +312,10 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
       const last = draftOf(draftId).head["change-id"];
       let before: Head | undefined;
       for (const id of [...changeIds].filter((each) => each <= last).sort((a, b) => a - b)) {
-        const isNear = before && id - before["change-id"] <= CHANGES_BETWEEN_DOCUMENTS;
+        const isNear = before && id - before["change-id"] <= CHANGES_TO_REPLAY;
         const document = isNear
           ? applyAll(before!.document, store.changes.between(draftId, before!["change-id"], id).map(readOps))
-          : rebuild(draftId, id)?.document;
+          : draftAt(draftId, id)?.head.document;
         if (!document) continue;
         found.set(id, document);
         before = { "change-id": id, document };
@@ -189,7 +329,7 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
       const last = head["change-id"];
       if (baseId === last) return [];
       if (baseId > last || !Number.isSafeInteger(baseId)) return undefined;
-      if (recent.length >= last - baseId) return recent.slice(baseId - last);
+      if (recent.length >= last - baseId) return recent.slice(baseId - last).map(({ change }) => change);
       if (!store.documents.nearest(draftId, baseId)) return undefined;
       return store.changes.between(draftId, baseId, last).map(readOps);
     },
@@ -222,14 +362,20 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
         "inserted-at": new Date(),
         ops,
       };
-      store.changes.append(draftId, { ...logged, ops: encode(ops) });
+      const text = encode(ops);
+      willWrite(draftId);
+      allowance(draftId, account, text.length);
+      store.changes.append(draftId, { ...logged, ops: text });
       weight -= weightOf(draft);
       draft.head = { "change-id": logged["change-id"], document };
-      draft.recent.push(logged);
-      if (draft.recent.length > 2 * RECENT_CHANGES) draft.recent = draft.recent.slice(-RECENT_CHANGES);
+      draft.recent.push(asRecent(logged));
+      const isLong =
+        draft.recent.length > 2 * RECENT_CHANGES || weighAll(draft.recent) > 2 * WEIGHT_OF_RECENT;
+      if (isLong) draft.recent = latest(draft.recent);
       weight += weightOf(draft);
-      if (logged["change-id"] - draft.storedAt >= CHANGES_BETWEEN_DOCUMENTS) {
-        draft.storedAt = logged["change-id"];
+      draft.length += text.length;
+      if (draft.length >= Math.max(LENGTH_BETWEEN_DOCUMENTS, weighDocument(document) / WEIGHT_PER_LENGTH)) {
+        draft.length = 0;
         const { head } = draft;
         // The writer's answer goes out first.
         store.afterCommit(() => void setImmediate(storeDocument, draftId, head));

@@ -22,12 +22,14 @@ import {
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "@service/scripts/views";
 import { draftFor, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
+import { NoRoom } from "@service/storage/allowance";
 import { checkOperationLists, isField } from "./check-operations";
 import type { LoggedChange } from "./documents";
 import { applied, Conflict, rebase } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
+import { TooMuch } from "./weight";
 
 type Operations = readonly DocumentOperation[];
 
@@ -401,7 +403,10 @@ serveMessage(":editor/opss", (service, connection, payload) => {
       connection.drop();
       throw error;
     }
+    if (error instanceof NoRoom) throw error;
     log.info(`Draft ${draftId}: an edit could not be merged: ${error.message}`);
+    if (error instanceof TooMuch)
+      connection.send(":notifications/show", { kind: ":error", message: error.body["error"] });
     connection.send(":backend/request-fork", { topic: fields["topic"] });
     return;
   }

@@ -7,6 +7,7 @@ import { log } from "@service/log";
 import { serveMessage } from "@service/requests/registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
+import { countFile } from "@service/storage/allowance";
 import { recordKind } from "@service/storage/store";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
@@ -15,6 +16,7 @@ import { allowedDraft, refuseAccess } from "./editing";
 import { applied, Conflict } from "./rebase";
 import type { Draft } from "./records";
 import { draftIdOf, signedInAccount } from "./topic";
+import { TooMuch } from "./weight";
 
 declare module "@service/storage/store" {
   interface Records {
@@ -32,16 +34,34 @@ function listsOf(outbox: Fields): unknown[] {
   );
 }
 
-/** The lists of an outbox that can be read; the others are skipped, since the whole outbox is kept. */
-export function readableLists(outbox: Fields): DocumentOperation[][] {
+/** The lists of an outbox as they came, with their operations when these can be read. Nobody wrote what is too much. */
+function readLists(outbox: Fields): { readonly list: unknown; readonly ops?: DocumentOperation[] }[] {
   return listsOf(outbox).flatMap((list) => {
     try {
-      return [checkOperationLists([list])];
+      return [{ list, ops: checkOperationLists([list]) }];
     } catch (error) {
-      if (error instanceof Refusal) return [];
+      if (error instanceof TooMuch) return [];
+      if (error instanceof Refusal) return [{ list }];
       throw error;
     }
   });
+}
+
+export const readableLists = (outbox: Fields): DocumentOperation[][] =>
+  readLists(outbox).flatMap(({ ops }) => (ops ? [ops] : []));
+
+/** Adds the operations to the copy. False when they don't fit, and are still to be kept. */
+function fits({ documents }: Service, fork: Draft, account: Account, ops: DocumentOperation[]): boolean {
+  try {
+    const document = applied(documents.head(fork.id).document, ops);
+    documents.append(fork.id, { ops, account: account.id, "envelope-id": null, document });
+    return true;
+  } catch (error) {
+    if (error instanceof TooMuch) return true;
+    if (!(error instanceof Conflict)) throw error;
+    log.info(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`);
+    return false;
+  }
 }
 
 /** Edits that fit nowhere else become a copy of the draft, so that nobody's words are lost. */
@@ -58,33 +78,29 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
   const existing = store.find(":drafts", "fork-key", key)[0];
   if (existing) return existing;
 
-  const isKept = tryToKeepReport(service, "fork", { account: account.id, topic, outbox });
   const head = documents.head(draft.id);
   const wanted = wholeNumber(outbox, "base-id");
+  const lists = readLists(outbox);
   return store.transaction(() => {
     const fork = createCopy(service, draft, {
       accountId: account.id,
       changeId: documents.at(draft.id, wanted) ? wanted : head["change-id"],
       description: "Unmerged changes",
       "fork-key": key,
-      lateIds: opsParagraphIds(readableLists(outbox).flat()),
+      lateIds: opsParagraphIds(lists.flatMap(({ ops = [] }) => ops)),
     });
     if (!fork) throw new Error(`Draft ${draft.id} could not be copied`);
-    let missing = listsOf(outbox).length;
-    for (const ops of readableLists(outbox)) {
-      try {
-        const document = applied(documents.head(fork.id).document, ops);
-        documents.append(fork.id, { ops, account: account.id, "envelope-id": null, document });
-        missing--;
-      } catch (error) {
-        if (!(error instanceof Conflict)) throw error;
-        log.info(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`);
-      }
-    }
+    const missing = lists.flatMap(({ list, ops }) =>
+      ops && fits(service, fork, account, ops) ? [] : [list],
+    );
     // The window waits for its copy and then forgets the edits, so none of them may be nowhere.
-    if (missing > 0 && !isKept) {
-      store.put(":forked-outboxes", fork.id, { account: account.id, outbox });
-      log.error(`Draft ${fork.id} lacks edits; they are in the database, among the :forked-outboxes`);
+    if (missing.length > 0) {
+      const left = { account: account.id, outbox: { "base-id": wanted, buffer: missing } };
+      if (!tryToKeepReport(service, "fork", { ...left, topic })) {
+        countFile(service, account.id, fork.id, encode(left).length);
+        store.put(":forked-outboxes", fork.id, left);
+        log.error(`Draft ${fork.id} lacks edits; they are in the database, among the :forked-outboxes`);
+      }
     }
     return fork;
   });

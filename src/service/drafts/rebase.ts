@@ -1,11 +1,13 @@
-import { lookup } from "@model/data";
+import { isKeyword, keys, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
 import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-document";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
-import { isStorable } from "@service/requests/request-checks";
+import { isStorable, MOST_FIELDS } from "@service/requests/request-checks";
 import { doublesParagraph } from "./doubled-paragraphs";
+import { MOST_IN_DRAFT, MOST_IN_PARAGRAPH, refuseTooMuch, TooMuch, weighDocument, weighOwn } from "./weight";
 
 type Operations = readonly DocumentOperation[];
 
@@ -44,14 +46,43 @@ function isSoundAfter(document: Document, operations: Operations): boolean {
   return !setsOwnFields || hasSoundSettings(document);
 }
 
+/** Each field that a record hasn't had copies all the others. */
+function refuseManyFields(operations: Operations): void {
+  const written = operations.flatMap(([kind, params]) =>
+    kind === ":set-fields"
+      ? Array.from(keys(params.to), (field) => [params["paragraph-id"] ?? "", ...fieldPath(field)])
+      : [],
+  );
+  if (written.length <= MOST_FIELDS) return;
+  const records = new Map<string, Set<string>>();
+  for (const path of written)
+    for (const [depth, name] of path.entries()) {
+      if (!isKeyword(name)) continue;
+      const record = path.slice(0, depth).join(" ");
+      const fields = records.get(record) ?? new Set();
+      records.set(record, fields.add(name));
+      if (fields.size > MOST_FIELDS) throw new TooMuch();
+    }
+}
+
+function refuseHeavy(before: Document, after: Document, operations: Operations): void {
+  for (const id of opsParagraphIds(operations)) {
+    const own = ({ paragraphs }: Document) => weighOwn(lookup(paragraphs, id));
+    refuseTooMuch(own(after), () => own(before), MOST_IN_PARAGRAPH);
+  }
+  refuseTooMuch(weighDocument(after), () => weighDocument(before), MOST_IN_DRAFT);
+}
+
 /** The document with the operations, when they fit it and leave nothing in it that a page can't show. */
 export function applied(document: Document, operations: Operations): Document {
+  refuseManyFields(operations);
   let changed: Document;
   try {
     changed = applyDocumentOperations({ document }, operations).document;
   } catch (error) {
     throw new Conflict("The operations don't fit the document", { cause: error });
   }
+  refuseHeavy(document, changed, operations);
   if (doublesParagraph(document, changed, operations))
     throw new Conflict("The operations bring a paragraph that is there already");
   if (!isSoundAfter(changed, operations)) throw new Conflict("The operations would damage the document");

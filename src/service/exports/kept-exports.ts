@@ -42,7 +42,7 @@ async function deleteOldFiles(service: Service): Promise<void> {
 
 /** Gives the address of the file. */
 export async function keepExport(service: Service, { title, ext, bytes }: BuiltFile): Promise<string> {
-  if (!(await hasRoomOnDisk(service, bytes.length)))
+  if (!hasRoomOnDisk(service, bytes.length))
     throw refused("The service has no room left for files. Please tell whoever runs it.");
   const [token, name] = [randomToken(), encodedName(`${title.slice(0, 200)}.${ext}`)];
   await mkdir(folderOf(service), { recursive: true, mode: 0o700 });

@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { fairQueue } from "@engines/jobs/fair-queue";
 import { fairTurns } from "@engines/jobs/fair-turns";
-import { encode, isKeyword, type Keyword } from "@model/data";
+import { encode, isKeyword, isRecord, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
 import { encodeInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
+import { NoRoom } from "@service/storage/allowance";
 import { storageTrouble } from "@service/storage/trouble";
 import { disconnected, messageOf } from "./registry";
 import { isLong, Refusal, receive, receiveInTurns } from "./request-checks";
@@ -160,13 +161,30 @@ function readMessage(connection: Connection, read: () => unknown): unknown {
   }
 }
 
-function handleMessage(service: Service, connection: Connection, read: () => unknown): void {
-  const received = readMessage(connection, read);
+/** The draft that the message is about, when that has to be read first. */
+function awayDraft({ documents }: Service, message: unknown): string | undefined {
+  const topic: unknown = Array.isArray(message) && isRecord(message[1]) && message[1]["topic"];
+  const draftId: unknown = Array.isArray(topic) && topic[0] === ":drafts" && topic[1];
+  return typeof draftId === "string" && documents.isAway(draftId) ? draftId : undefined;
+}
+
+const tellNoRoom = (connection: Connection, { reason }: NoRoom): void =>
+  connection.send(":notifications/show", {
+    kind: ":error",
+    message: `${reason} Until then your last edits are kept in this browser.`,
+  });
+
+function handleMessage(service: Service, connection: Connection, received: unknown): void {
   if (!Array.isArray(received) || !isKeyword(received[0])) return;
   const [id, payload] = received;
   try {
     messageOf(id)?.(service, connection, payload);
   } catch (error) {
+    // Without an answer the window keeps what it has sent, and sends it again with its next line.
+    if (error instanceof NoRoom) {
+      tellNoRoom(connection, error);
+      return;
+    }
     if (!(error instanceof Refusal)) throw new Error(`Message ${id} failed`, { cause: error });
     if (error.status !== 401 || connection.sessionId === "") throw error;
     // Its login has run out since it connected.
@@ -197,7 +215,13 @@ const LONG_MS = 250;
 /** After so long, what has been done goes to disk and is answered; the rest waits. */
 const TOGETHER_MS = 25;
 
-type Task = { readonly connection: Connection; readonly run: () => void; readonly handled?: () => void };
+type Task = {
+  readonly connection: Connection;
+  /** What has to come first; then it runs again. */
+  readonly waitsFor?: () => Promise<void> | undefined;
+  readonly run: () => void;
+  readonly handled?: () => void;
+};
 
 /**
  * Takes what clients send, each one's in its order. Messages that come at the same time go to disk together,
@@ -219,6 +243,19 @@ export function openInbox(service: Service) {
       resting.delete(accountId);
       plan();
     }, milliseconds).unref();
+  }
+
+  /** The account's other messages wait, too. */
+  function runAfter(task: Task, ready: Promise<void>): void {
+    const { accountId } = task.connection;
+    waiting.putBack(accountId, { ...task, waitsFor: () => undefined });
+    resting.add(accountId);
+    void ready
+      .catch((error: unknown) => log.error("A draft could not be read", error))
+      .then(() => {
+        resting.delete(accountId);
+        plan();
+      });
   }
 
   function runOne({ connection, run, handled }: Task): void {
@@ -244,6 +281,11 @@ export function openInbox(service: Service) {
         while (performance.now() - start < TOGETHER_MS) {
           const task = waiting.next((accountId) => !resting.has(accountId));
           if (!task) return;
+          const ready = task.waitsFor?.();
+          if (ready) {
+            runAfter(task, ready);
+            continue;
+          }
           tasks.push(task);
           runOne(task);
         }
@@ -300,7 +342,19 @@ export function openInbox(service: Service) {
             },
           )
         : undefined;
-      addInOrder({ connection, run: () => handleMessage(service, connection, read), handled }, ready);
+      let message: { readonly value: unknown } | undefined;
+      const messageOnce = (): unknown => {
+        message ??= { value: readMessage(connection, read) };
+        return message.value;
+      };
+      const waitsFor = () => {
+        const draftId = connection.sessionId && awayDraft(service, messageOnce());
+        return draftId && connections.accountOf(connection)
+          ? service.documents.load(draftId, connection.accountId)
+          : undefined;
+      };
+      const run = () => handleMessage(service, connection, messageOnce());
+      addInOrder({ connection, waitsFor, run, handled }, ready);
     },
     /** What still waits gets no answer, so its windows send it again. */
     close(): void {

@@ -5,7 +5,7 @@ import { get, type IncomingMessage, request } from "node:http";
 import type { Socket as NetSocket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { dict, encode, setOf } from "@model/data";
+import { dict, encode, lookup, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { socketPath } from "@model/product/realtime-protocol";
 import { log } from "@service/log";
@@ -247,6 +247,23 @@ test("a window that is far behind isn't sent all that it missed", async () => {
   ada.send(":editor/join", { topic, "base-id": head });
   expect(await ada.next(":backend/subscribed")).toMatchObject({ "far-behind?": true, opss: [] });
 }, 60_000);
+
+test("what nobody could have written is left out, and the words beside it are in a copy", async () => {
+  const { send, topic, head, id } = await openScript();
+  const insert = (i: string) => [":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }];
+  const fields = (value: unknown) => [":set-fields", { "paragraph-id": id, to: { x: value } }];
+  const tooMuch = [insert("word ".repeat(1_400_000)), fields(many(200_000, () => ({})))];
+  for (const operation of tooMuch) {
+    send(operation);
+    expect((await ada.next(":notifications/show"))["message"]).toContain("was left out");
+    await ada.next(":backend/request-fork");
+  }
+  const buffer = [[insert("typed")], ...tooMuch.map((operation) => [operation])];
+  ada.send(":editor/fork", { topic, outbox: { "base-id": head, buffer } });
+  const copy = (await ada.next(":backend/forked"))["draft-id"];
+  const { document } = await ada.ask([":drafts", copy]);
+  expect(lookup((document as Document).paragraphs, id)?.content?.t).toMatch(/^typed/);
+});
 
 test("the page lets in neither a frame around it nor a foreign script", async () => {
   const policy = (await fetch(`${service.url}/desk`)).headers.get("content-security-policy");

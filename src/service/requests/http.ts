@@ -17,6 +17,7 @@ import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
 import { storageTrouble } from "@service/storage/trouble";
 import { bearerOf } from "./answers";
+import { loadDraftsOf } from "./away-drafts";
 import { isUpload, readBody, receiveBody } from "./body";
 import { factsOf, pageFactsOf } from "./facts";
 import { isKnownHost } from "./known-host";
@@ -108,6 +109,8 @@ const isForSupport = ({ mutation }: Fields): boolean =>
   Array.isArray(mutation) && isKeyword(mutation[0]) && mutation[0].startsWith(":support/");
 
 async function answerData(request: Request, params: Fields): Promise<object> {
+  const call = params["mutation"] ?? params["query"];
+  if (request.account && Array.isArray(call)) await loadDraftsOf(request, request.account.id, call);
   if (params["mutation"] !== undefined) {
     const [id, ...args] = callOf(params["mutation"]);
     const served = actionOf(id);
@@ -342,6 +345,7 @@ export function httpHandler(service: Service) {
       named: route.pattern.exec(url.pathname)?.groups ?? {},
       visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),
     };
+    if (account) await loadDraftsOf(service, account.id, [httpRequest.named, params]);
     return route.run(httpRequest);
   }
 

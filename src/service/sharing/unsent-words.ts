@@ -18,6 +18,7 @@ import { firstDocument } from "@service/drafts/first-document";
 import { readableLists } from "@service/drafts/forks";
 import { applied, Conflict } from "@service/drafts/rebase";
 import type { Draft } from "@service/drafts/records";
+import { TooMuch } from "@service/drafts/weight";
 import { type Fields, wholeNumber } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
@@ -43,7 +44,7 @@ function withOutbox(base: Document, outbox: Fields): Document {
     try {
       return applied(document, ops);
     } catch (error) {
-      if (error instanceof Conflict) return document;
+      if (error instanceof Conflict || error instanceof TooMuch) return document;
       throw error;
     }
   }, base);

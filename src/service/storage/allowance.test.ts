@@ -1,5 +1,7 @@
+import { randomBytes } from "node:crypto";
 import { newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import type { Document } from "@model/document/paragraph";
 import { GIF, upload } from "@service/imports/test-files";
 import {
   type Answer,
@@ -50,6 +52,29 @@ test("who shares one draft alone puts pictures into it, but a reader doesn't", a
   await share(ada, bob, text, "readonly");
   expect(errorOf(await addPicture(eve, KB, ":scripts/add-image", text))).toBe("");
   expect(errorOf(await addPicture(bob, KB, ":scripts/add-image", text))).not.toBe("");
+});
+
+test("copies stop when an account has no room left, and words still come", async () => {
+  const service = await testService({ maxAccountFileBytes: 400 * KB });
+  onTestFinished(service.close);
+  const eve = await signedUp(service, "Eve");
+  onTestFinished(() => eve.close());
+  const { script, draft } = await newScript(eve);
+  await eve.connected();
+  const topic = [":drafts", draft];
+  const { document, "change-id": head } = await eve.ask(topic);
+  const id = (document as Document)["paragraph-order"][0];
+  const write = async (i: string) => {
+    const opss = [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]]];
+    eve.send(":editor/opss", { topic, "envelope-id": newId(), "base-id": head, opss });
+    await eve.next(":backend/ack");
+  };
+  await write(randomBytes(100 * KB).toString("base64"));
+  const copy = async () => errorOf(await eve.post("/scripts", { "script-id": script }));
+  expect([await copy(), await copy()]).toEqual(["", ""]);
+  expect(await copy()).toContain("all the room");
+  await write("word ".repeat(10_000));
+  await write("word ".repeat(10_000));
 });
 
 test("what is read whole with every answer has a limit as a whole, and may shrink again", async () => {

@@ -57,6 +57,8 @@ function marksOf(draftId: string): (envelopeId: string) => number {
   return (envelopeId) => start + hash(envelopeId).readUInt32LE();
 }
 
+const MOST_ROWS = 500;
+
 type Database = {
   one<Row>(text: string, ...values: unknown[]): Row | undefined;
   all<Row>(text: string, ...values: unknown[]): Row[];
@@ -96,6 +98,18 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
         ({ "change-id": id, ops }) => id > after && id <= last && ops.includes(text),
       );
     });
+  }
+
+  type Sized = { readonly change_id: number; readonly bytes: number };
+
+  /** The rows that together reach so many bytes; the last may go beyond. */
+  function firstOf(rows: readonly Sized[], bytesWanted: number): readonly Sized[] {
+    let bytes = 0;
+    const enough = rows.findIndex((row) => {
+      bytes += row.bytes;
+      return bytes >= bytesWanted;
+    });
+    return enough < 0 ? rows : rows.slice(0, enough + 1);
   }
 
   function marked(
@@ -158,6 +172,18 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
     /** Those after the first id, up to and with the last. */
     between: (draftId: string, after: number, last: number): Change[] => mentioning(draftId, "", after, last),
     mentioning,
+    /** The first of those between, as many as fit into the bytes, but one at least. */
+    firstBetween(draftId: string, after: number, last: number, bytesWanted: number): Change[] {
+      const rows = all<Sized>(
+        `SELECT change_id, octet_length(ops) AS bytes FROM changes WHERE draft_id = ? AND change_id > ?
+        ORDER BY change_id LIMIT ?`,
+        draftId,
+        after,
+        MOST_ROWS,
+      );
+      const end = firstOf(rows, bytesWanted).at(-1)?.change_id;
+      return end === undefined ? [] : mentioning(draftId, "", after, Math.min(last, end));
+    },
     /** Gives the operations of the removed ones: so many at most, or those of one block. */
     removeOldest(draftId: string, most: number): string[] {
       const rows = all<Pick<ChangeRow, "change_id"> & { readonly type: string }>(
@@ -200,7 +226,7 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
       )?.draft_id,
     /** The oldest changes that are in no block yet, but for the newest of all. The last may go beyond the bytes. */
     loose(draftId: string, most: number, bytesWanted: number): readonly Change[] {
-      const rows = all<{ change_id: number; bytes: number }>(
+      const rows = all<Sized>(
         `SELECT change_id, octet_length(ops) AS bytes FROM changes WHERE draft_id = ? AND change_id >= (
           SELECT change_id FROM changes WHERE draft_id = ? AND typeof(ops) = 'text' ORDER BY change_id LIMIT 1
         ) AND change_id < (SELECT max(change_id) FROM changes WHERE draft_id = ?) ORDER BY change_id LIMIT ?`,
@@ -209,12 +235,7 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
         draftId,
         most,
       );
-      let bytes = 0;
-      const enough = rows.find((row) => {
-        bytes += row.bytes;
-        return bytes >= bytesWanted;
-      });
-      const last = enough ?? rows.at(-1);
+      const last = firstOf(rows, bytesWanted).at(-1);
       return last ? mentioning(draftId, "", rows[0]!.change_id - 1, last.change_id) : [];
     },
     /** Puts a block in the place of the changes that it holds, unless they have been removed meanwhile. */

@@ -90,7 +90,7 @@ export async function writeCounted(
 ): Promise<void> {
   const id = basename(path);
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
-  await countFile(service, accountId, id, content.length);
+  countFile(service, accountId, id, content.length);
   try {
     await writeWhole(path, content);
   } catch (error) {

@@ -44,7 +44,7 @@ export async function keepSound(
   scriptId: string | null,
   parts: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
 ): Promise<void> {
-  if (!(await hasRoomOnDisk(service))) throw new SpeechFailure("The service has no room left for sounds.");
+  if (!hasRoomOnDisk(service)) throw new SpeechFailure("The service has no room left for sounds.");
   const file = soundFile(service, id);
   const part = `${file}.${newId()}.part`;
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });

@@ -63,7 +63,7 @@ async function create(request: SignedIn, naming: Naming, content: TemplateConten
     throw refused(
       `Your templates can hold at most ${MOST_MB_TOGETHER} MB together. Please archive some first.`,
     );
-  await countFile(request, account.id, id, bytes);
+  countFile(request, account.id, id, bytes);
   return store.transaction(() => {
     // A second click may have been faster.
     const copy = naming["copy-of"] && copyOf(request, naming["copy-of"]);

@@ -44,6 +44,7 @@ const markPairs: readonly (readonly [ColorToken, ColorToken])[] = [
   ["field", "page"],
   ["focus", "page"],
   ["focus", "app"],
+  ["caret", "page"],
   ["synced", "page"],
 ];
 

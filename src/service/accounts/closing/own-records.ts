@@ -30,10 +30,15 @@ forgetWith(":projects", ":folders", "project-id");
 forgetWith(":drafts", ":snapshots", "draft-id");
 forgetWith(":drafts", ":last-seen", "draft-id");
 forgetWith(":drafts", ":kept-words", "draft-id");
-onForget(":drafts", ({ store }, id) => store.remove(":forked-outboxes", id));
+forgetWith(":drafts", ":kept-logs", "draft-id");
+onForget(":drafts", ({ store }, id) => {
+  store.remove(":forked-outboxes", id);
+  store.remove(":kept-files", id);
+});
 
 forgetWith(":accounts", ":tokens", "account-id");
 forgetWith(":accounts", ":kept-files", "account-id");
+forgetWith(":accounts", ":kept-logs", "account-id");
 
 onForget(":accounts", (service, id) => {
   const { store } = service;

@@ -1,0 +1,18 @@
+import { isRecord } from "@model/data";
+import type { Service } from "@service/start";
+
+const isId = (value: unknown): value is string => typeof value === "string" && /^[\w-]{10,40}$/.test(value);
+
+const MOST_DRAFTS = 5;
+
+/** Reads the drafts that a request names, itself or by their script, while others are answered. */
+export async function loadDraftsOf(
+  { store, documents }: Service,
+  accountId: string,
+  params: readonly unknown[],
+): Promise<void> {
+  const ids = params.flatMap((each) => (isRecord(each) ? Object.values(each) : [each])).filter(isId);
+  const drafts = ids.map((id) => store.get(":scripts", id)?.["master-id"] ?? id);
+  for (const id of new Set(drafts.filter(documents.isAway).slice(0, MOST_DRAFTS)))
+    await documents.load(id, accountId);
+}
