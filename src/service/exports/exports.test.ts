@@ -3,7 +3,7 @@ import { dict, type Keyword, keys, put } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
 import { orderParagraphs } from "@model/document/paragraph";
 import { type FontId, fontNames } from "@model/files/export-form";
-import { documentOf, line } from "@model/files/test-script";
+import { documentOf, line, shown } from "@model/files/test-script";
 import { parseXml } from "@rgrove/parse-xml";
 import { printedFile } from "@service/imports/pdf-text";
 import { exported, GIF, imported, pagesOfPdf } from "@service/imports/test-files";
@@ -199,6 +199,13 @@ test("a formula and a page break within a Word paragraph keep their words apart"
     ["x=(a+b)/(c^2) end", undefined],
     ["Next", true],
   ]);
+});
+
+test("a picture comes back from Word with its words, at the top of its page", async () => {
+  const picture = line(":image", "A gull", { "image-id": "gull", format: { "page-break?": true } });
+  const document = documentOf([line(":general", "Sea."), picture, line(":general", "Land.")]);
+  const { paragraphs } = await readDocx(await wordFile(await bookOf(document, {}, async () => GIF)), true);
+  expect(shown(paragraphs)).toEqual(["general: Sea.", "image break: A gull", "general: Land."]);
 });
 
 test("a numbered list under each bullet begins at 1 in Word", async () => {

@@ -10,7 +10,8 @@ const LEVELS = 9;
 const STEP = 720;
 const CM = 567;
 const LINE = 240;
-const MOST_PIXELS = { width: 600, height: 800 };
+/** As high as on the screen. */
+const MOST_PIXELS = { width: 600, height: 432 };
 
 const styles: Readonly<Record<Role, string | undefined>> = {
   title: "Title",
@@ -127,7 +128,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
             size: 22,
             ...(book.language !== "und" && { language: { value: book.language } }),
           },
-          paragraph: { spacing: { after: 160, line: 276 } },
+          paragraph: { spacing: { after: 160, line: 276, lineRule: word.LineRuleType.AUTO } },
         },
         title: heading(24),
         heading1: heading(18, 0),

@@ -65,8 +65,8 @@ async function opened(bytes: Uint8Array): Promise<WordFile> {
   return { tree: tree!, unprinted: [...tree!.comments.map((each) => bodyText(each).t), ...margins] };
 }
 
-const findAll = (nodes: readonly WordNode[] = [], type: string): WordNode[] =>
-  nodes.flatMap((node) => (node.type === type ? [node] : findAll(node.children, type)));
+const findAll = (nodes: readonly WordNode[] = [], ...types: readonly string[]): WordNode[] =>
+  nodes.flatMap((node) => (types.includes(node.type) ? [node] : findAll(node.children, ...types)));
 
 const highlights = new Map(
   Object.entries({ green: "green", cyan: "cyan", magenta: "pink", blue: "blue", red: "red" }),
@@ -239,6 +239,7 @@ async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> 
     const words = textOf(node, footnoteOf);
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
+    const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
     if (/^caption$/i.test(styleOf(node)) && last?.kind === ":image")
       paragraphs[paragraphs.length - 1] = { ...last, content: trimRichText(text) };
     else
@@ -248,7 +249,11 @@ async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> 
         paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage)));
         startsPage = false;
       }
-    paragraphs.push(...(await picturesOf(node, pictures)));
+    const [first, ...others] = await picturesOf(node, pictures);
+    if (!first) continue;
+    const isOnTop = startsPage && wasBroken;
+    paragraphs.push(isOnTop ? { ...first, format: { "page-break?": true } } : first, ...others);
+    if (isOnTop) startsPage = false;
   }
   return { paragraphs, footnotes, pictures, unprinted };
 }
