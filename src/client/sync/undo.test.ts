@@ -1,4 +1,5 @@
 import "@client/editing/client";
+import "@client/richtext/mounted-editors";
 import "@client/ui/client";
 import { event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
@@ -7,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder } from "@model/document/paragraph";
+import { childOrder, mainOrder } from "@model/document/paragraph";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { noteRemoteOps, remoteOpEvents } from "./remote-events";
@@ -118,4 +119,54 @@ test.each([
   expect(text()).toBe(left);
   window.dispatch(event(":redo"));
   expect(text()).toBe(written);
+});
+
+test("what an input method writes on a new line is one step with it, and with what follows", () => {
+  const line = newParagraph(":action", { content: { t: "Above" } });
+  const added = newParagraph(":action");
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const state = { topic: [":drafts", "d"], document } as unknown as State;
+  const window = testSystem({ state });
+  const change = (...edits: readonly TextEdit[]) =>
+    window.dispatch(event(":change-content", { "paragraph-id": added.id, change: edits }));
+  window.dispatch(
+    event(":insert-paragraphs-after", {
+      path: mainOrder,
+      "after-paragraph-id": line.id,
+      paragraphs: [added],
+    }),
+  );
+  for (const [p, first, whole] of [
+    [0, "ㅎ", "하"],
+    [1, "ㄴ", "나"],
+  ] as const) {
+    window.dispatch(event(":richtext/composing", true));
+    change({ p, i: first });
+    change({ p, d: first }, { p, i: whole });
+    window.dispatch(event(":richtext/composing", false));
+  }
+  change({ p: 2, i: "!" });
+  expect(lookup(window.state.document!.paragraphs, added.id)?.content?.t).toBe("하나!");
+  window.dispatch(event(":undo"));
+  expect(window.state.document!["paragraph-order"]).toEqual([line.id]);
+});
+
+test("undoing a join leaves the caret where it shows, and not in a translation that doesn't", () => {
+  const [line, next] = [newParagraph(":action", { content: { t: "One" } }), newParagraph(":action")];
+  const document = { paragraphs: dictById([{ ...line, translations: dict([["fr", { t: "Un deux" }]]) }]) };
+  const change: DocumentOperation[] = [
+    [
+      ":change-content",
+      { "paragraph-id": line.id, field: [":translations", "fr"], change: [{ p: 2, i: " deux" }] },
+    ],
+    [":merge", { "base-id": line.id, paragraph: next, insertion: [], "order-path": mainOrder }],
+  ];
+  const edit = { history: { undos: [{ change }] } };
+  const state = { topic: [":drafts", "d"], document: { ...document, "paragraph-order": [line.id] }, edit };
+  const window = testSystem({ state: state as unknown as State });
+  window.dispatch(event(":undo"));
+  expect(window.events()).toContainEqual([
+    ":undo/focus",
+    expect.objectContaining({ "paragraph-id": next.id, offset: 0 }),
+  ]);
 });

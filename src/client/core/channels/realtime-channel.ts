@@ -63,7 +63,8 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   const { put, pauses: [firstPause, longestPause] = [500, 10_000] } = options;
   let handshake = options.handshake;
   let isWanted = false;
-  let wasOpen = false;
+  /** Nothing until the first attempt has ended. */
+  let wasOpen: boolean | undefined;
   let again: ReturnType<typeof setTimeout> | undefined;
 
   /** What waits behind the piece that is on its way; nothing while there is none. */
@@ -106,8 +107,10 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   });
   socket.on("connect_error", (error) => {
     log.info(NAMESPACE, "no connection", error.message);
+    const isRenewed = error.message === "csrf-token";
+    if (!isRenewed) changeTo(false);
     if (!isWanted || socket.active) return;
-    if (error.message === "csrf-token") {
+    if (isRenewed) {
       const token = handshake["csrf-token"];
       const renewal = { then: event(":reconnect"), ...(token ? { "csrf-token": token } : {}) };
       put(event(":login/hello", renewal));

@@ -1,4 +1,4 @@
-import { grownStep, isTyping, type OperationList } from "@model/operations/squash";
+import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
 import { type EditorView, editorView } from "./editor-view";
 import { setAt } from "./set-at";
@@ -100,7 +100,7 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
 
   const isComposing = typeof before === "number" && isTyping(operations);
   // A composition is one step, whatever it showed on its way.
-  const isPart = joins || (isComposing && undos.length > before && newest && isTyping(newest.change));
+  const isPart = joins || (isComposing && undos.length > before && newest && isWriting(newest.change));
   const goesOn = newest && redos.length === 0 && (isPart || !isOver(newest, operations, now));
   const moved = goesOn ? newestNow(state, newest) : undefined;
   const grown = moved && (isPart ? [...moved.change, ...operations] : grownStep(moved.change, operations));

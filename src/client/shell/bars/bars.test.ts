@@ -41,6 +41,7 @@ test.each<[string, Partial<SyncFacts>, string]>([
     { outbox: sent, status: { "in-flight-since": at(10), "last-acked-at": at(99) } },
     ":pending",
   ],
+  ["no answer to the first greeting yet", { isConnected: undefined }, ":historic"],
   ["no line, also in a snapshot", { isConnected: false, isSnapshot: true }, ":offline"],
 ])("the sync status with %s", (_, facts, status) => {
   expect(syncStatus({ ...idle, ...facts }, 100_000)).toBe(status);

@@ -56,6 +56,8 @@ export function syncStatus(
   { isConnected, isSnapshot, outbox, status, pending, isSaving }: SyncFacts,
   now: number,
 ): SyncStatus {
+  // Before the first answer there is nothing to tell.
+  if (isConnected === undefined) return ":historic";
   if (!isConnected) return ":offline";
   if (isSnapshot) return ":historic";
   if (!outbox?.["in-flight"])

@@ -44,7 +44,6 @@ const markPairs: readonly (readonly [ColorToken, ColorToken])[] = [
   ["field", "page"],
   ["focus", "page"],
   ["focus", "app"],
-  ["caret", "page"],
   ["synced", "page"],
 ];
 

@@ -228,7 +228,6 @@ export const primary = {
       "primary-wash-strong": "#e2daf6",
       focus: "#786cff",
       selection: "#dcd3f6",
-      caret: "#4c1bb8",
       ...shadesOf(
         "primary",
         primaryShades,
@@ -245,7 +244,6 @@ export const primary = {
       "primary-wash-strong": "#383154",
       focus: "#9a8cff",
       selection: "#453a72",
-      caret: "#b4a8f5",
       ...shadesOf(
         "primary",
         primaryShades,
@@ -264,7 +262,6 @@ export const primary = {
       "primary-wash-strong": "#fae9ae",
       focus: "#b07f00",
       selection: "#fbe8a6",
-      caret: "#8a6500",
       ...shadesOf(
         "primary",
         primaryShades,
@@ -281,7 +278,6 @@ export const primary = {
       "primary-wash-strong": "#443a1b",
       focus: "#f2c93a",
       selection: "#5c4e20",
-      caret: "#f2c93a",
       ...shadesOf(
         "primary",
         primaryShades,
