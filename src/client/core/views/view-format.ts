@@ -1,4 +1,5 @@
-import { getIn, type Keyword } from "@model/data";
+import { getIn, type Keyword, lookup } from "@model/data";
+import { documentElementTable } from "@model/document/element-kinds";
 import { charRatioOf, fontSizeOfStep, type PageMetrics } from "@model/document/lines/page-geometry";
 import { isDocumentFlavour, isNarrowWindow, windowDimensions } from "../state/accessors";
 import { deviceSettingPath } from "../state/account-settings";
@@ -73,9 +74,32 @@ export function pageFontSize(state: State, step?: number | string): number {
   return fontSizeOfStep(step ?? (typeof zoom === "string" || typeof zoom === "number" ? zoom : 0));
 }
 
+function measureWholeLines(): boolean {
+  const probe = document.createElement("div");
+  probe.style.cssText = "position: absolute; font-size: 10px; line-height: 14.5px";
+  probe.textContent = "x";
+  document.body.append(probe);
+  const { height } = probe.getBoundingClientRect();
+  probe.remove();
+  return height === 14;
+}
+
+let wholeLines: boolean | undefined;
+
+/** WebKit drops what a line has over a whole pixel, and the text would move away from where the page counts it. */
+function drawsWholeLines(): boolean {
+  wholeLines ??= typeof document !== "undefined" && measureWholeLines();
+  return wholeLines;
+}
+
 /** One line of the page in pixels. Documents have room between their lines already, so a phone adds none. */
-export const lineHeightOf = (format: ViewFormat, isDocument: boolean): number =>
-  format["font-size"] * (format["narrow?"] && isDocument ? 1 : format["line-height-ratio"]);
+export function lineHeightOf(format: ViewFormat, isDocument: boolean): number {
+  const height = format["font-size"] * (format["narrow?"] && isDocument ? 1 : format["line-height-ratio"]);
+  if (!drawsWholeLines()) return height;
+  // Most lines of a document are those of its plain text, which are higher than one of the page.
+  const factor = (isDocument && lookup(documentElementTable, ":general")?.format["line-height"]) || 1;
+  return Math.round(height * factor) / factor;
+}
 
 export function pageLineHeight(state: State): number {
   const format = state.edit?.["view-format"];
