@@ -1,6 +1,6 @@
 import { parseArgs } from "node:util";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
-import { compoundWorld, plainWorld } from "@model/operations/simulation/random-edits";
+import { compoundWorld, linesWorld, plainWorld } from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -20,7 +20,10 @@ const { values } = parseArgs({
   },
 });
 
-/** Each seed is a session of writers, one in which they also paste what they have cut, and one of schedulers. */
+/**
+ * Each seed is a session of writers, one beside a translator in which they also join lines with all that those have and
+ * paste what they have cut, and one of schedulers.
+ */
 function simulate(seed: number): number {
   const options = { inParts: values["in-parts"] ?? false };
   if (values.compound) return simulateSession(seed, compoundWorld, options);
@@ -28,7 +31,7 @@ function simulate(seed: number): number {
   if (values.duals) return simulateSession(seed, dualWorld, options);
   return (
     simulateSession(seed, plainWorld, options) +
-    simulateSession(seed, plainWorld, { ...options, pastes: true }) +
+    simulateSession(seed, linesWorld, { ...options, pastes: true }) +
     simulateSchedule(seed)
   );
 }

@@ -18,7 +18,7 @@ import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exchangeDualOps } from "@model/operations/dual-ops";
 import { inverseOf } from "@model/operations/inverse";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { joinOps, splitParagraphOp } from "@model/operations/paragraph-ops";
 import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { undoStep } from "@model/operations/undo";
@@ -36,6 +36,7 @@ import "./format-events";
 import "./paragraphs/images";
 import "./paragraphs/insert-events";
 import "./paragraphs/remove-events";
+import { type Place, placeAfter, statesBefore } from "./focus/caret-follows";
 import { focusedId } from "./focus/focus-ops";
 
 // Scrolling follows on a timer, which must not outlive the tests.
@@ -244,6 +245,20 @@ test("paragraphs are joined with their translations, and undo parts them again",
   expect(translations(at.system.state)).toEqual(["ABCD"]);
   const done = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
   expect(translations(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual(["AB", "CD"]);
+});
+
+test("whoever writes in a translation goes on in it when a co-writer joins its line to another one", () => {
+  const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
+  const at = editor("action:ab|action:^cd", { fields: [french("AB"), french("CD")] });
+  const state = at.system.state;
+  const operations = joinOps(state, mainOrder, paragraphById(state, id(0))!, paragraphById(state, id(1))!);
+  const before = statesBefore(state, operations);
+  const field = [":translations", "fr"] as const;
+  const place = operations.reduce<Place | undefined>(
+    (known, operation, k) => known && placeAfter(() => before(k), known, operation, false),
+    { "paragraph-id": id(1), field, offset: 1 },
+  );
+  expect(place).toEqual({ "paragraph-id": id(0), field, offset: 3 });
 });
 
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {

@@ -13,7 +13,7 @@ import {
 import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, isPlumetta, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
-import { isJoinable, joinOps } from "@client/editing/paragraphs/remove-events";
+import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretOffset } from "@client/editing/state";
@@ -29,7 +29,7 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
-import { spansLockedPages } from "@model/operations/paragraph-ops";
+import { joinOps, spansLockedPages } from "@model/operations/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { caretAfterEdit, clearing, intactParts, isMacro } from "./span";

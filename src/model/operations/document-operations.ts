@@ -4,6 +4,7 @@ import { mainOrder, type OrderPath, type Paragraph } from "@model/document/parag
 import { fieldPath, fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { applyPathOperations } from "./path-operations";
+import { transferSteps } from "./transfer-ops";
 import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "./types";
 
 export const paragraphPath = (id: ParagraphId) => [":document", ":paragraphs", id] as const;
@@ -122,6 +123,8 @@ export function toPathOperations(
           "change-text": params.change,
         },
       ];
+    case ":transfer":
+      return transferSteps(params).flatMap((step) => toPathOperations(step));
     case ":exchange": {
       if (params["absent?"]) return [];
       const place = { path: params.path, "after-paragraph-id": params["after-paragraph-id"] };

@@ -46,6 +46,8 @@ export function inverse(operation: DocumentOperation): DocumentOperation {
     }
     case ":change-content":
       return [kind, { ...params, change: invertTextChange(params.change) }];
+    case ":transfer":
+      return [kind, { ...params, from: params.to, to: params.from }];
     case ":exchange":
       return [kind, { ...params, old: params.fresh, fresh: params.old }];
     case ":split":

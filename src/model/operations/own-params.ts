@@ -20,6 +20,7 @@ const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {
   ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id", "holder"],
   ":set-fields": ["paragraph-id", "to", "from", "unset"],
   ":change-content": ["paragraph-id", "field", "change", "merged-from"],
+  ":transfer": ["field", "text", "from", "to"],
   ":exchange": ["path", "after-paragraph-id", "old", "fresh"],
   ":split": ["paragraph-id", "paragraph", "deletion", "order-path"],
   ":merge": ["base-id", "paragraph", "insertion", "order-path"],

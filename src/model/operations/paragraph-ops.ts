@@ -1,6 +1,7 @@
-import { type Dict, dict, equal, print } from "@model/data";
+import { type Dict, dict, entries, equal, lookup, print } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
+  childOrder,
   type HoldsDocument,
   type NumberRecord,
   type OrderPath,
@@ -10,7 +11,8 @@ import {
 } from "@model/document/paragraph";
 import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { inOrder } from "@model/document/screenplay/scene-number";
-import { deletionOf } from "./text/text-change";
+import { deletionOf, insertionOf } from "./text/text-change";
+import { transferOps } from "./transfer-ops";
 import type { DocumentOperation } from "./types";
 
 type Split = Extract<DocumentOperation, readonly [":split", unknown]>;
@@ -32,6 +34,36 @@ export function splitParagraphOp(
   });
   const deletion = deletionOf(content, offset);
   return [":split", { "order-path": path, "paragraph-id": id, deletion, paragraph: next }];
+}
+
+/**
+ * Joins the second paragraph, which follows the first, to that, with its translations and alternates. All of it is one
+ * step: what others write in them goes along, and undoing gives each its own.
+ */
+export function joinOps(
+  state: HoldsDocument,
+  path: OrderPath,
+  first: Paragraph,
+  second: Paragraph,
+): readonly DocumentOperation[] {
+  const [from, to] = [second, first].map(({ id }) => childOrder(id, ":alts"));
+  const alternates = orderParagraphs(state, from);
+  const ids = alternates.map(({ id }) => id);
+  const move = { "from-path": from!, "from-id": null, "to-path": to!, "to-id": first.alts?.at(-1) ?? null };
+  const parent = (id: ParagraphId) => dict<Field, unknown>([[":parent-id", id]]);
+  const insertion = insertionOf(second.content ?? emptyRichText, first.content?.t.length ?? 0);
+  return [
+    ...(ids.length > 0 ? [[":paragraphs/move", { ...move, "paragraph-ids": ids }] as const] : []),
+    ...ids.map((id): DocumentOperation => {
+      return [":set-fields", { "paragraph-id": id, from: parent(second.id), to: parent(first.id) }];
+    }),
+    ...Array.from(entries(second.translations)).flatMap(([translation, text]) => {
+      const p = lookup(first.translations, translation)?.t.length ?? 0;
+      const end = { "paragraph-id": first.id, p };
+      return transferOps([":translations", translation], text ?? emptyRichText, second.id, end);
+    }),
+    [":merge", { "base-id": first.id, paragraph: second, insertion, "order-path": path }],
+  ];
 }
 
 /** A page break inside or before a paragraph, with the number of the page that begins there. */

@@ -12,7 +12,7 @@ import {
   setIn,
 } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "./document-operations";
 import type { DocumentOperation } from "./types";
 
@@ -32,10 +32,11 @@ type RebuiltDocument = {
   readonly difference: DocumentDifference | null;
 };
 
-/** A map or an order that was made for a field, and stays when the field has nothing any more, is as good as none. */
+/** A map, an order or a text that was made for a field, and stays when that has nothing any more, is as good as none. */
 function withoutEmpty(value: unknown): unknown {
   if (Array.isArray(value)) return value.length > 0 ? value : undefined;
   if (!isMap(value)) return value;
+  if (isRichText(value) && value.t === "") return undefined;
   let map = value as object; // safe: this has just been tested
   for (const [key, old] of entriesOf(value)) map = setIn(map, [key as PathSegment], withoutEmpty(old));
   return isEmptyMap(map) ? undefined : map;

@@ -39,6 +39,8 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
     case ":change-content":
     case ":set-fields":
       return [operation[1]["paragraph-id"] ?? DOCUMENT];
+    case ":transfer":
+      return [operation[1].from["paragraph-id"], operation[1].to["paragraph-id"]];
     case ":exchange": {
       const { old, fresh, path, "after-paragraph-id": after } = operation[1];
       return [...old, ...fresh]

@@ -23,7 +23,7 @@ import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
-import { compoundWorld, type Holder, plainWorld } from "./simulation/random-edits";
+import { compoundWorld, type Holder, linesWorld, plainWorld } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { type OperationList, squashOpLists } from "./squash";
 import { scriptOf, textsOf } from "./test-documents";
@@ -1000,6 +1000,11 @@ test("writers who paste what they have cut end with one document and all their l
   // In the first one what was cut is pasted before the service has heard of it.
   for (const seed of [121282, ...Array(150).keys()])
     expect(() => simulateSession(seed, plainWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
+});
+
+test("writers who join lines beside a translator end with one document and all their letters", () => {
+  for (const seed of Array(150).keys())
+    expect(() => simulateSession(seed, linesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
 });
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {

@@ -7,6 +7,7 @@ import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pai
 import { transformKeeping } from "./pairs/waiting";
 import { type TransformOptions, transformTextChangeRows } from "./text/transform-text";
 import { touchedBy } from "./touched-by";
+import { withoutTransfers, withTransfers } from "./transfer-ops";
 import type { DocumentOperation, TextChange } from "./types";
 
 type Operations = readonly DocumentOperation[];
@@ -192,6 +193,10 @@ function firstFrom(numbers: readonly number[], least: number): number {
   return low;
 }
 
+/** What is stored and sent as two operations is one while it is transformed. */
+const joined = (operations: Operations): Operations => withTransfers(withExchanges(operations));
+const parted = (operations: Operations): Operations => withoutTransfers(withoutExchanges(operations));
+
 const replacesDocument = ([kind]: DocumentOperation): boolean => kind === ":start-with";
 
 /**
@@ -204,9 +209,9 @@ export function transformOpLists(
   options?: ListOptions,
 ): readonly [remote: Operations, local: readonly Operations[]] {
   if (remote.length === 0 || local.length === 0) return [remote, local.length > 0 ? [local] : []];
-  const remoteRuns = new RemoteRuns(withExchanges(remote));
+  const remoteRuns = new RemoteRuns(joined(remote));
   const allMeet = remote.some(replacesDocument) || local.some(replacesDocument);
-  const operations = runsOf(withExchanges(local)).flatMap((run) => {
+  const operations = runsOf(joined(local)).flatMap((run) => {
     let current = run;
     const next = (from: number) => (allMeet ? from : remoteRuns.nextMeeting(current, from));
     for (let place = next(0); remoteRuns.at(place); place = next(place + 1)) {
@@ -219,8 +224,8 @@ export function transformOpLists(
     }
     return current;
   });
-  const left = withoutOrigins(withoutExchanges(operations));
-  return [withoutExchanges(remoteRuns.all()), left.length > 0 ? [left] : []];
+  const left = withoutOrigins(parted(operations));
+  return [parted(remoteRuns.all()), left.length > 0 ? [left] : []];
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { Dict, Keyword, Path } from "@model/data";
 import type { Document, OrderPath, Paragraph } from "@model/document/paragraph";
-import type { Field, Marks, ParagraphId } from "@model/document/rich-text";
+import type { Field, Marks, ParagraphId, RichText } from "@model/document/rich-text";
 import type { OrderStep } from "./order-steps";
 
 declare module "@model/document/paragraph" {
@@ -33,6 +33,8 @@ export type DualText = {
   readonly "dual-field": Keyword;
   readonly "dual-p": number;
 };
+
+type TextPlace = { readonly "paragraph-id": ParagraphId; readonly p: number };
 
 /** One change of one place in the state. */
 export type PathOperation = { readonly p: Path } & (
@@ -151,6 +153,22 @@ export type OperationParams = {
     readonly change: TextChange;
     /** The paragraphs that co-writers' merges took the change out of. When one comes back, the change returns to it. */
     readonly "merged-from"?: readonly ParagraphId[];
+    /** One half of a transfer: the very same text comes from there, or goes there. */
+    readonly "other-id"?: ParagraphId;
+    readonly "other-p"?: number;
+    readonly "returning?"?: boolean;
+  };
+  /**
+   * An insertion and the deletion after it that take a text from one paragraph to the same field of another. Only while
+   * operations are transformed are the two one.
+   */
+  readonly ":transfer": {
+    readonly field?: Field | undefined;
+    readonly text: RichText;
+    readonly from: TextPlace;
+    readonly to: TextPlace;
+    /** Takes another one back because a paragraph has gone, and so never gives way to a third one. */
+    readonly "returning?"?: boolean;
   };
   /**
    * An insertion and the removal after it that put a dual dialogue in the place of its speeches, or the other way

@@ -64,6 +64,9 @@ export function offsetAfter(offset: number, change: TextChange, isTyped: boolean
 
 export type Place = TextPlace & { readonly field?: Field | undefined };
 
+const sizeOf = (deletion: TextChange): number =>
+  deletion.reduce((sum, edit) => sum + (isDelete(edit) ? edit.d.length : 0), 0);
+
 /** Gives the state before each of the operations, and applies none that nobody asks about. */
 export function statesBefore(state: State, operations: readonly DocumentOperation[]) {
   let current = state;
@@ -89,10 +92,16 @@ export function placeAfter(
   const { "paragraph-id": id, field, offset } = place;
   const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(before(), of));
   switch (kind) {
-    case ":change-content":
-      return params["paragraph-id"] === id && isSameField(params.field, field)
-        ? { ...place, offset: offsetAfter(offset, params.change, isPushed) }
-        : place;
+    case ":change-content": {
+      if (params["paragraph-id"] !== id || !isSameField(params.field, field)) return place;
+      const { change, "other-id": other, "other-p": start = 0 } = params;
+      const first = Math.min(...change.map(({ p }) => p));
+      const moved = offset - first;
+      // The text has gone to another paragraph, and takes along whoever writes in it.
+      return other && change.every(isDelete) && (moved > 0 || first === 0) && moved <= sizeOf(change)
+        ? { ...place, "paragraph-id": other, offset: start + moved }
+        : { ...place, offset: offsetAfter(offset, change, isPushed) };
+    }
     case ":split": {
       if (params["paragraph-id"] !== id || !isSameField(field, ":content")) return place;
       const cut = params.deletion[0]?.p ?? lengthOf(id);

@@ -2,21 +2,11 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { entries, equal, getIn, type Keyword, lookup } from "@model/data";
+import { equal, getIn, type Keyword, lookup } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
-import {
-  childOrder,
-  type OrderPath,
-  orderParagraphs,
-  type Paragraph,
-  paragraphById,
-} from "@model/document/paragraph";
-import { fieldTextLength, paragraphTextLength } from "@model/document/paragraph-text";
-import { emptyRichText } from "@model/document/rich-text";
-import { translationField } from "@model/modes/translations";
-import { lockedPagesOf } from "@model/operations/paragraph-ops";
-import { insertionOf } from "@model/operations/text/text-change";
-import type { DocumentOperation } from "@model/operations/types";
+import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { paragraphTextLength } from "@model/document/paragraph-text";
+import { joinOps, lockedPagesOf } from "@model/operations/paragraph-ops";
 import {
   caretEffects,
   fieldFor,
@@ -44,34 +34,6 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
   const pages = lockedPagesOf(paragraphs);
   const [page, own] = [before, paragraph].map((each) => pages[paragraphs.indexOf(each)]);
   return Boolean(page && !equal(page, own));
-}
-
-/** Joins the second paragraph to the first, with its translations and alternates. */
-export function joinOps(
-  state: State,
-  path: OrderPath,
-  kept: Paragraph,
-  joined: Paragraph,
-): readonly DocumentOperation[] {
-  const [from, to] = [joined, kept].map(({ id }) => childOrder(id, ":alts"));
-  const alternates = orderParagraphs(state, from);
-  const ids = alternates.map(({ id }) => id);
-  const move = { "from-path": from!, "from-id": null, "to-path": to!, "to-id": kept.alts?.at(-1) ?? null };
-  const translated = Array.from(entries(joined.translations)).flatMap(([translation, value]) => {
-    const field = translationField(translation);
-    const change = value?.t ? insertionOf(value, fieldTextLength(kept, field)) : [];
-    return change.length > 0
-      ? [[":change-content", { "paragraph-id": kept.id, field, change }] as const]
-      : [];
-  });
-  const insertion = insertionOf(joined.content ?? emptyRichText, paragraphTextLength(kept));
-  return [
-    ...(ids.length > 0 ? [[":paragraphs/move", { ...move, "paragraph-ids": ids }] as const] : []),
-    ...alternates.map((each) => setFieldsOp(each, [":parent-id", kept.id])),
-    // The merge joins the texts alone, and would lose what a translator wrote beside the second.
-    ...translated,
-    [":merge", { "base-id": kept.id, paragraph: joined, insertion, "order-path": path }],
-  ];
 }
 
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {

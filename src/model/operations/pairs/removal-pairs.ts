@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, keys } from "@model/data";
+import { type Dict, dict, entries, isMap, keys } from "@model/data";
 import { isChildOrderField } from "@model/document/orders";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
@@ -98,9 +98,9 @@ export const heldIds = (paragraph: Paragraph): readonly ParagraphId[] =>
     isChildOrderField(field) && Array.isArray(value) ? (value as ParagraphId[]) : [],
   );
 
-const holdsText = (value: object | undefined): boolean =>
-  Array.from(entries(value as Dict<Field, unknown> | undefined)).some(
-    ([, field]) => isRichText(field) && field.t !== "",
+const holdsText = (value: unknown): boolean =>
+  Array.from(entries(value as Dict<Field, unknown> | undefined)).some(([, field]) =>
+    isRichText(field) ? field.t !== "" : isMap(field) && holdsText(field),
   );
 
 /** The paragraph that the operation writes new words in, or the one that gets new paragraphs with words. */

@@ -1,7 +1,8 @@
-import { dict, entries, equal, getIn, setIn } from "@model/data";
+import { dict, entries, equal, getIn, merge, setIn } from "@model/data";
 import { derivedId } from "@model/document/new-paragraph";
 import { isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
 import {
   emptyRichText,
   type Field,
@@ -55,13 +56,23 @@ const bothOrders = (first: Ids, second: Ids): Ids =>
     first,
   );
 
+/** Its fields by their names, and each translation by itself. */
+const fieldsOf = (paragraph: Paragraph): readonly (readonly [Field, unknown])[] => {
+  const { translations, ...others } = paragraph;
+  return [
+    ...entries(others),
+    ...Array.from(entries(translations), ([id, text]) => [[":translations", id], text] as const),
+  ];
+};
+
 /** The first copy of a paragraph, with the words and the children that only the second one has. */
 const bothCopies = (first: Paragraph, second: Paragraph): Paragraph =>
-  Array.from(entries(second)).reduce((copy, [field, value]) => {
-    const own = getIn(first, [field]);
+  fieldsOf(second).reduce((copy, [field, value]) => {
+    const path = fieldPath(field);
+    const own = getIn(first, path);
     if (isChildOrderField(field) && Array.isArray(value))
-      return setIn(copy, [field], Array.isArray(own) ? bothOrders(own, value) : value);
-    return isRichText(value) ? setIn(copy, [field], isRichText(own) ? bothTexts(own, value) : value) : copy;
+      return setIn(copy, path, Array.isArray(own) ? bothOrders(own, value) : value);
+    return isRichText(value) ? setIn(copy, path, isRichText(own) ? bothTexts(own, value) : value) : copy;
   }, first);
 
 /** The paragraph after each one, where the others don't have it: it may have been cut off there, or joined here. */
@@ -99,8 +110,9 @@ function reordering(path: OrderPath, old: Ids, wanted: Ids): readonly DocumentOp
 /** What turns one state of a paragraph into another. */
 export function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
   const target = { "paragraph-id": wanted.id };
-  return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): readonly DocumentOperation[] => {
-    const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
+  const fields = { ...old, ...wanted, translations: merge(old.translations, wanted.translations) };
+  return fieldsOf(fields).flatMap(([field]): readonly DocumentOperation[] => {
+    const [from, to] = [old, wanted].map((each) => getIn(each, fieldPath(field)));
     if (equal(from, to)) return [];
     if (isChildOrderField(field) && Array.isArray(to) && to.length > 0)
       return reordering(childOrder(wanted.id, field), Array.isArray(from) ? from : [], to);

@@ -2,6 +2,7 @@ import { InvariantError } from "@model/data";
 import { isSameField } from "@model/document/paragraph-text";
 import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
+import { transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
@@ -24,6 +25,7 @@ import {
   splitAndSplit,
   splitAndText,
 } from "./split-merge-pairs";
+import { bothTransfers, transferAndOther } from "./transfer-pairs";
 import { restoredAndRemoval, restoredAndSplit, textAndFields, writingAndUndoing } from "./undo-pairs";
 
 /** Nothing when it isn't about this pair. */
@@ -85,6 +87,43 @@ function inEitherRole(
   return swapped && [swapped[1], swapped[0]];
 }
 
+type Operations = readonly DocumentOperation[];
+
+/** Lists in which each operation follows the one before it. */
+function transformLists(earlier: Operations, later: Operations, options?: TransformOptions): TransformedPair {
+  let others = earlier;
+  const own: DocumentOperation[] = [];
+  for (const operation of later) {
+    let current: Operations = [operation];
+    const after: DocumentOperation[] = [];
+    for (const other of others) {
+      const [rest, next] =
+        current.length === 1
+          ? transformPair(other, current[0]!, options)
+          : transformLists([other], current, options);
+      after.push(...rest);
+      current = next;
+    }
+    others = after;
+    own.push(...current);
+  }
+  return [others, own];
+}
+
+function transferPair(
+  a: DocumentOperation,
+  b: DocumentOperation,
+  options: TransformOptions | undefined,
+): TransformedPair {
+  if (isKind(a, ":transfer") && isKind(b, ":transfer")) return bothTransfers(a, b);
+  const result = inEitherRole((x, y) => (isKind(x, ":transfer") ? transferAndOther(x, y) : undefined), a, b);
+  if (result) return result;
+  // Whatever else is done to the two texts meets each of them by itself.
+  const steps = (each: DocumentOperation) => (isKind(each, ":transfer") ? transferSteps(each[1]) : [each]);
+  const [first, second] = transformLists(steps(a), steps(b), options);
+  return [withTransfers(first), withTransfers(second)];
+}
+
 /** Each operation as it applies after the other; `a` came first. */
 export function transformPair(
   earlier: DocumentOperation,
@@ -100,6 +139,7 @@ export function transformPair(
   // Dropping the edit would lose its words in silence; after a conflict they are kept in a copy of the draft.
   if (isKind(a, ":start-with") && !isKind(b, ":no-op"))
     throw new InvariantError("The document was replaced", { operation: b });
+  if (isKind(a, ":transfer") || isKind(b, ":transfer")) return transferPair(a, b, options);
   if (isKind(a, ":exchange") && isKind(b, ":exchange")) return exchangeAndExchange(a, b);
   if (isKind(a, ":exchange")) return exchangeAndOther(a, b, false) ?? [[a], [b]];
   if (isKind(b, ":exchange")) {

@@ -9,15 +9,15 @@ import type { DocumentOperation } from "../types";
 import type { Holder } from "./random-edits";
 
 const textOf = (paragraph: Paragraph | undefined): string => {
-  if (paragraph?.kind !== ":dual") return (paragraph?.content ?? paragraph?.title)?.t ?? "";
+  const translated = Array.from(values(paragraph?.translations), (text) => text?.t ?? "").join("");
+  if (paragraph?.kind !== ":dual") return ((paragraph?.content ?? paragraph?.title)?.t ?? "") + translated;
   return dualFields.map((field) => fieldValue(paragraph, field).t).join("");
 };
 
 const shownIds = (state: Holder) => {
   const { notes = [], cards = [] } = state.document;
-  return [mainOrder, ...notes.map((id) => childOrder(id))]
-    .flatMap((path) => orderIds(state, path))
-    .concat(notes, [...cards]);
+  const ids = [mainOrder, ...notes.map((id) => childOrder(id))].flatMap((path) => orderIds(state, path));
+  return ids.flatMap((id) => [id, ...(paragraphById(state, id)?.alts ?? [])]).concat(notes, [...cards]);
 };
 
 /** The letters that a writer can get to: what a removed note held is as good as gone. */
@@ -74,6 +74,7 @@ const setBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
 
 /** Also out of sight, in a note that a co-writer has removed. */
 function erasedBy([kind, params]: DocumentOperation): readonly string[] {
+  if (kind === ":change-content" && params["other-id"]) return [];
   if (kind === ":change-content") return params.change.filter(isDelete).flatMap(({ d }) => [...d]);
   const isRemoval = kind === ":remove-paragraphs-after" && !params["dual-texts"];
   return isRemoval ? params.paragraphs.flatMap((each) => [...textOf(each)]) : [];

@@ -1,4 +1,4 @@
-import { dict, dictById, has, put, setOf } from "@model/data";
+import { dict, dictById, has, lookup, mapValues, put, putAll, setOf } from "@model/data";
 import {
   childOrder,
   type Document,
@@ -17,6 +17,7 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import { exactOperations } from "../exact-operations";
+import { joinOps } from "../paragraph-ops";
 import type { Random } from "../random";
 import { applyTextOp, deletionOf, insertionOf, isDelete } from "../text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
@@ -267,5 +268,53 @@ export const compoundWorld: World = {
     return operations.every((each) => !isDeletion(each) || isWanted(each))
       ? exactOperations(state, operations)
       : randomStep(random, state, source, isWanted);
+  },
+};
+
+const FRENCH = [":translations", "french"] as const;
+
+/** The same writers beside a translator. Whoever joins two paragraphs joins all that they have. */
+export const linesWorld: World = {
+  randomDocument(random, source) {
+    const { document } = randomDocument(random, source);
+    const alternates: Paragraph[] = [];
+    const lines = mapValues(document.paragraphs, (paragraph): Paragraph => {
+      if (paragraph.kind !== ":action" || random.once(2)) return paragraph;
+      const alternate: Paragraph = {
+        id: source.newId(),
+        kind: ":action",
+        "parent-id": paragraph.id,
+        content: { t: source.newLetters(2) },
+      };
+      const translations = dict([["french", { t: source.newLetters(random.below(4)) }]]);
+      if (random.once(2)) return { ...paragraph, translations };
+      alternates.push(alternate);
+      return { ...paragraph, translations, alts: [alternate.id] };
+    });
+    const paragraphs = putAll(
+      lines,
+      alternates.map((each) => [each.id, each] as const),
+    );
+    return { document: { ...document, paragraphs } };
+  },
+  randomStep(random, state, source, isWanted = () => true) {
+    const path = random.pick(ordersOf(state).filter((order) => order !== notes));
+    const ids = orderIds(state, path);
+    const at = random.below(ids.length);
+    const paragraph = paragraphById(state, ids[at]);
+    if (paragraph?.kind === ":action" && random.once(3)) {
+      const before = lookup(paragraph.translations, "french") ?? emptyRichText;
+      const change = randomChange(random, before, source);
+      const typing: DocumentOperation = [
+        ":change-content",
+        { "paragraph-id": paragraph.id, field: FRENCH, change },
+      ];
+      if (isWanted(typing)) return exactOperations(state, [typing]);
+    }
+    const above = paragraphById(state, ids[at - 1]);
+    if (paragraph && above && random.once(5))
+      return exactOperations(state, joinOps(state, path, above, paragraph));
+    const isOther = (operation: DocumentOperation) => operation[0] !== ":merge" && isWanted(operation);
+    return randomStep(random, state, source, isOther);
   },
 };

@@ -1,0 +1,75 @@
+import { dict, dictById, lookup } from "@model/data";
+import {
+  type Document,
+  mainOrder,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { expect, test } from "vitest";
+import { applyDocumentOperations } from "./document-operations";
+import { exactOperations } from "./exact-operations";
+import { joinOps } from "./paragraph-ops";
+import { transformOpLists } from "./transform";
+import type { DocumentOperation } from "./types";
+import { undoStep } from "./undo";
+
+type Holder = { readonly document: Document };
+type Operations = readonly DocumentOperation[];
+
+/** Lines "a", "b" and "c" with the French "A", "B" and "C". */
+const lines = ["a", "b", "c"].map((id): Paragraph => {
+  return { id, kind: ":action", content: { t: id }, translations: dict([["fr", { t: id.toUpperCase() }]]) };
+});
+const start: Holder = {
+  document: { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) },
+};
+
+const shown = (state: Holder) =>
+  orderParagraphs(state)
+    .map(({ content, translations }) => `${content?.t}/${lookup(translations, "fr")?.t ?? ""}`)
+    .join(" ");
+
+/** "join a b", "type b 1 x" in the French, "remove b". */
+function edit(state: Holder, what: string): Operations {
+  const [verb, id = "", second = "", typed = ""] = what.split(" ");
+  const paragraph = paragraphById(state, id)!;
+  if (verb === "join")
+    return exactOperations(state, joinOps(state, mainOrder, paragraph, paragraphById(state, second)!));
+  if (verb === "remove")
+    return exactOperations(state, [
+      [":remove-paragraphs-after", { path: mainOrder, paragraphs: [paragraph] }],
+    ]);
+  const change = [{ p: Number(second), i: typed }];
+  return [[":change-content", { "paragraph-id": id, field: [":translations", "fr"], change }]];
+}
+
+test.each([
+  ["what is typed in the second translation goes along", "join a b", "type b 1 x", "ab/ABx c/C"],
+  ["what is typed at its front too", "join a b", "type b 0 x", "ab/AxB c/C"],
+  ["what ends the first one stays there", "join a b", "type a 1 x", "ab/AxB c/C"],
+  ["two who join the same lines do it once", "join a b", "join a b", "ab/AB c/C"],
+  ["three lines become one", "join a b", "join b c", "abc/ABC"],
+  ["a line that others remove takes its translation along", "join a b", "remove b", "a/A c/C"],
+  ["the first one, too", "join a b", "remove a", "b/B c/C"],
+])("joined lines: %s", (_, one, other, expected) => {
+  for (const [first, second] of [
+    [one, other],
+    [other, one],
+  ]) {
+    const [earlier, later] = [edit(start, first!), edit(start, second!)];
+    const [missed, lists] = transformOpLists(earlier, later);
+    expect(shown(applyDocumentOperations(start, [...earlier, ...lists.flat()]))).toBe(expected);
+    expect(shown(applyDocumentOperations(start, [...later, ...missed]))).toBe(expected);
+  }
+});
+
+test("undoing the joining of two lines gives each the words that were typed in its translation since", () => {
+  const joined = edit(start, "join a b");
+  let state = applyDocumentOperations(start, joined);
+  const remote = ["type a 2 y", "type a 0 x"].flatMap((what) => edit(state, what));
+  state = applyDocumentOperations(state, remote);
+  expect(shown(state)).toBe("ab/xABy c/C");
+  const { operations } = undoStep(state, joined, remote);
+  expect(shown(applyDocumentOperations(state, operations))).toBe("a/xA b/By c/C");
+});

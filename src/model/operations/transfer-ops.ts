@@ -1,0 +1,91 @@
+import { isSameField } from "@model/document/paragraph-text";
+import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
+import {
+  applyTextChange,
+  deletionOf,
+  insertionOf,
+  invertTextChange,
+  isDelete,
+  isInsert,
+} from "./text/text-change";
+import type { DocumentOperation, OperationParams, TextChange } from "./types";
+
+type Operations = readonly DocumentOperation[];
+type Step = readonly [":change-content", OperationParams[":change-content"]];
+
+const shifted = (change: TextChange, by: number): TextChange =>
+  change.map((edit) => ({ ...edit, p: edit.p + by }));
+
+const startOf = (change: TextChange): number => Math.min(...change.map(({ p }) => p));
+
+const textOf = (insertion: TextChange): RichText =>
+  applyTextChange(emptyRichText, shifted(insertion, -startOf(insertion)));
+
+/** The transfer that the two operations make up. */
+function transferOf(
+  arriving: DocumentOperation,
+  leaving: DocumentOperation | undefined,
+): DocumentOperation | undefined {
+  if (arriving[0] !== ":change-content" || leaving?.[0] !== ":change-content") return undefined;
+  const { "paragraph-id": to, "other-id": from, "other-p": _, field, change, ...flags } = arriving[1];
+  const gone = leaving[1];
+  if (!from || gone["paragraph-id"] !== from || gone["other-id"] !== to) return undefined;
+  if (!isSameField(field, gone.field) || change.length === 0 || gone.change.length === 0) return undefined;
+  if (!change.every(isInsert) || !gone.change.every(isDelete)) return undefined;
+  const text = textOf(change);
+  if (textOf(invertTextChange(gone.change)).t !== text.t) return undefined;
+  return [
+    ":transfer",
+    {
+      ...flags,
+      field,
+      text,
+      from: { "paragraph-id": from, p: startOf(gone.change) },
+      to: { "paragraph-id": to, p: startOf(change) },
+    },
+  ];
+}
+
+/** Makes one operation of the two that take a text from one paragraph to another. */
+export function withTransfers(operations: Operations): Operations {
+  if (!operations.some(([, params]) => "other-id" in params)) return operations;
+  const joined: DocumentOperation[] = [];
+  for (let k = 0; k < operations.length; k++) {
+    const transfer = transferOf(operations[k]!, operations[k + 1]);
+    joined.push(transfer ?? operations[k]!);
+    if (transfer) k++;
+  }
+  return joined;
+}
+
+/** A transfer as it is stored, sent and applied: the text comes to the one paragraph, then it goes from the other. */
+export function transferSteps({
+  field,
+  from,
+  to,
+  text,
+  ...flags
+}: OperationParams[":transfer"]): readonly [arriving: Step, leaving: Step] {
+  const step = (at: typeof from, other: typeof to, change: TextChange): Step => {
+    const places = {
+      "paragraph-id": at["paragraph-id"],
+      "other-id": other["paragraph-id"],
+      "other-p": other.p,
+    };
+    return [":change-content", { ...flags, ...places, field, change }];
+  };
+  return [step(to, from, insertionOf(text, to.p)), step(from, to, shifted(deletionOf(text, 0), from.p))];
+}
+
+export const withoutTransfers = (operations: Operations): Operations =>
+  operations.some(([kind]) => kind === ":transfer")
+    ? operations.flatMap((each) => (each[0] === ":transfer" ? transferSteps(each[1]) : [each]))
+    : operations;
+
+/** Takes a whole text to the end of the same field of another paragraph. */
+export const transferOps = (
+  field: Field,
+  text: RichText,
+  from: ParagraphId,
+  to: { readonly "paragraph-id": ParagraphId; readonly p: number },
+): Operations => (text.t ? transferSteps({ field, text, from: { "paragraph-id": from, p: 0 }, to }) : []);
