@@ -85,7 +85,7 @@ test("what is typed after an undo is a step of its own", () => {
   expect(lookup(window.state.document!.paragraphs, one.id)?.content?.t).toBe("Written long ago");
 });
 
-/** "|" is a co-writer's letter at the start of the line, "_" a second without a key, "<" Backspace. */
+/** "|" is a co-writer's letter at the start of the line, "_" a second without a key, "<" Backspace, "*" typed over it all. */
 test.each([
   ["one two", ""],
   ["one|two", "|"],
@@ -93,6 +93,8 @@ test.each([
   ["one___two", ""],
   ["one____two", "one"],
   ["one____two|three", "|one"],
+  ["one____*wo", "one"],
+  ["one____*|w<w|o", "||one"],
   [`${"on_e__".repeat(6)}t${"w_o__".repeat(2)} three`, `${"one".repeat(6)}twowo`],
 ])("one undo of a run of typing: %s", (keys, left) => {
   const line = newParagraph(":action");
@@ -101,7 +103,7 @@ test.each([
   const state = { topic: [":drafts", "d"], document } as unknown as State;
   const window = testSystem({ state, now: () => now });
   const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t ?? "";
-  const typed = (edit: TextEdit) => ({ "paragraph-id": line.id, change: [edit] });
+  const typed = (...change: readonly TextEdit[]) => ({ "paragraph-id": line.id, change });
   for (const key of keys) {
     const end = text().length;
     if (key === "_") now += 1000;
@@ -110,8 +112,9 @@ test.each([
       applyToState(window.system, noteRemoteOps(window.state, ops));
       for (const each of remoteOpEvents(ops)) window.dispatch(each);
     } else {
-      const edit = key === "<" ? { p: end - 1, d: text().at(-1)! } : { p: end, i: key };
-      window.dispatch(event(":change-content", typed(edit)));
+      const typedOver = key === "*" ? [{ p: 1, d: text() }] : [];
+      const edit = key === "<" ? { p: end - 1, d: text().at(-1)! } : { p: key === "*" ? 0 : end, i: key };
+      window.dispatch(event(":change-content", typed(edit, ...typedOver)));
     }
   }
   const written = text();
