@@ -6,9 +6,10 @@ import { applyToState } from "@client/core/state/app-state";
 import type { EditorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById, lookup, setIn } from "@model/data";
+import { dict, dictById, getIn, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { noteRemoteOps, remoteOpEvents } from "./remote-events";
@@ -83,6 +84,21 @@ test("what is typed after an undo is a step of its own", () => {
   type(one.id, 16, " by me");
   window.dispatch(event(":undo"));
   expect(lookup(window.state.document!.paragraphs, one.id)?.content?.t).toBe("Written long ago");
+});
+
+test("choosing what is chosen already leaves what can be redone", () => {
+  const line = newParagraph(":action");
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const choose = (color: string) =>
+    window.dispatch(
+      event(":set-fields", { "paragraph-id": line.id, to: dict<Field, unknown>([[":color", color]]) }),
+    );
+  for (const color of ["red", "blue"]) choose(color);
+  window.dispatch(event(":undo"));
+  choose("red");
+  window.dispatch(event(":redo"));
+  expect(getIn(window.state.document, [":paragraphs", line.id, ":color"])).toBe("blue");
 });
 
 /** "|" is a co-writer's letter at the start of the line, "_" a second without a key, "<" Backspace, "*" typed over it all. */

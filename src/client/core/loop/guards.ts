@@ -1,5 +1,6 @@
 import {
   entries,
+  equal,
   getIn,
   type Keyword,
   lookup,
@@ -240,9 +241,13 @@ const stripChangeMarks: Guard = (_, effects) => {
   return { ...effects, "document-ops": operations.map(plainOperation) };
 };
 
+/** Choosing what is chosen already is no step, and leaves what can be redone. */
+const changesNothing = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && !params.unset?.length && equal(params.to, params.from);
+
 const recordUndo: Guard = ({ state, event: handled, now }, effects) => {
   const operations = localOps(effects).map(withOwnParams);
-  if (operations.length === 0 || isReplay(handled)) return effects;
+  if (operations.every(changesNothing) || isReplay(handled)) return effects;
   return addPathOps(effects, recordingOps(state, operations, now));
 };
 
