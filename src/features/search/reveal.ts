@@ -136,10 +136,10 @@ function uncoverHit(document: Document): void {
   scroller.scrollTop = Math.max(0, wanted);
 }
 
-/** Long enough for whatever opens to have taken the keyboard. */
-const HOLD_MS = 500;
-
-/** What shows a hit may focus its own field, and the next Enter, meant to replace, would be typed there. */
+/**
+ * What shows a hit may focus its own field, and the next Enter, meant to replace, would be typed there. With the next key
+ * or press the writer says themselves where they want to be.
+ */
 function holdKeyboard(window: Window): void {
   const { document } = window;
   const field = document.activeElement;
@@ -152,8 +152,8 @@ function holdKeyboard(window: Window): void {
       field.focus();
   };
   document.addEventListener("focusin", () => queueMicrotask(takeBack), { signal: hold.signal });
-  document.addEventListener("pointerdown", () => hold.abort(), { signal: hold.signal, capture: true });
-  window.setTimeout(() => hold.abort(), HOLD_MS);
+  for (const act of ["keydown", "pointerdown"])
+    document.addEventListener(act, () => hold.abort(), { signal: hold.signal, capture: true });
 }
 
 effect("search/reveal", (_, { platform: { window } }) => {
