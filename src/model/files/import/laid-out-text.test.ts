@@ -82,6 +82,14 @@ test.each([
   expect(shown(file.paragraphs)).toContain(last);
 });
 
+test("a page that begins where its first words stand has its columns, too", () => {
+  const moved = `${text.replaceAll("\n\n\n\n", "\f")}${rest}\f                      3.\n\n          ANN\nI wait.\n`;
+  expect(shown(readPrintedScreenplay(laidOutPages(moved)!).paragraphs).slice(-2)).toEqual([
+    "character: ANN",
+    "dialogue: I wait.",
+  ]);
+});
+
 test("a script whose writer has only set in the speeches is no printed one", () => {
   const speech = "\n\n          ANN\n     So.\n\n          BOB\n     No.";
   expect(laidOutPages(`INT. MILL - DAY\n\nForty clocks tick in the harbour house.${speech}`)).toBeUndefined();

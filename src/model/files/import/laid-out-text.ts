@@ -55,7 +55,7 @@ function isPrintedScreenplay(lines: readonly string[]): boolean {
 /** Parted by form feeds, or else where the text begins and where a line holds nothing but the next number. */
 function sheetsOf(text: string): (readonly string[])[] {
   const sheets = text.split("\f").map((sheet) => sheet.split("\n").map(withoutTabs));
-  if (sheets.length > 2) return sheets;
+  if (text.trim().includes("\f")) return sheets;
   const lines = sheets.flat();
   const opening = lines.findIndex((line) => isHeading(line) || /^\s*FADE IN/i.test(line));
   const start = lines.findLastIndex(
@@ -88,16 +88,38 @@ const cellsOf = (lines: readonly string[]): Cell[] =>
 const leftOf = (cells: readonly Cell[]): number | undefined =>
   commonest(cells.filter(({ words }) => isHeading(words) || words.length > 45).map(({ column }) => column));
 
+/** Where what is said begins: right under a name that stands further in. */
+const speechOf = (cells: readonly Cell[]): number | undefined =>
+  commonest(
+    cells.flatMap(({ words, column, row }, index) => {
+      const below = cells[index + 1];
+      const isAlone = cells[index - 1]?.row !== row && below?.row === row + 1;
+      const isName =
+        isAlone && !/\p{Ll}/u.test(words) && !below.words.startsWith("(") && below.column < column - 1;
+      return isName ? [below.column] : [];
+    }),
+  );
+
 /** The pages as they were printed; nothing for any other text. */
 export function laidOutPages(text: string): readonly PrintedPage[] | undefined {
   const sheets = sheetsOf(text).filter((lines) => lines.some((line) => line.trim()));
   if (!isPrintedScreenplay(sheets.flat())) return undefined;
-  let left: number | undefined;
-  return sheets.map((lines) => {
-    const cells = cellsOf(lines);
+  const pages = sheets.map(cellsOf);
+  const whole = pages.filter((cells) => leftOf(cells) !== undefined && speechOf(cells) !== undefined);
+  const setIn = commonest(whole.map((cells) => speechOf(cells)! - leftOf(cells)!)) ?? 0;
+  let usual: number | undefined;
+  const edgeOf = (cells: readonly Cell[]): number => {
+    const own = leftOf(cells);
+    usual = own ?? usual;
+    if (own !== undefined) return own;
     // A title page begins with what stands in its middle.
-    left = leftOf(cells) ?? left ?? cells[0]!.column + cells[0]!.words.length / 2 - MIDDLE;
-    const edge = left;
+    if (usual === undefined) return cells[0]!.column + cells[0]!.words.length / 2 - MIDDLE;
+    // Some programs begin each page where its first words stand.
+    const speech = speechOf(cells);
+    return speech === undefined ? usual : speech - setIn;
+  };
+  return pages.map((cells) => {
+    const edge = edgeOf(cells);
     const top = isPageNumber(cells.findLast(({ row }) => row === cells[0]?.row)?.words ?? "") ? HEADER : TEXT;
     const pieces = cells.map(
       ({ words, column, row }): TextPiece => ({
