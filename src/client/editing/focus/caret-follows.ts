@@ -15,7 +15,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
+import { fieldPath, fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { applyDocumentOperation, opOrderPath } from "@model/operations/document-operations";
@@ -76,6 +76,8 @@ export function statesBefore(state: State, operations: readonly DocumentOperatio
     return current;
   };
 }
+
+const isTranslation = ({ field }: Place): boolean => fieldPath(field)[0] === ":translations";
 
 const isText = (path: OrderPath): boolean => path.at(-1) === ":paragraph-order";
 
@@ -239,7 +241,8 @@ function joinedGap(
   [kind, params]: DocumentOperation,
 ): CaretGap | undefined {
   const { "paragraph-id": id, offset } = start;
-  if (kind !== ":merge" || !params["remote?"] || params.paragraph.id !== id) return undefined;
+  if (kind !== ":merge" || !params["remote?"] || params.paragraph.id !== id || isTranslation(start))
+    return undefined;
   const [line, base] = [paragraphById(before(), id), paragraphById(before(), params["base-id"])];
   if (!line || !base || line.kind === base.kind || offset !== fieldTextLength(line)) return undefined;
   const joined = { paragraph: line, offset: params.insertion?.[0]?.p ?? fieldTextLength(base) };
@@ -286,7 +289,8 @@ export function caretAfter(
   }
   const gone = goneWith(operation);
   const kind = paragraphById(before(), id)?.kind;
-  if (operation[1]["remote?"] && isText(path) && kind)
+  // What was meant for a translation must not begin a line of the text.
+  if (operation[1]["remote?"] && isText(path) && kind && !isTranslation(start))
     return { ...caret, gap: { path, kind, ...leftAbove(before(), path, id, gone) } };
   const beside = placeBeside(before(), path, gone, start.field);
   return beside && { start: beside, end: beside.offset, path };
