@@ -170,10 +170,14 @@ test("what an input method writes on a new line is one step with it, and with wh
   expect(window.state.document!["paragraph-order"]).toEqual([line.id]);
 });
 
-test("undoing a join leaves the caret where it shows, and not in a translation that doesn't", () => {
+test("undoing a join leaves the caret where it shows, and not in a translation or an alternate that doesn't", () => {
   const [line, next] = [newParagraph(":action", { content: { t: "One" } }), newParagraph(":action")];
-  const document = { paragraphs: dictById([{ ...line, translations: dict([["fr", { t: "Un deux" }]]) }]) };
+  const alternate = newParagraph(":action", { "alt?": true, "parent-id": line.id });
+  const joined = { ...line, translations: dict([["fr", { t: "Un deux" }]]), alts: [alternate.id] };
+  const document = { paragraphs: dictById([joined, alternate]) };
+  const [from, to] = [next, line].map(({ id }) => childOrder(id, ":alts"));
   const change: DocumentOperation[] = [
+    [":paragraphs/move", { "paragraph-ids": [alternate.id], "from-path": from!, "to-path": to! }],
     [
       ":change-content",
       { "paragraph-id": line.id, field: [":translations", "fr"], change: [{ p: 2, i: " deux" }] },

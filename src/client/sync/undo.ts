@@ -10,7 +10,7 @@ import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
-import { equal } from "@model/data";
+import { equal, has } from "@model/data";
 import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -52,8 +52,13 @@ function caretAfter(operation: DocumentOperation) {
   return place;
 }
 
-/** A translation stands beside the text only in its own mode, and elsewhere takes no caret. */
+/**
+ * A translation stands beside the text only in its own mode, and elsewhere takes no caret. Alternates take none that only
+ * follow their line.
+ */
 function isUnseen(state: State, [kind, params]: DocumentOperation): boolean {
+  if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
+  if (kind === ":set-fields") return has(params.to, ":parent-id");
   const [key, id] = kind === ":change-content" ? fieldPath(params.field) : [];
   return key === ":translations" && id !== shownTranslationId(state);
 }
