@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { StaticText } from "@client/richtext/StaticText";
 import { Icon } from "@client/ui/icons/Icon";
 import { AccountFace, useHoverEvents } from "@features/comments/thread/parts";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -17,7 +18,9 @@ function CommentRow({ id, hues }: Hues & { readonly id: string }) {
     <button type="button" className="row-comment" {...hover} onClick={() => dispatch(toggle)}>
       <Strips hues={hues} className="is-light" />
       <AccountFace id={comment["account-id"]} size={1.25} />
-      <span className="truncate">{`“${comment.content.t.trim()}”`}</span>
+      <span className="row-comment-text">
+        <StaticText content={comment.content} />
+      </span>
     </button>
   );
 }
