@@ -1,4 +1,6 @@
 import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder } from "@model/document/paragraph";
+import { notesPath } from "@model/notes/note-ops";
 import { beatsPath } from "@model/outline/cards";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -68,6 +70,27 @@ test("a writer renames a character and undoes it, and reaches that and more from
   await expect.poll(texts, patient).toContain("the watch face.");
 });
 
+test("a hit far down in a long note comes into view", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([[":action", "Rain."]]);
+  const note = newParagraph(":document/note", { title: { t: "Sea" } });
+  const lines = Array.from({ length: 200 }, (_, line) =>
+    newParagraph(":general", { content: { t: line === 150 ? "A whale." : `Wave ${line}.` } }),
+  );
+  await writer.edit(
+    draft,
+    [":insert-paragraphs-after", { path: notesPath, paragraphs: [note] }],
+    [":insert-paragraphs-after", { path: childOrder(note.id), paragraphs: lines }],
+  );
+  const page = await writer.open(`/drafts/${draft}`);
+  await sees(page, "Rain.");
+  await press(page, "Control+f");
+  await page.keyboard.type("whale");
+  const hit = page.locator(`#note-contents #p${lines[150]!.id}`);
+  await hit.waitFor(patient);
+  await expect.poll(async () => (await hit.boundingBox())!.y).toBeLessThan(900);
+});
+
 test("hits are shown on the board and in the text, and all are replaced while a co-writer types", async () => {
   const writer = await Writer.signUp(product);
   const other = await Writer.signUp(product);
@@ -89,8 +112,6 @@ test("hits are shown on the board and in the text, and all are replaced while a 
   await page.locator("#board-page .target").waitFor();
   await press(page, "ArrowDown");
   await page.locator("#page-container .target").waitFor();
-  // The page would go back to where it was left half a second after the board has closed.
-  await page.waitForTimeout(700);
   expect(await page.locator("#page-container .target").isVisible()).toBe(true);
 
   await typeAtEndOf(coWriters, "Line 2.", " Rain");

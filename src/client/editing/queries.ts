@@ -61,6 +61,7 @@ declare module "@client/core/views/queries" {
     /** Of a paragraph or a comment. */
     ":search/hits": (id: string) => SearchResult | undefined;
     ":search/open?": () => boolean | undefined;
+    ":note-place": () => ParagraphId | undefined;
     /** Ranges of misspelled words. */
     ":spellcheck/misspellings": (id: ParagraphId) => readonly WordRange[] | undefined;
     /** The misspelled word that is under review. */
@@ -103,6 +104,7 @@ pathQueries({
   ":element-mode/focused-kind": [":edit", ":element-mode", ":focused-kind"],
   ":autocompleter": (id) => [":edit", ":autocompleter", id],
   ":search/hits": (id) => [":edit", ":search", ":hits", id],
+  ":note-place": [":edit", ":note-place"],
   ":search/open?": [":edit", ":ui", ":toggles", ":search/open?"],
   ":spellcheck/misspellings": (id) => [":edit", ":spellcheck", ":misspellings", id],
   ":spellcheck/focused-word": (id) => [":edit", ":spellcheck", ":focused", id],

@@ -168,9 +168,10 @@ handle(":notes/select", ({ state, text }, request) => {
     event(":ui/scroll-to-selector", { selector: `#p${paragraphId}`, block: "center" }),
   ];
   return mergeEffects(placeEffects(state, id, place, request), {
-    "apply-ops": isRecorded
-      ? historyOps(state, place === "research" ? ":research" : ":left-sidebar", id)
-      : [],
+    "apply-ops": [
+      ...(isRecorded ? historyOps(state, place === "research" ? ":research" : ":left-sidebar", id) : []),
+      ...(paragraphId ? [setAt([":edit", ":note-place"], paragraphId)] : []),
+    ],
     // At once, not when the panel has slid in: what is typed next belongs into the note.
     "dispatch-after": eventList(
       noteById(state, id) && event(":analyzer/init-order-path", { "order-path": childOrder(id) }),

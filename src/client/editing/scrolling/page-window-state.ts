@@ -49,6 +49,8 @@ declare module "@client/core/state/state" {
   interface EditState {
     readonly "page/window"?: PageWindow | null;
     readonly "page/mask"?: PageMask | null;
+    /** What was last to come into view in a note, which draws only its near parts when it is long. */
+    readonly "note-place"?: ParagraphId;
     /** The bar above the page on a phone. */
     readonly "top-menu"?: { readonly "show?"?: boolean; readonly y?: number };
     readonly scenes?: { readonly popover?: { readonly "open?"?: boolean } };

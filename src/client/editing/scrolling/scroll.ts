@@ -3,6 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { readingPosition } from "@client/core/state/reading-position";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
 import { equal, getIn, indexOfId, isUuid, lookup } from "@model/data";
@@ -23,6 +24,7 @@ const isRendered = (state: State, id: ParagraphId): boolean =>
   state.edit?.["page/window"]?.["rendered-ids"]?.includes(id) ?? false;
 
 const scrollInNote = (id: ParagraphId): Effects => ({
+  "apply-ops": [setAt([":edit", ":note-place"], id)],
   "scroll-into-view": { "element-id": `p${id}`, "container-id": "note-contents" },
 });
 

@@ -126,21 +126,22 @@ function Gap({ count, onNear }: { readonly count: number; readonly onNear: () =>
   return <div ref={element} className="note-gap" style={{ height: count * GUESSED_HEIGHT }} />;
 }
 
-/** A source is as long as a book, so a run of paragraphs is drawn only once the view or the caret comes near it. */
+/** A source is as long as a book, so a run of paragraphs is drawn only once the view, the caret or a hit comes near it. */
 export function NoteBody({ note, isReadOnly }: { readonly note: Paragraph; readonly isReadOnly: boolean }) {
   const { text } = useApp();
   const ids = note["paragraph-order"] ?? noIds;
   const orderPath = useMemo(() => childOrder(note.id), [note.id]);
   const [drawn, setDrawn] = useState<ReadonlySet<number>>(new Set([0]));
-  const caretId = useQuery(":tfm/paragraph-id");
+  const places = [useQuery(":tfm/paragraph-id"), useQuery(":note-place")];
   const isResearched = useQuery(":research-mode/note-id") === note.id;
   const checkedId = useTextSetting(FACT_CHECK);
   const checkedDraftId = useQuery(":paragraph/kind", checkedId) && isResearched ? checkedId : undefined;
-  const caretIndex = caretId ? indexOfId(ids, caretId) : -1;
   const draw = (...runs: readonly number[]) => setDrawn((known) => new Set([...known, ...runs]));
-  const nearCaret =
-    caretIndex < 0 ? [] : [-5, 5].map((step) => Math.floor(Math.max(0, caretIndex + step) / RUN));
-  if (nearCaret.some((run) => !drawn.has(run))) draw(...nearCaret);
+  const near = places.flatMap((id) => {
+    const index = id ? indexOfId(ids, id) : -1;
+    return index < 0 ? [] : [-5, 5].map((step) => Math.floor(Math.max(0, index + step) / RUN));
+  });
+  if (near.some((run) => !drawn.has(run))) draw(...near);
   return ids.map((id, index) => {
     const run = Math.floor(index / RUN);
     if (!drawn.has(run))
