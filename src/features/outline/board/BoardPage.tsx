@@ -22,6 +22,7 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   const isBirdsEye = useQuery(":board/birds-eye?");
   const width = useQuery(":board/column-width") ?? COLUMN_WIDTH;
   const size = useQuery(":board/card-size");
+  const isSeason = useQuery(":drafts/bible?");
   const isFirstPlace = useQuery(":outline/drop-place?", ":column", null);
   const isRenumbering = Boolean(
     getIn(useQuery(":mutation-status", ":scripts/set-episode-order"), [":pending?"]),
@@ -57,7 +58,7 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
             icon=":ui/plus"
             size={20}
             className="new-act"
-            tooltip={text("board/new-act", "New Act")}
+            tooltip={isSeason ? text("board/new-episode", "New Episode") : text("board/new-act", "New Act")}
             onClick={event(":outline.beats/add-act")}
           />
         )}

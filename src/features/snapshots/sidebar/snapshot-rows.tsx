@@ -125,12 +125,15 @@ export function CardSnapshotRow({ snapshot }: { readonly snapshot: FoldedSnapsho
 
 /** Small changes aren't worth a figure. */
 function ChangeSize({ snapshot }: { readonly snapshot: Snapshot }) {
+  const { text } = useApp();
+  const isDocument = useQuery(":plumetta?");
   const { change = 0, remove = 0, insert = 0 } = snapshot.analysis?.stats ?? {};
   if (change + remove + insert < defaultFormat.page.lines / 2) return null;
   const pill = (color: "blue" | "red" | "green", sign: string, lines: number) =>
     lines > 0 && (
       <ColorPill color={color} className="ph1p5" fontSize="f9">
-        {sign + pageEighthsLabel(lines)}
+        {sign}
+        {isDocument ? text("snapshots/n-lines", "%1 lines", [lines]) : pageEighthsLabel(lines)}
       </ColorPill>
     );
   return (

@@ -201,6 +201,7 @@ function TrackingBox({ config }: { readonly config: RevisionConfig }) {
 
 function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
   const { dispatch, text } = useApp();
+  const isDocument = useQuery(":plumetta?");
   const snapshot = useQuery(":snapshots/record", config["draft-id"], config["snapshot-id"]);
   const isSaving = Boolean(getIn(useQuery(":mutation-status", ":snapshots/update-info"), [":pending?"]));
   const namedTitle = snapshot?.description
@@ -232,7 +233,11 @@ function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
           className="field ph2p5"
           autoComplete="off"
           maxLength={2000}
-          placeholder={text("snapshots/name-placeholder", "Second Draft, Dialogue edits...")}
+          placeholder={
+            isDocument
+              ? text("snapshots/document-name-placeholder", "Second draft, New introduction...")
+              : text("snapshots/name-placeholder", "Second Draft, Dialogue edits...")
+          }
           defaultValue={config.description}
           onChange={({ target }) =>
             dispatch(event(":snapshots/set-description", { description: target.value }))
