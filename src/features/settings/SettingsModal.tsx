@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { useWorkplace } from "@client/core/window/workplace";
 import { placeView } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
@@ -74,8 +73,6 @@ function Entries({ available, current }: ListProps) {
 }
 
 function SettingsModal() {
-  // Pages are locked and scenes numbered here.
-  useWorkplace("settings");
   const { text } = useApp();
   const context = useQuery(":settings-menu/context");
   const projectId = useQuery(":settings-menu/project-id");
