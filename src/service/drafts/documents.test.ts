@@ -41,7 +41,7 @@ test("a draft that is read in turns is there at once, with every word of its log
     const written = applied(documents.head("draft").document, ops);
     documents.append("draft", { ops, account: null, "envelope-id": null, document: written });
   };
-  for (let k = 0; k < 30; k++) write(String(k % 10).repeat(k % 7 ? 1 : 100_000));
+  for (let k = 0; k < 30; k++) write(k % 7 ? "a" : "b".repeat(300_000));
   // What is long is soon stored whole.
   await expect.poll(() => store.documents.nearest("draft", 99)!["change-id"]).toBeGreaterThan(1);
   const { document: whole, "change-id": last } = documents.head("draft");
@@ -69,8 +69,9 @@ test("what fails takes no other draft out of the memory", () => {
       throw new Error("Expected here");
     });
   expect(fail).toThrow();
-  expect([documents.isAway("one"), documents.isAway("other")]).toEqual([true, false]);
-  expect(documents.head("one")["change-id"]).toBe(1);
+  const reads = vi.spyOn(store.documents, "nearest");
+  expect([documents.head("one")["change-id"], documents.head("other")["change-id"]]).toEqual([1, 1]);
+  expect(reads).toHaveBeenCalledTimes(1);
 });
 
 test("a long log is removed in parts, and nothing of it is left", () => {

@@ -28,6 +28,8 @@ const WEIGHT_PER_LENGTH = 2;
 const CHANGES_TO_REPLAY = 1000;
 const RECENT_CHANGES = 500;
 const WEIGHT_OF_RECENT = 8 * MB;
+/** To read them takes some 20 ms. */
+const BYTES_READ_AT_ONCE = 512 * 1024;
 /** Of changes that are replayed together. */
 const BYTES_AT_ONCE = 2 * MB;
 /** Reading them takes some 10 ms. */
@@ -204,7 +206,8 @@ export function openDocuments(
     throw new Error(`Draft ${draftId} has no document`);
   }
 
-  const readers = fairTurns(1);
+  /** Each takes up to half of the memory. */
+  const readers = fairTurns(2, 1);
 
   async function read(draftId: string): Promise<void> {
     const last = store.changes.last(draftId);
@@ -290,9 +293,11 @@ export function openDocuments(
         : store.documents.removeAll(draftId).map((first) => gunzipSync(first).toString("utf8"));
     },
 
-    /** Whether the draft would have to be read before it is used. */
+    /** Whether the draft would have to be read before it is used, and that takes long. */
     isAway: (draftId: string): boolean =>
-      !open.has(draftId) && !tooHeavy.has(draftId) && store.changes.last(draftId) !== undefined,
+      !open.has(draftId) &&
+      !tooHeavy.has(draftId) &&
+      store.documents.bytesToRead(draftId) > BYTES_READ_AT_ONCE,
 
     /** Reads the draft while others are answered; to use one that is away holds everybody up. */
     load: (draftId: string, accountId: string): Promise<void> => readers.run(accountId, () => read(draftId)),

@@ -3,7 +3,8 @@ import type { Service } from "@service/start";
 
 const isId = (value: unknown): value is string => typeof value === "string" && /^[\w-]{10,40}$/.test(value);
 
-const MOST_DRAFTS = 5;
+/** More than a window ever names at once. */
+const MOST_IDS = 20;
 
 /** Reads the drafts that a request names, itself or by their script, while others are answered. */
 export async function loadDraftsOf(
@@ -11,8 +12,10 @@ export async function loadDraftsOf(
   accountId: string,
   params: readonly unknown[],
 ): Promise<void> {
-  const ids = params.flatMap((each) => (isRecord(each) ? Object.values(each) : [each])).filter(isId);
+  const ids = params
+    .flatMap((each) => (isRecord(each) ? Object.values(each) : [each]))
+    .filter(isId)
+    .slice(0, MOST_IDS);
   const drafts = ids.map((id) => store.get(":scripts", id)?.["master-id"] ?? id);
-  for (const id of new Set(drafts.filter(documents.isAway).slice(0, MOST_DRAFTS)))
-    await documents.load(id, accountId);
+  for (const id of new Set(drafts.filter(documents.isAway))) await documents.load(id, accountId);
 }

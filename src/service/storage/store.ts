@@ -65,6 +65,8 @@ const MOST_DECODED_LENGTH = 50_000_000;
 /** Of 4 KB each. To give them back takes some 3 ms. */
 const PAGES_AT_ONCE = 64;
 const MOST_PAGES_TO_REWRITE = 50_000;
+/** So many times smaller an odd change can be in its block; most are a tenth. */
+const MOST_PACKED = 50;
 
 /** Gets the record as it was; nothing where there was none. */
 type WriteHandler = (kind: RecordKind, id: string, before: unknown) => void;
@@ -375,6 +377,19 @@ export function openStore(dataDir: string) {
           changeId,
           document,
         );
+      },
+      /** About as many have to be read for the draft as it is now: its newest document and the changes since. */
+      bytesToRead(draftId: string): number {
+        const row = one<{ end: Buffer; changes: number | null }>(
+          `SELECT substr(document, -4) AS end, (
+            SELECT sum(octet_length(ops) * iif(typeof(ops) = 'blob', ${MOST_PACKED}, 1)) FROM changes
+            WHERE draft_id = ? AND changes.change_id > documents.change_id
+          ) AS changes FROM documents WHERE draft_id = ? ORDER BY change_id DESC LIMIT 1`,
+          draftId,
+          draftId,
+        );
+        // A gzip file ends with its length before it was packed.
+        return row ? Buffer.from(row.end).readUInt32LE() + (row.changes ?? 0) : 0;
       },
       /** The newest one that is not younger than the change. */
       nearest(draftId: string, changeId: number): StoredDocument | undefined {
