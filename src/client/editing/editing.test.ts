@@ -450,6 +450,25 @@ describe("a co-writer's edit", () => {
     expect(at.run(...remoteOpEvents(operations))).toBe(`scene:a|action:b|${lines}|scene:c`);
   });
 
+  test.each([
+    ["goes on in the line", "tes", "action:writes|scene:c"],
+    ["stays a line of its own when a new sentence began", "Tea", "action:wri|action:Tea|scene:c"],
+  ])("that is taken back after the writer has typed on: that %s", (_, typed, expected) => {
+    const at = editor("action:wri^|scene:c", { state: { topic: [":drafts", "draft"] } });
+    const first = () => orderParagraphs(at.system.state)[0]!;
+    const removal: readonly DocumentOperation[] = [
+      [":remove-paragraphs-after", { path, paragraphs: [first()] }],
+    ];
+    at.run(...remoteOpEvents(removal));
+    at.run(event(":focus/write-on"));
+    const change = [{ p: 0, i: typed }];
+    at.run(event(":change-content", { "paragraph-id": first().id, change }));
+    const written = (at.system.state.edit?.history?.undos ?? []).flatMap((step) => step.change);
+    at.run(...remoteOpEvents(undoStep(at.system.state, removal, written).operations));
+    vi.advanceTimersByTime(1);
+    expect(at.run().replace("^", "")).toBe(expected);
+  });
+
   test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");
     const line = paragraph(at, 0);

@@ -70,6 +70,8 @@ export type CaretGap = {
   readonly joined?: { readonly paragraph: Paragraph; readonly offset: number } | undefined;
 };
 
+export type WrittenOn = TextPlace & { readonly from: ParagraphId; readonly path: OrderPath };
+
 /** Where the caret was when it left its text. */
 export type CaretLeft = {
   readonly "paragraph-id": ParagraphId;
@@ -173,6 +175,8 @@ declare module "@client/core/state/state" {
   }
   interface EditState {
     readonly selection?: Selection;
+    /** The line that the writer began where a co-writer had taken theirs away, and where in that the caret was. */
+    readonly "written-on"?: WrittenOn | null;
     readonly tfm?: TextFormatState;
     readonly "text-selected"?: Dict<ParagraphId, boolean>;
     readonly "tools-hover?"?: boolean;

@@ -1,12 +1,14 @@
 import { command } from "@client/core/loop/commands";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict, equal, indexOfId, type Keyword, lookup } from "@model/data";
@@ -21,14 +23,16 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { notesPath } from "@model/notes/note-ops";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { joinOps, splitParagraphOp } from "@model/operations/paragraph-ops";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
+import type { DocumentOperation } from "@model/operations/types";
 import { insertOp } from "@model/outline/beat-ops";
 import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
 import { closeCompletionsOps } from "../paragraphs/autocompleter";
 import { hasSkill } from "../paragraphs/kind-events";
 import { reachableIds } from "../scrolling/page-window-lines";
+import type { WrittenOn } from "../state";
 import {
   caretEffects,
   currentOrder,
@@ -258,7 +262,50 @@ handle(":focus/write-on", ({ state }) => {
     "after-paragraph-id": ids[index] ?? null,
     ...(gone?.length && { "gone-above": gone }),
   };
-  return { "dispatch-after": [event(":insert-paragraphs-after", { ...place, paragraphs: [line] })] };
+  const offset = state.edit?.selection?.blurred?.pos?.offset;
+  return {
+    "apply-ops":
+      id && typeof offset === "number"
+        ? [setAt([":edit", ":written-on"], { "paragraph-id": line.id, from: id, offset, path })]
+        : [],
+    "dispatch-after": [event(":insert-paragraphs-after", { ...place, paragraphs: [line] })],
+  };
+});
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":focus/written-on": () => WrittenOn | null | undefined;
+  }
+}
+query(":focus/written-on", () => [":edit", ":written-on"]);
+
+// The line that a co-writer had taken away is back, or pasted elsewhere: what was typed since goes on in it.
+handle(":focus/rejoin", ({ state }) => {
+  const written = state.edit?.["written-on"];
+  if (!written) return;
+  const { "paragraph-id": id, from, offset, path } = written;
+  const [line, rest] = [paragraphById(state, from), paragraphById(state, id)];
+  if (!line || !rest) return;
+  const ids = orderIds(state, path);
+  const isNext = ids[indexOfId(ids, from) + 1] === id;
+  const goesOn = isNext && line.kind === rest.kind && offset === fieldTextLength(line);
+  // With a capital letter the writer has begun anew.
+  return {
+    "document-ops": goesOn && !/^\p{Lu}/u.test(rest.content?.t ?? "") ? joinOps(state, path, line, rest) : [],
+    "apply-ops": [setAt([":edit", ":written-on"], null)],
+  };
+});
+
+// Not before all that came with it is there.
+followEdits(({ state }, operations) => {
+  const from = state.edit?.["written-on"]?.from;
+  const isBack = ([kind, params]: DocumentOperation) =>
+    kind === ":insert-paragraphs-after" &&
+    params["remote?"] &&
+    params.paragraphs.some(({ id }) => id === from);
+  return from && operations.some(isBack)
+    ? { dispatch: [{ event: event(":focus/rejoin"), "delay-ms": 0 }] }
+    : undefined;
 });
 
 handle(":focus/regain", ({ state }, { "order-path": path, index }) => {

@@ -125,6 +125,8 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const { orderPath, paragraph, field = ":content" } = props;
   const { id } = paragraph;
   const surface = useQuery(":page/surface");
+  // The first letter may stand in the middle of a sentence.
+  const goesOn = useQuery(":focus/written-on")?.["paragraph-id"] === id && !paragraph.content?.t;
   const focusPos = useQuery(":focus-pos", id);
   // Only page breaks need them, and they change with every letter.
   const lines = useQuery(":analysis/lines", props.pages?.length ? id : "");
@@ -157,7 +159,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         authorId={authorId}
         hasSmartQuotes={surface.hasSmartQuotes}
         isMultiline={props.isMultiline}
-        autoCapitalize={surface.capitalizes}
+        autoCapitalize={surface.capitalizes && !goesOn}
         disableBrowserSpellcheck={surface.isTouch || !lacksChecker}
         disableKeys={isLocked}
         isDrunkMode={isDrunkMode}
