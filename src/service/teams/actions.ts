@@ -1,5 +1,5 @@
 import type { ActionOn } from "@model/sharing/rights";
-import { accountByEmail, emailOf } from "@service/accounts/accounts";
+import { emailOf } from "@service/accounts/accounts";
 import { onForget } from "@service/accounts/forgetting";
 import { mailPasswordReset } from "@service/accounts/password-reset";
 import { type News, tellAbout } from "@service/requests/news";
@@ -74,7 +74,7 @@ function toManagers(service: Service, groupId: string, formerId?: string): News 
 tellAbout(":memberships", (service, { before, now }) => {
   const member = now ?? before;
   if (!member) return [];
-  const accountId = member["account-id"] ?? accountByEmail(service, member.email)?.id;
+  const accountId = member["account-id"];
   return [...newsFor(service, [accountId]), toManagers(service, member["group-id"], accountId)];
 });
 tellAbout(":teams", (service, { now }) => {

@@ -1,4 +1,3 @@
-import { accountByEmail } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
@@ -14,7 +13,10 @@ export const membersOf = ({ store }: Service, groupId: string): Membership[] =>
 export const addressOf = ({ store }: Service, membership: Membership): string =>
   store.get(":accounts", membership["account-id"])?.email ?? membership.email;
 
-/** Ties what waits under the account's address to it. Anybody can sign up with any address, so it must be confirmed. */
+/**
+ * Ties what waits under the account's address to it. Anybody can sign up with any address, so it must be confirmed; and
+ * only the account's own visit does it, since a tie tells the group's admins who has the address.
+ */
 function tieMemberships({ store }: Service, account: Account): void {
   if (!account["confirmed-at"]) return;
   for (const waiting of store.find(":memberships", "email", account.email)) {
@@ -68,8 +70,6 @@ export function addMembers(
       };
       const membership = { ...(known.get(email) ?? first), email, admin, "revoked-at": undefined };
       store.put(":memberships", membership.id, membership);
-      const account = accountByEmail(service, email);
-      if (account) tieMemberships(service, account);
     }
   });
   return { added, duplicates: unique.filter(isMember) };

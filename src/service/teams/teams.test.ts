@@ -68,6 +68,8 @@ test("adding sorts the addresses, invites the new ones, and revives who was remo
     "duplicate-emails": ["tess@example.com"],
     "over-capacity?": false,
   });
+  expect((await teamOf(tess))?.members[1]).not.toHaveProperty("name");
+  await sam.ask([":current-account"]);
   expect(mailsTo(service.dataDir, "new@example.com")[0]).toContain("/signup?email=new%40example.com");
   await tess.mutate(":team/remove-member", { ...ofClass, email: "new@example.com" });
   expect(await tess.ask([":teams/stats", "class"])).toMatchObject({
