@@ -1,5 +1,17 @@
 // What is asked of the browser's database, and how its transactions do it.
-import { type Dict, decode, dict, encode, entries, getIn, type Path, print, read, setOf } from "@model/data";
+import {
+  type Dict,
+  decode,
+  dict,
+  encode,
+  entries,
+  getIn,
+  type Path,
+  print,
+  read,
+  setOf,
+  type ValueSet,
+} from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Topic } from "../routes/topics";
 
@@ -319,13 +331,20 @@ function readLeft(database: IDBDatabase, wanted: Wanted): Promise<readonly LeftW
   });
 }
 
+const topicsWithWork = (database: IDBDatabase): Promise<ValueSet<Topic>> =>
+  inTransaction(database, ["wip"], "readonly", (store) => {
+    const keys = store("wip").getAllKeys();
+    return () => setOf(keys.result.map(topicOfKey));
+  });
+
 async function findWork(
   database: IDBDatabase,
   topics: readonly Topic[],
   asker: OfAccount,
 ): Promise<readonly Topic[]> {
+  const known = await topicsWithWork(database);
   const found: Topic[] = [];
-  for (const topic of topics) {
+  for (const topic of topics.filter((each) => known.has(each))) {
     const hasRecord = await inTransaction(database, ["wip"], "readonly", (store) => {
       const request = store("wip").get(print(topic));
       return () => request.result !== undefined && !isForeignWork(decodedOrNull(request.result), asker);
@@ -394,10 +413,7 @@ export function startCommand(
     case ":db/leave-record":
       return writeWork(context, payload.topic, undefined, true);
     case ":db/work-topics":
-      return inTransaction(database, ["wip"], "readonly", (store) => {
-        const keys = store("wip").getAllKeys();
-        return () => [...setOf(keys.result.map(topicOfKey))];
-      });
+      return topicsWithWork(database).then((topics) => [...topics]);
     case ":db/find-work":
       return findWork(database, payload.topics, payload);
     case ":db/flush":
