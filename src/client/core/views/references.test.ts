@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Derived, PathReferences } from "./references";
+import { Derived, PathReferences, PathTree, type Reference } from "./references";
 
 test("an answer is worked out anew for every change of a place, and of another answer only when that differs", () => {
   const references = new PathReferences();
@@ -30,4 +30,35 @@ test("an answer is worked out anew for every change of a place, and of another a
   set({ other: 1 });
   expect(derived).toEqual(["2,1", "3,1", "2,2", "2,1"]);
   expect(seen).toEqual(["2,1", "2,1", "3,1", "2,2", "2,1"]);
+});
+
+test("what nobody watches is dropped after a while, but nothing that is shown or looked at", () => {
+  const references = new PathReferences();
+  const answers = new PathTree<Reference>();
+  let state = { shown: 1, left: 1 };
+  const lengthOf = (name: string) => {
+    const place = answers.at([name]);
+    const inputs = [references.of([`:${name}`], state)];
+    place.value ??= new Derived(inputs, String, Object.is, place, references.unwatched);
+    return place.value;
+  };
+  const told: unknown[] = [];
+  const [shown, left] = [lengthOf("shown"), lengthOf("left")];
+  shown.watch(() => told.push(shown.get()));
+  shown.get();
+  const stop = left.watch(() => {});
+  stop();
+  for (let round = 0; round < 4; round++) {
+    references.unwatched.dropSome();
+    expect(lengthOf("left").get()).toBe("1");
+  }
+  expect(lengthOf("left")).toBe(left);
+  for (let round = 0; round < 4; round++) references.unwatched.dropSome();
+  expect([...answers.children.keys()]).toEqual(["shown"]);
+
+  const before = state;
+  state = { shown: 2, left: 2 };
+  references.refreshAll(before, state);
+  expect(told).toEqual(["2"]);
+  expect(lengthOf("left").get()).toBe("2");
 });

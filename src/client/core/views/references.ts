@@ -10,13 +10,44 @@ export interface Reference<Value = unknown> {
 
 abstract class Watched {
   private readonly watchers = new Set<() => void>();
-  readonly dependents = new Set<Derived>();
+  private readonly dependents = new Set<Derived>();
+  /** Whether somebody has looked since this came among the unwatched. */
+  isAsked = false;
+
+  /** One without a place is never dropped. */
+  constructor(
+    private readonly place?: PathTree<Reference>,
+    private readonly unwatched?: Unwatched,
+  ) {
+    unwatched?.add(this);
+  }
 
   watch(changed: () => void): () => void {
     // Each watching is its own, also when one function watches twice.
     const watcher = () => changed();
     this.watchers.add(watcher);
-    return () => this.watchers.delete(watcher);
+    return () => {
+      this.watchers.delete(watcher);
+      this.leave();
+    };
+  }
+
+  addDependent(dependent: Derived): void {
+    this.dependents.add(dependent);
+  }
+  removeDependent(dependent: Derived): void {
+    this.dependents.delete(dependent);
+    this.leave();
+  }
+  isUnwatched(): boolean {
+    return this.watchers.size === 0 && this.dependents.size === 0;
+  }
+  private leave(): void {
+    if (this.isUnwatched()) this.unwatched?.add(this);
+  }
+  /** Whoever asks next gets a new one. */
+  drop(): void {
+    this.place?.clear(this);
   }
 
   /** Marks everything that is derived from this as outdated and collects whom to tell. */
@@ -26,11 +57,46 @@ abstract class Watched {
   }
 }
 
+/** How long a reference stays, at the least, that nobody watches: a view that comes back finds its answer. */
+const KEPT_MS = 30_000;
+/** To drop so many takes a millisecond or two. */
+const DROPPED_AT_ONCE = 1000;
+const BETWEEN_STEPS_MS = 50;
+
+/** The references that nobody watches and nothing is derived from. A long script has some for each of its lines. */
+class Unwatched {
+  private recent = new Set<Watched>();
+  private old = new Set<Watched>();
+
+  add(reference: Watched): void {
+    reference.isAsked = false;
+    this.recent.add(reference);
+  }
+
+  /** Drops some of those that were there at the last round. False once a new round has begun. */
+  dropSome(): boolean {
+    let count = 0;
+    for (const reference of this.old) {
+      if (++count > DROPPED_AT_ONCE) return true;
+      this.old.delete(reference);
+      if (!reference.isUnwatched() || this.recent.has(reference)) continue;
+      if (reference.isAsked) this.add(reference);
+      else reference.drop();
+    }
+    [this.old, this.recent] = [this.recent, this.old];
+    return false;
+  }
+}
+
 class PathReference extends Watched implements Reference {
-  constructor(private value: unknown) {
-    super();
+  constructor(
+    private value: unknown,
+    ...place: ConstructorParameters<typeof Watched>
+  ) {
+    super(...place);
   }
   get(): unknown {
+    this.isAsked = true;
     return this.value;
   }
   set(value: unknown, into: Set<() => void>): void {
@@ -56,11 +122,17 @@ export class Derived extends Watched implements Reference {
     private readonly inputs: readonly Reference[],
     private readonly derive: (...answers: unknown[]) => unknown,
     private readonly isSame: (a: unknown, b: unknown) => boolean,
+    ...place: ConstructorParameters<typeof Watched>
   ) {
-    super();
-    for (const input of inputs) if (input instanceof Watched) input.dependents.add(this);
+    super(...place);
+    for (const input of inputs) if (input instanceof Watched) input.addDependent(this);
+  }
+  override drop(): void {
+    super.drop();
+    for (const input of this.inputs) if (input instanceof Watched) input.removeDependent(this);
   }
   get(): unknown {
+    this.isAsked = true;
     if (!this.isCurrent) {
       const inputs = this.inputs.map((input) => input.get());
       const answers = inputs.map((value, index) => this.inputs[index] instanceof Derived && value);
@@ -91,7 +163,10 @@ const keyOf = (segment: unknown): unknown =>
 export class PathTree<Value> {
   value: Value | undefined;
   readonly children = new Map<unknown, PathTree<Value>>();
-  constructor(readonly segment?: unknown) {}
+  constructor(
+    readonly segment?: unknown,
+    private readonly parent?: PathTree<Value>,
+  ) {}
 
   child(segment: unknown): PathTree<Value> | undefined {
     return this.children.get(keyOf(segment));
@@ -102,23 +177,34 @@ export class PathTree<Value> {
       const key = keyOf(segment);
       let next = node.children.get(key);
       if (!next) {
-        next = new PathTree(segment);
+        next = new PathTree(segment, node);
         node.children.set(key, next);
       }
       node = next;
     }
     return node;
   }
+  /** Takes the value away if it is still here, with all that leads to nothing else. */
+  clear(value: unknown): void {
+    if (this.value !== value) return;
+    this.value = undefined;
+    for (let node: PathTree<Value> = this; node.parent; node = node.parent) {
+      if (node.value !== undefined || node.children.size > 0) return;
+      const key = keyOf(node.segment);
+      if (node.parent.children.get(key) === node) node.parent.children.delete(key);
+    }
+  }
 }
 
-/** The one reference of each state path that was ever asked for. */
+/** The one reference of each state path that is asked for. */
 export class PathReferences {
   private readonly root = new PathTree<PathReference>();
+  readonly unwatched = new Unwatched();
 
   /** The shared reference of a path, made from the state when it is new. */
   of(path: Path, state: unknown): Reference {
     const node = this.root.at(path);
-    node.value ??= new PathReference(getIn(state, path));
+    node.value ??= new PathReference(getIn(state, path), node, this.unwatched);
     return node.value;
   }
 
@@ -176,5 +262,16 @@ declare module "../loop/components" {
   }
 }
 
-component(":path-cursors", { start: () => new PathReferences(), resume: kept });
+component(":path-cursors", {
+  start(_, { window }) {
+    const references = new PathReferences();
+    const dropSome = () => {
+      const isMore = references.unwatched.dropSome();
+      window.setTimeout(dropSome, isMore ? BETWEEN_STEPS_MS : KEPT_MS);
+    };
+    dropSome();
+    return references;
+  },
+  resume: kept,
+});
 component(":derived-queries", { start: () => new PathTree<Reference>(), resume: kept });

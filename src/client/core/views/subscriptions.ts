@@ -22,7 +22,8 @@ const TOGETHER_MS = 64;
 
 type Parts = Pick<Components, ":app-state" | ":path-cursors" | ":derived-queries" | ":dispatcher">;
 
-const nothing: Reference = { get: () => undefined, watch: () => () => {} };
+/** For a question that has no answer yet. */
+export const nothing: Reference = { get: () => undefined, watch: () => () => {} };
 
 /** Turns questions into references that all views share. */
 export class Subscriptions {
@@ -48,7 +49,9 @@ export class Subscriptions {
     if ("inputs" in spec) {
       const inputs = spec.inputs.map((input) => this.subscribe(input, {}, [...chain, question]));
       const isSame = spec["check-equals?"] ? equal : Object.is;
-      derived.value = new Derived(inputs, spec.derive as (...answers: unknown[]) => unknown, isSame);
+      const derive = spec.derive as (...answers: unknown[]) => unknown;
+      const { unwatched } = this.parts[":path-cursors"];
+      derived.value = new Derived(inputs, derive, isSame, derived, unwatched);
       return derived.value;
     }
     log.error("editor.state.queries", "Invalid subscription", question, spec);
