@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { resting } from "@client/core/views/resting";
 import { useApp, useQuery } from "@client/core/views/view";
 import { CountBubble } from "@client/ui/displays/small-views";
 import { Icon } from "@client/ui/icons/Icon";
@@ -8,7 +9,7 @@ import { nameOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { pendingChange, startsAct } from "@model/outline/cards";
 import type { BoardColumn } from "@model/outline/season";
-import { type DragEvent, memo } from "react";
+import type { DragEvent } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { BeatCard, useHeadingKind } from "../cards/BeatCard";
 import { CardField } from "../cards/CardField";
@@ -193,7 +194,7 @@ function Beats({ column, index }: Props) {
 }
 
 /** An act of the open draft, or an episode of a season outline. */
-export const Column = memo(function Column(props: Props) {
+export const Column = resting<Props>(function Column({ viewRef, ...props }) {
   const { id, episode } = props.column;
   const { dispatch } = useApp();
   const isMinimized = useQuery(":paragraph/edit-info", id)?.["act-minimized?"];
@@ -213,6 +214,7 @@ export const Column = memo(function Column(props: Props) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: dragging is the pointer's way
     <div
+      ref={viewRef}
       className={classes(
         "board-column",
         isMinimized && "is-minimized",

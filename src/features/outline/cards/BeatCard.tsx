@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { resting } from "@client/core/views/resting";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
@@ -8,7 +9,7 @@ import { lookup, nameOf } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pendingChange, startsAct } from "@model/outline/cards";
-import { type DragEvent, type KeyboardEvent, type MouseEvent, memo, useRef } from "react";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { carry, dropZone, KIND_TYPE } from "../drags";
 import { MoveButton, MoveSlot } from "../season/move-controls";
@@ -329,7 +330,7 @@ function AddBelow({ beat, isOpen, isInInbox }: Shown) {
 }
 
 /** A beat on the board or in the inbox. It asks for itself, so a letter redraws it alone. */
-export const BeatCard = memo(function BeatCard(props: Props) {
+export const BeatCard = resting<Props>(function BeatCard({ viewRef, ...props }) {
   const { id, draftId, isInInbox, columnIndex } = props;
   const { dispatch } = useApp();
   const beat = useQuery(":cards/known", id);
@@ -358,6 +359,7 @@ export const BeatCard = memo(function BeatCard(props: Props) {
   };
   return (
     <div
+      ref={viewRef}
       id={cardElementId(id)}
       className="beat-view"
       data-kind={kind}

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { resting } from "@client/core/views/resting";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { classes } from "@client/ui/styles/colors";
@@ -6,7 +7,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { startsAct } from "@model/outline/cards";
 import type { Episode } from "@model/outline/season";
-import { type DragEvent, memo } from "react";
+import type { DragEvent } from "react";
 import { menuOpener } from "../beats/beat-menus";
 import { CardField } from "../cards/CardField";
 import { cardElementId } from "../cards/card-events";
@@ -117,7 +118,7 @@ function Card({ beat, isEditable, isOpen }: Shown & { readonly isOpen: boolean }
   );
 }
 
-const TreatmentBeat = memo(function TreatmentBeat({ id }: { readonly id: ParagraphId }) {
+const TreatmentBeat = resting<{ readonly id: ParagraphId }>(function TreatmentBeat({ id, viewRef }) {
   const { dispatch, text } = useApp();
   const beat = useQuery(":paragraph-raw", id);
   const isEditable = useQuery(":outline/editable?");
@@ -134,7 +135,7 @@ const TreatmentBeat = memo(function TreatmentBeat({ id }: { readonly id: Paragra
   return (
     <>
       {startsAct(beat) && <ActHeading beat={beat} isEditable={isEditable} />}
-      <div id={cardElementId(id)} className="treatment-beat" {...(isEditable && drops)}>
+      <div ref={viewRef} id={cardElementId(id)} className="treatment-beat" {...(isEditable && drops)}>
         {beat.sequence && (
           <NameInput
             className="treatment-sequence"
