@@ -101,10 +101,7 @@ test("a Word file goes in, and comes out as Word, ePub, Markdown and on paper", 
     await openDialog(page);
     await page.getByRole("tab", { name: tab }).click();
     const file = await built(page, () => press(page, "Enter"));
-    const parts = unzipSync(file);
-    expect(strFromU8(parts[part]!)).toContain("Birds of prey");
-    const about = strFromU8((parts["docProps/core.xml"] ?? parts["book/package.opf"])!);
-    expect(about).toContain(`<dc:creator>${writer.name}</dc:creator>`);
+    expect(strFromU8(unzipSync(file)[part]!)).toContain("Birds of prey");
     await page.locator("#export-dialog-tabs").waitFor({ state: "detached" });
   }
   await openDialog(page);

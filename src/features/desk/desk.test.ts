@@ -200,6 +200,15 @@ describe("a new script", () => {
     expect(page.requests("/scripts")[0]?.params).toMatchObject({ title: "Bellows", template: { id: "t2" } });
   });
 
+  test("names whoever begins a document, but not whoever imports one", () => {
+    const page = desk(topic(":desk"), { app: "plumetta" });
+    page.dispatch(event(":scripts/new"));
+    expect(page.requests("/scripts")[0]?.params).toMatchObject({ "written-by": "Ann" });
+    const other = desk(topic(":desk"), { app: "plumetta" });
+    other.dispatch(event(":scripts.new/create", { file: new File([""], "a.md") }));
+    expect(other.requests("/import_scripts")[0]?.params).not.toHaveProperty("written-by");
+  });
+
   test("is made of each dropped file in turn, in the folder on screen and past any template", () => {
     const page = desk(inFolder, { ...templates, app: "plumetta" });
     const files = ["my_first SCRIPT.fdx", "photo.png", "v1.2.md"].map((name) => new File([""], name));

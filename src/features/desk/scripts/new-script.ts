@@ -156,7 +156,8 @@ function contentOf(state: State, request: Request, template: Template | undefine
   if (request.level) return { level: request.level };
   const { "project-id": _place, "template-id": _chosen, template: _asked, ...metaData } = metaDataOf(state);
   return {
-    "written-by": state["current-account"]?.name ?? "",
+    // A file may be anybody's work.
+    ...(!request.file && { "written-by": state["current-account"]?.name ?? "" }),
     ...metaData,
     ...request.info,
     ...(template && { template: { id: template.id }, "template-data": request["template-data"] ?? {} }),
