@@ -134,8 +134,8 @@ type GroupProps = {
 };
 
 function Group({ heading, reviews, item: Item }: GroupProps) {
-  if (reviews.length === 0) return null;
   const listed = Item === RequestItem ? reviews.filter((review) => !review["unlisted?"]) : reviews;
+  if (listed.length === 0) return null;
   return (
     <section className="review-group">
       <h3>{heading}</h3>

@@ -113,9 +113,9 @@ function Settings() {
       {!isHidden && (
         <>
           <div>
-            <span>{labels.autoplay}</span>
+            <label htmlFor="table-read-autoplay">{labels.autoplay}</label>
             <Switch
-              aria-label={labels.autoplay}
+              id="table-read-autoplay"
               on={!settings["no-autoplay-next?"]}
               onClick={() => dispatch(event(":settings/toggle", { path: [...path, ":no-autoplay-next?"] }))}
             />

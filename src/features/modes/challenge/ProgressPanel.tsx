@@ -146,11 +146,15 @@ export function ProgressPanel({ isCompact = false }: { readonly isCompact?: bool
         <Calendar summary={summary} />
       </div>
       <footer>
-        <span>
+        <label htmlFor="challenge-reports">
           {reports}
           <span className="muted">{text("nanowrimo/via-email", " (via email)")}</span>
-        </span>
-        <Switch aria-label={reports} {...useAccountFlag([":schedule", ":reports", ":nanowrimo?"])} />
+        </label>
+        <Switch
+          id="challenge-reports"
+          aria-label={reports}
+          {...useAccountFlag([":schedule", ":reports", ":nanowrimo?"])}
+        />
       </footer>
     </section>
   );

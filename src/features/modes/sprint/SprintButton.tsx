@@ -42,12 +42,11 @@ const Goals = ({ label, goals, chosen, start }: GoalsProps) => (
 
 function NagSwitch() {
   const { dispatch, text } = useApp();
-  const label = text("target-mode/nag", "Nag me when I don't write");
   return (
-    <div id="target-nag-me-button" className="flex-bc gap2">
-      {label}
+    <div className="flex-bc gap2">
+      <label htmlFor="target-nag-me-button">{text("target-mode/nag", "Nag me when I don't write")}</label>
       <Switch
-        aria-label={label}
+        id="target-nag-me-button"
         on={!useQuery(":settings/value", noNagSetting)}
         onClick={() => dispatch(event(":target-mode/toggle-nag"))}
       />

@@ -71,6 +71,7 @@ function RevisionRow({
         horizontal
         color={color ?? "gray"}
         palette={revisionColors}
+        noneButton={false}
         colorClassFn={(each) => `revision-swatch is-${each}`}
         disabled={isBase}
         onChange={(picked) => picked && update({ color: picked })}

@@ -16,7 +16,7 @@ import {
   slugKeys,
 } from "@model/schedule/views/slug-colors";
 import { columnSpecsOf, type View, type ViewKind } from "@model/schedule/views/views";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { columnHeader } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 import { kindOfMode } from "../views/view-state";
@@ -31,10 +31,11 @@ function Toggle({
   readonly flip: AppEvent;
 }) {
   const { dispatch } = useApp();
+  const id = useId();
   return (
     <div className="flex-c justify-between gap2">
-      {label}
-      <Switch on={Boolean(on)} aria-label={label} onClick={() => dispatch(flip)} />
+      <label htmlFor={id}>{label}</label>
+      <Switch id={id} on={Boolean(on)} onClick={() => dispatch(flip)} />
     </div>
   );
 }

@@ -11,7 +11,7 @@ import { titleCase } from "@model/document/text-patterns";
 import { resourceName } from "@model/schedule/row-values";
 import type { Day, Resource, Sheet, Strip } from "@model/schedule/types";
 import { separator } from "../board/row-menus";
-import { CategoryDot } from "../resources/parts";
+import { CategoryDot, CategoryLabel } from "../resources/parts";
 import { useDerived, useItem, useMayWrite } from "../views/use-item";
 import type { Category, Named } from "../views/view-queries";
 import { Fold } from "./parts";
@@ -144,7 +144,7 @@ function CategoryGroup({ category, ...list }: ListProps & { readonly category: C
   );
 }
 
-const submenu = (label: string | undefined, items: readonly MenuItem[]): MenuItem => ({
+const submenu = (label: MenuItem["label"], items: readonly MenuItem[]): MenuItem => ({
   label,
   popover: { items, "menu-opts": { fuzzySearch: true } },
 });
@@ -182,7 +182,10 @@ export function ResourceList(list: ListProps) {
               "on-click": event(":schedule/add-resource", { "link-entity-id": list.entity.id }),
             },
             offered.length > 0 && separator,
-            ...offered.map((each) => ({ key: each.id, ...submenu(each.label, linkChoices(each, list)) })),
+            ...offered.map((each) => ({
+              key: each.id,
+              ...submenu(<CategoryLabel tag={each} />, linkChoices(each, list)),
+            })),
           ]}
         />
       )}
