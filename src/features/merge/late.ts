@@ -4,6 +4,7 @@ import { BranchCopyModal } from "./copies/BranchCopyModal";
 import { MergeWorkspace } from "./views/MergeWorkspace";
 import "./copies/copy-events";
 import "./copies/copies.css";
+import "./flow/allowed-edits";
 import "./flow/executing";
 import "./flow/opening";
 import "./flow/reviewing";

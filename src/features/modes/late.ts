@@ -5,6 +5,7 @@ import "./drunk/DrunkOverlay";
 import "./sprint/BreakOverlay";
 import "./sprint/sprint-events";
 import "./sprint/SprintButton";
+import "./translation/allowed-edits";
 import "./translation/TranslatedParagraph";
 import "./translation/translation-events";
 import "./translation/TranslationPanel";

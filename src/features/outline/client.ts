@@ -4,6 +4,7 @@ import { useQuery } from "@client/core/views/view";
 import { lateView, placeView } from "@client/shell/places";
 import { placeSidebarTab } from "@client/shell/sidebar/panels";
 import "./board-switch";
+import "./elements/rename-together";
 
 placeView("board", lateView("outline/board"));
 placeView("narrow:contents", lateView("outline/contents"));

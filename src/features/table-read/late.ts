@@ -4,6 +4,7 @@ import { GutterButton, TableReadControl } from "./buttons";
 import { TableReadDialogs } from "./Dialogs";
 import { TableReadPanel } from "./Panel";
 import "./playback";
+import "./stop-on-edit";
 import "./table-read.css";
 
 placeView("table-read", TableReadControl);

@@ -1,5 +1,6 @@
 import { dictById, getIn } from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
+import "@features/modes/translation/allowed-edits";
 import { expect, test, vi } from "vitest";
 import { topic } from "../routes/topics";
 import type { EditState } from "../state/state";

@@ -1,9 +1,13 @@
+import { awardSkill } from "@features/help/tours/earned-by-events";
 import { dict, dictById, type Path, setOf } from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
+import "@features/merge/flow/allowed-edits";
+import "@features/modes/translation/allowed-edits";
+import "@features/table-read/stop-on-edit";
 import { expect, test } from "vitest";
 import type { Effects } from "./effects";
 import { event, type HandlerContext } from "./events";
-import { awardSkill, guardEffects } from "./guards";
+import { guardEffects } from "./guards";
 
 const paragraph = { id: "p1", kind: ":action", content: { t: "ab" } } as const;
 const document = { paragraphs: dictById([paragraph]), "paragraph-order": ["p1"] };

@@ -1,6 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
-import { awardSkill } from "@client/core/loop/guards";
 import { isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
@@ -10,6 +9,7 @@ import { equal, type Keyword, setOf, ValueSet } from "@model/data";
 import { helpPath } from "@model/help/articles";
 import type { SkillFilter } from "../skill-center/filter-events";
 import { hasVideo } from "../videos/files";
+import { awardSkill } from "./earned-by-events";
 import { type Card, isVideo, type Tour } from "./skill";
 import { skillById, skillTable } from "./skills";
 
