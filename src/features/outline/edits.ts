@@ -5,6 +5,7 @@ import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { currentOrder, focusedId, focusOps } from "@client/editing/focus/focus-ops";
 import { orderIds } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { Operations } from "@model/outline/beat-ops";
 import type { ElementList } from "@model/outline/cards";
@@ -32,6 +33,10 @@ export const asLayout = (setting: unknown): BoardLayout =>
   setting === ":arc" || setting === ":treatment" ? setting : ":columns";
 
 /** Nothing while the page shows: always in a narrow window, also when a wide one left the draft on its board. */
+/** The field for the name of an act or a sequence, which the board and the contents show. */
+export const nameFieldId = (of: "act" | "sequence", beat: ParagraphId, isInContents = false): string =>
+  `${isInContents ? "contents-" : ""}${of}-name-${beat}`;
+
 export const shownLayout = (state: State): BoardLayout | undefined =>
   isUiToggled(state, ":outline/board?") && !isNarrowWindow(state)
     ? asLayout(uiSetting(state, ":board-layout"))

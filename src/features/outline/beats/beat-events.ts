@@ -20,7 +20,7 @@ import {
   removeBeatsOps,
   spareLinkOps,
 } from "@model/outline/beat-ops";
-import { isBeat, keysOn, setFieldOps, type WordTarget } from "@model/outline/cards";
+import { isBeat, keysOn, setFieldOps, startsAct, type WordTarget } from "@model/outline/cards";
 import { headingIds } from "@model/outline/contents-drops";
 import {
   actsOf,
@@ -34,7 +34,7 @@ import {
   sectionIds,
 } from "@model/outline/outline";
 import { dragOf, endDrag, startDrag } from "../drags";
-import { outlineEdit, shownLayout } from "../edits";
+import { nameFieldId, outlineEdit, shownLayout } from "../edits";
 import { knownCard } from "../season/season-state";
 import { hiddenUnder } from "./sub-beat-events";
 
@@ -105,6 +105,7 @@ function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefine
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };
   }
   if (layout === ":arc") return {};
+  if (layout && how["new-column?"] && !hasBlockColumns(state)) return enterName(state, "act", id);
   if (layout)
     return { "dispatch-after": [event(":outline/open-card", { "card-id": id, "select-title?": true })] };
   const heading = { "paragraph-id": scene?.id, "main-order?": true, "scroll?": true };
@@ -250,13 +251,21 @@ export const setCardField = (
   value: unknown,
 ): Effects => ({ "document-ops": setFieldOps(paragraphById(state, id), field, value) });
 
-handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) =>
-  setCardField(state, id, ":act-name", name),
-);
+/** What is typed next is the name of the act or sequence that begins. */
+function enterName(state: State, of: "act" | "sequence", id: ParagraphId): Effects {
+  const layout = shownLayout(state);
+  return layout === ":arc" || hasBlockColumns(state) ? {} : { "focus-field": nameFieldId(of, id, !layout) };
+}
 
-handle(":outline/set-sequence-name", ({ state }, { "beat-id": id, "sequence-name": name }) =>
-  setCardField(state, id, ":sequence", name === null ? null : { name }),
-);
+handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) => ({
+  ...setCardField(state, id, ":act-name", name),
+  ...(name && !startsAct(paragraphById(state, id)) && enterName(state, "act", id)),
+}));
+
+handle(":outline/set-sequence-name", ({ state }, { "beat-id": id, "sequence-name": name }) => ({
+  ...setCardField(state, id, ":sequence", name === null ? null : { name }),
+  ...(name && !paragraphById(state, id)?.sequence && enterName(state, "sequence", id)),
+}));
 
 handle(":outline.beats/add-structure-role", ({ state }, { "beat-id": id }) =>
   paragraphById(state, id)?.title?.t.trim() ? setCardField(state, id, ":role", "Structure role") : undefined,

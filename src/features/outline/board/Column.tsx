@@ -18,6 +18,7 @@ import { CardButton, DropGap, HiddenBeats, NoteButton, SuggestionButtons } from 
 import { NameInput } from "../cards/NameInput";
 import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, isOutlineDrag, KIND_TYPE } from "../drags";
+import { nameFieldId } from "../edits";
 import { MoveSlot } from "../season/move-controls";
 
 type Props = { readonly column: BoardColumn; readonly index: number };
@@ -83,6 +84,7 @@ function Name({
     );
   return (
     <NameInput
+      id={nameFieldId("act", head.id)}
       className="column-name"
       value={head["act-name"] ?? ""}
       placeholder={placeholder}

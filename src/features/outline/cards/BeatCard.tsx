@@ -12,6 +12,7 @@ import { pendingChange, startsAct } from "@model/outline/cards";
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { carry, dropZone, KIND_TYPE } from "../drags";
+import { nameFieldId } from "../edits";
 import { MoveButton, MoveSlot } from "../season/move-controls";
 import { CardComments } from "./CardComments";
 import { CardField } from "./CardField";
@@ -81,6 +82,7 @@ function SequenceHeader({ beat, isEditable }: Shown) {
         <Icon icon=":phosphor/dots-six-vertical" size={14} noColor />
       </span>
       <NameInput
+        id={nameFieldId("sequence", beat.id)}
         value={beat.sequence?.name ?? ""}
         placeholder={text("board/new-sequence", "New sequence")}
         isEditable={isEditable}

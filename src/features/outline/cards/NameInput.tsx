@@ -4,6 +4,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useLayoutEffect, useRef } from "react";
 
 type Props = {
+  readonly id?: string;
   readonly value: string;
   readonly placeholder: string;
   readonly isEditable: boolean;
@@ -18,7 +19,7 @@ function caretAfter(before: string, after: string, caret: number): number {
 }
 
 /** The name of an act, a sequence or a role. It follows co-writers and undo, and keeps its caret. */
-export function NameInput({ value, placeholder, isEditable, change, className }: Props) {
+export function NameInput({ id, value, placeholder, isEditable, change, className }: Props) {
   const { dispatch } = useApp();
   const input = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
@@ -31,11 +32,14 @@ export function NameInput({ value, placeholder, isEditable, change, className }:
   return (
     <input
       ref={input}
+      id={id}
       className={classes("bare-input name-input", className)}
       placeholder={placeholder}
       aria-label={placeholder}
       disabled={!isEditable}
       autoComplete="off"
+      // Except for who presses into it, the next letters take the place of the name.
+      onFocus={({ target }) => target.matches(":active") || target.select()}
       onChange={({ target }) => dispatch(change(target.value))}
       onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
     />

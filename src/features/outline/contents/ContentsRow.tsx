@@ -24,6 +24,7 @@ import {
 } from "../cards/card-parts";
 import { NameInput } from "../cards/NameInput";
 import { carry, dropZone, KIND_TYPE } from "../drags";
+import { nameFieldId } from "../edits";
 import { rowElementId } from "./contents-events";
 import type { Row } from "./contents-queries";
 import { RowComments } from "./RowComments";
@@ -48,6 +49,7 @@ function Names({ beat }: { readonly beat: Paragraph }) {
     <>
       {startsAct(beat) && !isDocument && (
         <NameInput
+          id={nameFieldId("act", beat.id, true)}
           className="contents-act"
           value={beat["act-name"] ?? ""}
           placeholder={text("board/unnamed-act", "Unnamed act")}
@@ -57,6 +59,7 @@ function Names({ beat }: { readonly beat: Paragraph }) {
       )}
       {beat.sequence && (
         <NameInput
+          id={nameFieldId("sequence", beat.id, true)}
           className="contents-sequence"
           value={beat.sequence.name ?? ""}
           placeholder={text("board/unnamed-sequence", "Unnamed sequence")}

@@ -15,6 +15,7 @@ import { CardButton, Cast, DropGap, Strips, useLinked, useWriterFollows } from "
 import { NameInput } from "../cards/NameInput";
 import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, KIND_TYPE } from "../drags";
+import { nameFieldId } from "../edits";
 
 type Shown = { readonly beat: Paragraph; readonly isEditable: boolean };
 
@@ -30,6 +31,7 @@ function ActHeading({ beat, isEditable }: Shown) {
   return (
     <div {...(isEditable && drops)}>
       <NameInput
+        id={nameFieldId("act", beat.id)}
         className="treatment-act"
         value={beat["act-name"] ?? ""}
         placeholder={text("board/unnamed-act", "Unnamed act")}
@@ -138,6 +140,7 @@ const TreatmentBeat = resting<{ readonly id: ParagraphId }>(function TreatmentBe
       <div ref={viewRef} id={cardElementId(id)} className="treatment-beat" {...(isEditable && drops)}>
         {beat.sequence && (
           <NameInput
+            id={nameFieldId("sequence", id)}
             className="treatment-sequence"
             value={beat.sequence.name ?? ""}
             placeholder={text("board/new-sequence", "New sequence")}
