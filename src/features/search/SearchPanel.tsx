@@ -27,8 +27,9 @@ type FieldProps = {
   readonly onKeyDown?: (pressed: KeyboardEvent) => void;
 };
 
-function Field({ icon, label, onText, ...input }: FieldProps) {
+function Field({ icon, label, onText, onKeyDown, ...input }: FieldProps) {
   const { dispatch } = useApp();
+  const hasOptions = useOpen(":search/advanced");
   const element = useRef<HTMLInputElement>(null);
   const request = useSearch("focus-request");
   // A layout effect: the first letter may follow at once, and must not land in the script.
@@ -50,6 +51,14 @@ function Field({ icon, label, onText, ...input }: FieldProps) {
         autoComplete="off"
         spellCheck={false}
         onFocus={() => dispatch(event(":focus/blur"))}
+        onKeyDown={(pressed) => {
+          if (pressed.key !== "Escape" || pressed.nativeEvent.isComposing || hasOptions)
+            return onKeyDown?.(pressed);
+          // Before a comment among the hits, which was opened last.
+          pressed.preventDefault();
+          pressed.stopPropagation();
+          dispatch(event(":search/close"));
+        }}
         onChange={({ target }) => onText(target.value)}
       />
     </label>
