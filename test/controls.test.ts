@@ -85,6 +85,16 @@ describe("menus", () => {
     expect(await choice.isVisible()).toBe(true);
   });
 
+  test("a click on what opens a submenu leaves the keys to its filter", async () => {
+    await button("More").click();
+    await overlays().getByText("Set", { exact: true }).click();
+    await focused(overlays().getByRole("searchbox"));
+    await page.keyboard.type("pier");
+    await press("Enter");
+    await done().toBe("Pier");
+    await gone(overlays().getByRole("menu"));
+  });
+
   test("a right click in a dialog opens its menu above it, and Escape closes one after the other", async () => {
     await button("Modal").click();
     await dialog().getByRole("heading").click({ button: "right" });

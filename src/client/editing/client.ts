@@ -1,7 +1,7 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
 import "./queries";
 import "./scrolling/page-window-state";
-import "./focus/after-dialog";
+import "./focus/give-back";
 import "./focus/after-scrolling";
 import "./focus/behind-typing";
 import "./paragraphs/alternates";

@@ -81,8 +81,6 @@ export type CommentsState = {
   readonly replies?: Dict<string, RichText | null>;
   readonly editing?: { readonly id: string; readonly content: RichText } | null;
   readonly picker?: Picker | null;
-  /** A comment's input has taken the keyboard from the text, which gets it back. */
-  readonly "took-caret?"?: boolean;
   /** Until when each account counts as typing, by root. */
   readonly writing?: Dict<string, Dict<string, number>>;
   readonly "current-index"?: number;

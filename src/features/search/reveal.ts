@@ -91,7 +91,7 @@ function leavingEvents(state: State, { hit, row }: Place): readonly AppEvent[] {
   const isItsOwn = last && openId === rootIdOf(last) && !written && !editing;
   if (!isItsOwn || last.id === hit.id) return [];
   const staysOpen = row.parent["container-type"] === ":comments" || !isFloating(sidebarOf(state, "sidebar"));
-  return eventList(event(":comments/close", { "keep-caret?": true }), !staysOpen && event(":sidebar/close"));
+  return eventList(event(":comments/close"), !staysOpen && event(":sidebar/close"));
 }
 
 export const revealEffects = (state: State, place: Place): Effects => ({

@@ -139,8 +139,7 @@ function GrantRole({ grant, name, canManage }: GrantRoleProps) {
   const { dispatch, text } = useApp();
   const isChanging = usePending(roleChangeKey(grant.id));
   if (grant.role === "owner" || !canManage) return roleLabel(text, grant.role);
-  if (isChanging) return <SmallSpinner />;
-  return (
+  const select = (
     <RoleSelect
       align=":right"
       role={grant.role}
@@ -150,6 +149,13 @@ function GrantRole({ grant, name, canManage }: GrantRoleProps) {
       label={text("share/role-of", "Role of %1", [name])}
       onChange={(role) => dispatch(event(":collaborators/set-role", { "collab-id": grant.id, role }))}
     />
+  );
+  // It stays, since it has the keyboard.
+  return (
+    <>
+      {isChanging && <SmallSpinner />}
+      {select}
+    </>
   );
 }
 

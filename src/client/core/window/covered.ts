@@ -7,20 +7,3 @@ export const isCovered = ({ document }: Pick<Window, "document">): boolean =>
 
 /** Whoever types into one, such as a search, keeps the keyboard, whatever becomes of the text meanwhile. */
 export const isInInput = (): boolean => Boolean(document.activeElement?.matches("input, textarea"));
-
-let waiting: HTMLElement | undefined;
-
-/** Gives a field the keyboard; under a dialog it waits until that has closed, where the browser would go back instead. */
-export function giveKeyboard(field: HTMLElement, focus: () => void): void {
-  focus();
-  const isThere = field.contains(field.ownerDocument.activeElement);
-  waiting = !isThere && isCovered(window) ? field : undefined;
-}
-
-/** To be called when a dialog has closed. */
-export function giveWaitingKeyboard(): void {
-  if (isCovered(window)) return;
-  const field = waiting;
-  waiting = undefined;
-  if (field?.isConnected && !isInInput()) field.focus({ preventScroll: true });
-}

@@ -3,7 +3,8 @@ import { event } from "@client/core/loop/events";
 import { selectionFocusId } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { App } from "@client/core/views/view";
-import { giveKeyboard } from "@client/core/window/covered";
+import { isCovered } from "@client/core/window/covered";
+import { noteKeyboard } from "@client/core/window/keyboard-back";
 import { equal } from "@model/data";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { paragraphById } from "@model/document/paragraph";
@@ -153,7 +154,9 @@ export class FieldEditor {
     const { view } = this;
     view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
     if (view.isDestroyed) return;
-    giveKeyboard(view.dom, () => view.focus());
+    view.focus();
+    // Under a dialog it waits until that has closed.
+    if (isCovered(window)) noteKeyboard(view.dom);
     if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
   }
 

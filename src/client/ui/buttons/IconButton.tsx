@@ -169,7 +169,8 @@ export function IconButton(props: IconButtonProps) {
       )}
     </button>
   );
-  if (!tooltip) return button;
+  // One whose tooltip comes and goes stays the same button, and keeps the keyboard.
+  if (!("tooltip" in props)) return button;
   return <Tooltip {...(typeof tooltip === "string" ? { label: tooltip } : tooltip)}>{button}</Tooltip>;
 }
 

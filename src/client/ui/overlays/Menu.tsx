@@ -319,6 +319,8 @@ function EntryView({ item, position, ...options }: ViewProps) {
         item["label-color"] && themeColor(item["label-color"]),
         item.class,
       )}
+      // The filter of its submenu may have the keyboard already.
+      onMouseDown={(down) => down.preventDefault()}
       onClick={isHeader ? (press) => press.stopPropagation() : click}
       onKeyDown={press}
       onContextMenu={(press) => press.stopPropagation()}

@@ -1,11 +1,10 @@
 import { useQuery } from "@client/core/views/view";
-import { giveWaitingKeyboard } from "@client/core/window/covered";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import { type Action, useAction } from "../buttons/action";
 import { usePresence } from "../instance";
 import { keepDrag } from "../lists/drags";
 import { classes } from "../styles/colors";
-import { useEscape } from "./escape";
+import { useEscape, useKeyboardBack } from "./escape";
 import { OverlayHost, OverlayLayer } from "./OverlayLayer";
 import { type OpenFlag, useOpen } from "./open-flag";
 
@@ -66,11 +65,7 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
       element.showModal();
       startAtChoice(element.ownerDocument.activeElement);
     }
-    return () => {
-      element.close();
-      // React gives the focus back to the pressed button for as long as the dialog fades.
-      queueMicrotask(giveWaitingKeyboard);
-    };
+    return () => element.close();
   }, [isOpen]);
 
   return (
@@ -81,6 +76,8 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
       aria-modal
       aria-labelledby={props["aria-labelledby"]}
       aria-describedby={props["aria-describedby"]}
+      // React would give the keyboard back to the pressed button for as long as the dialog fades.
+      inert={!isOpen}
       // The browser would close the dialog by itself at a second Escape.
       {...{ closedby: "none" }}
       className={classes("modal", !noOverlay && "bg-overlay", !isOpen && "is-leaving")}
@@ -130,6 +127,7 @@ export function DialogPanel(props: DialogPanelProps) {
     (useQuery(":view-format/gutter-left")?.width ?? 0) +
     (sidebar?.["unpinned?"] || sidebar?.["no-room?"] ? 0 : (sidebar?.width ?? 0));
   const { isPresent } = usePresence(open || peek, 500);
+  useKeyboardBack(open);
   const left = translateX ?? (isNarrow ? 0 : isDesk ? 130 : pageLeft);
   const slide = "transform 0.3s ease, top 0.3s ease, left 0.3s ease";
   const stop = (press: { stopPropagation(): void }) => press.stopPropagation();
@@ -145,6 +143,7 @@ export function DialogPanel(props: DialogPanelProps) {
     // biome-ignore lint/a11y: it only keeps presses and drops from the page
     <div
       {...labels}
+      inert={!open && !peek}
       className={classes("fixed z1004 br3 br--bottom", props.className, isDesk && "fixed-centered")}
       style={{
         left,

@@ -15,7 +15,7 @@ import { classes } from "../styles/colors";
 import { useEscape } from "./escape";
 import { OverlayHost, OverlayLayer } from "./OverlayLayer";
 import { type Flag, type OpenFlag, useClose, useOpen } from "./open-flag";
-import { useFocusReturn, useTabInside } from "./panel-focus";
+import { useTabInside } from "./panel-focus";
 import {
   type Corner,
   type FlipOptions,
@@ -171,7 +171,6 @@ function PlacedPanel(props: PanelProps) {
   const [isPlaced, setPlaced] = useState(false);
   const latest = useRef(props);
   latest.current = props;
-  useFocusReturn(panel, isLeaving);
   useTabInside(panel, props.close);
 
   useLayoutEffect(() => {
@@ -297,7 +296,6 @@ function BrowserPanel(props: PopoverProps & { readonly close: () => void }) {
   const { anchor, flag } = props;
   const { dispatch } = useApp();
   const panel = useRef<HTMLDivElement>(null);
-  useFocusReturn(panel);
   useTabInside(panel, props.close);
   useLayoutEffect(() => {
     const element = panel.current;
@@ -355,7 +353,6 @@ type OverlayPanelProps = Pick<PanelProps, "children" | "close" | "isLeaving"> & 
 
 function OverlayPanel({ children, close, isLeaving, level }: OverlayPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
-  useFocusReturn(panel, isLeaving);
   useTabInside(panel, close);
   return (
     <div

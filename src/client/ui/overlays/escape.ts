@@ -1,4 +1,5 @@
-import { useEffect, useRef } from "react";
+import { giveKeyboardBack } from "@client/core/window/keyboard-back";
+import { useEffect, useLayoutEffect, useRef } from "react";
 
 /** Whoever closes on Escape, the one opened last at the end. */
 const closers: { readonly current: () => void }[] = [];
@@ -13,8 +14,15 @@ function closeLast(event: KeyboardEvent): void {
   last.current();
 }
 
+/** For whatever closes: the keyboard goes back to where the writer was. */
+export function useKeyboardBack(isOpen: boolean): void {
+  // Before the next key, and when all that changes with it is drawn.
+  useLayoutEffect(() => (isOpen ? () => queueMicrotask(giveKeyboardBack) : undefined), [isOpen]);
+}
+
 /** Escape closes what was opened last, wherever the focus is. */
 export function useEscape(isOpen: boolean, close: () => void): void {
+  useKeyboardBack(isOpen);
   const latest = useRef(close);
   useEffect(() => {
     latest.current = close;

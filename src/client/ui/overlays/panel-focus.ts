@@ -1,24 +1,6 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef } from "react";
 
 type Panel = RefObject<HTMLElement | null>;
-
-/** Gives the focus back to where it was when the panel opened, unless something else has taken it meanwhile. */
-export function useFocusReturn(panel: Panel, isLeaving = false): void {
-  // While drawing: by the time of an effect a field in the panel has the focus.
-  const [before] = useState(() => document.activeElement);
-  useLayoutEffect(() => {
-    if (isLeaving) return;
-    const element = panel.current;
-    return () => {
-      if (!element?.contains(document.activeElement)) return;
-      queueMicrotask(() => {
-        const isGone = !element.isConnected || element.inert;
-        const isLost = document.activeElement === document.body || element.contains(document.activeElement);
-        if (isGone && isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
-      });
-    };
-  }, [panel, before, isLeaving]);
-}
 
 const stopsIn = (panel: HTMLElement): HTMLElement[] =>
   [...panel.querySelectorAll<HTMLElement>("a[href], button, input, select, textarea, [tabindex]")].filter(

@@ -71,7 +71,6 @@ export const isOnPage = (state: State, id: ParagraphId | undefined): boolean =>
   id !== undefined && !isUiToggled(state, ":outline/board?") && indexOfId(orderIds(state), id) >= 0;
 
 const leavingText = (state: State): Effects => ({
-  "apply-ops": focusedId(state) ? commentsOps({ "took-caret?": true }) : [],
   "dispatch-after": [
     event(":text-format-menu/close"),
     ...clearSelection(state),

@@ -44,8 +44,8 @@ declare module "@client/core/loop/events" {
     ":comments/toggle-thread": { readonly "thread-id"?: string };
     /** Asks first when there is unsent text. */
     ":comments/?close": Target & { readonly "after-events"?: readonly AppEvent[] };
-    /** Unsent answers stay with their threads. `keep-caret?`: something else opens next. */
-    ":comments/close": { readonly "keep-caret?"?: boolean };
+    /** Unsent answers stay with their threads. */
+    ":comments/close": null;
     /** The open thread was deleted or made private. */
     ":comments/lost": { readonly "comment-id": string };
     ":comments/hover": Hovered;
@@ -166,7 +166,7 @@ function unsentTexts(
 handle(":comments/?close", ({ state, text }, asked) => {
   const after = asked?.["after-events"] ?? [];
   if (!isAnythingOpen(state)) return { dispatch: after };
-  const closing = [event(":comments/close", { "keep-caret?": after.length > 0 }), ...after];
+  const closing = [event(":comments/close"), ...after];
   const unsent = unsentTexts(state, asked?.["comment-id"]);
   if (unsent.length === 0) return { dispatch: closing };
   const prompt = event(":ui.prompt/open", {
@@ -186,9 +186,7 @@ handle(":comments/?close", ({ state, text }, asked) => {
   return { dispatch: [prompt] };
 });
 
-handle(":comments/close", ({ state }, how) => {
-  const tookCaret = commentsOf(state)["took-caret?"];
-  const returns = tookCaret && !how?.["keep-caret?"] && !focusedId(state) && !isHandheld(state);
+handle(":comments/close", () => {
   return {
     "apply-ops": commentsOps({
       "open-comment-id": null,
@@ -198,9 +196,8 @@ handle(":comments/close", ({ state }, how) => {
       "new-comment": null,
       editing: null,
       picker: null,
-      ...(!how?.["keep-caret?"] && { "took-caret?": false }),
     }),
-    dispatch: eventList(recalculate, returns && event(":focus/restore")),
+    dispatch: [recalculate],
   };
 });
 

@@ -16,6 +16,7 @@ export function useSampleMenu(): MenuItems {
     "active?": label === "Blue",
     "on-click": did(label),
   }));
+  const sets = ["Hall", "Pier"].map((label) => ({ label, "on-click": did(label) }));
   return [
     { label: "Rename", icon: ":phosphor/note-pencil", "on-click": did("Rename") },
     {
@@ -44,6 +45,7 @@ export function useSampleMenu(): MenuItems {
       "disabled?": true,
       "on-click": did("Duplicate"),
     },
+    { label: "Set", popover: { items: sets, "menu-opts": { fuzzySearch: true } } },
     { label: ":separator" },
     { label: "Delete", icon: ":ui/trash", "label-color": ":error-ink", "on-click": did("Delete") },
   ];

@@ -1,0 +1,131 @@
+// Whatever closes gives the keyboard back from here, to where the writer was: the text, a field, or the control that they
+// had come to by keys.
+
+import { isCovered } from "./covered";
+import { areKeysHeld } from "./held-keys";
+
+type Stop = {
+  readonly element: HTMLElement;
+  readonly isText: boolean;
+  /** A press on a button only passes it on its way to what that opens. */
+  readonly isPassed: boolean;
+};
+
+/** The document knows its caret, also while the line has no editor. */
+type Text = {
+  readonly has: (element: HTMLElement) => boolean;
+  /** Tells whether the next key writes there. */
+  readonly enter: () => boolean;
+};
+
+let text: Text | undefined;
+
+export function textWithCaret(given: Text): void {
+  text = given;
+}
+
+const MOST = 100;
+const movingKeys = /^(Tab|Arrow\w+|Home|End|PageUp|PageDown|F\d+)$/;
+let lastKey: KeyboardEvent | undefined;
+let way: readonly Stop[] = [];
+
+/** Adds where the keyboard is now, or should be as soon as nothing covers it. */
+export function noteKeyboard(element: Element | null): void {
+  if (!(element instanceof HTMLElement) || element === document.body || way.at(-1)?.element === element)
+    return;
+  const isText = text?.has(element) ?? false;
+  const isPassed = !element.matches(":read-write") && !movingKeys.test(lastKey?.key ?? "");
+  const stays = (stop: Stop) =>
+    stop.isText
+      ? !isText
+      : stop.element.isConnected && !(stop.element === element && stop.isPassed === isPassed);
+  way = [...way.filter(stays), { element, isText, isPassed }].slice(-MOST);
+}
+
+const isUsable = (element: Element): boolean =>
+  element.isConnected && !element.closest("[inert], :disabled") && element.checkVisibility();
+
+function enter(element: HTMLElement): boolean {
+  if (!isUsable(element)) return false;
+  element.focus({ preventScroll: true });
+  return element.contains(document.activeElement);
+}
+
+function leadBack(): void {
+  const { activeElement: active, body } = document;
+  const isPassed = way.findLast(({ element }) => element === active)?.isPassed ?? true;
+  const isTaken = active && active !== body && isUsable(active);
+  if (isTaken && (!isPassed || active.closest(".overlay-layer, dialog"))) return;
+  const stops = way.toReversed();
+  for (const { element, isText } of stops.filter((stop) => !stop.isPassed)) {
+    if (isText && !isCovered(window)) {
+      if (text?.enter()) return;
+      break;
+    }
+    if (enter(element)) return;
+  }
+  if (!areKeysHeld()) {
+    if (!isTaken) stops.some(({ element, isText }) => !isText && enter(element));
+    // Whoever waits for a text that is still to come would type into a button.
+  } else if (isTaken) (active as HTMLElement).blur();
+}
+
+/** The Enter that has closed something would part a line where the keyboard is now. */
+function endKey(): void {
+  if (lastKey?.key === "Enter" && lastKey.target !== document.activeElement) lastKey.preventDefault();
+}
+
+/** To be called when something has closed. Whatever has taken the keyboard meanwhile keeps it. */
+export function giveKeyboardBack(): void {
+  leadBack();
+  endKey();
+}
+
+/** What had the keyboard has gone, or can't be used any more; nobody has left it. */
+function isLost(): boolean {
+  const last = way.at(-1);
+  return Boolean(last && !last.isText && !isUsable(last.element));
+}
+
+/** A letter means nothing to a button on the page that was pressed, such as one that shows a list. */
+function isPastButton({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  const last = way.at(-1);
+  const isLetter = /^\S$/u.test(key) && !metaKey && ctrlKey === altKey;
+  return isLetter && last?.element === target && last.isPassed && last.element.matches("button, a");
+}
+
+function regain(pressed: KeyboardEvent): void {
+  lastKey = pressed;
+  const before = document.activeElement;
+  if (!pressed.isTrusted || areKeysHeld()) return;
+  if (!isPastButton(pressed) && !(before === document.body && isLost())) return;
+  giveKeyboardBack();
+  const active = document.activeElement;
+  if (!active || active === before) return;
+  // The browser types into what has the keyboard now, unless that makes something else of the key.
+  pressed.stopImmediatePropagation();
+  if (!active.dispatchEvent(new KeyboardEvent("keydown", pressed))) pressed.preventDefault();
+}
+
+function leave({ target, relatedTarget }: FocusEvent): void {
+  const field = target as Element;
+  const isDone =
+    /^(Enter|Escape)$/.test(lastKey?.key ?? "") && field.matches(":read-write") && !way.at(-1)?.isText;
+  queueMicrotask(() => {
+    if (relatedTarget || document.activeElement !== document.body) return;
+    // Some browsers tell at once when what has the keyboard goes.
+    if (isLost()) giveKeyboardBack();
+    // A name or a number that a key has finished. Nobody goes on in the field before it.
+    else if (isDone && !isCovered(window) && text?.enter()) endKey();
+  });
+}
+
+if (typeof window === "object") {
+  window.addEventListener("keydown", regain, { capture: true });
+  const forgetKey = () => {
+    lastKey = undefined;
+  };
+  window.addEventListener("pointerdown", forgetKey, { capture: true });
+  document.addEventListener("focusin", ({ target }) => noteKeyboard(target as Element));
+  document.addEventListener("focusout", leave);
+}

@@ -1,0 +1,47 @@
+import type { System } from "@client/core/loop/components";
+import { event } from "@client/core/loop/events";
+import { isHandheld } from "@client/core/state/accessors";
+import { editorView } from "@client/core/state/editor-view";
+import { areKeysHeld } from "@client/core/window/held-keys";
+import { textWithCaret } from "@client/core/window/keyboard-back";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { mountedEditors } from "@client/richtext/mounted-editors";
+import { equal } from "@model/data";
+import { mainOrder, paragraphById } from "@model/document/paragraph";
+import { isSameField } from "@model/document/paragraph-text";
+import { flushSync } from "react-dom";
+import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
+
+function enterText({ dispatch, ":app-state": app, platform }: System): boolean {
+  const state = app.value;
+  const id = focusedId(state);
+  if (id && !hasSelectedParagraphs(state)) {
+    const place = focusPosition(state, id);
+    const editor = Array.from(mountedEditors).find(
+      ({ props }) => props.paragraphId === id && isSameField(props.field, place?.field),
+    );
+    // The page stays where it is read.
+    editor?.focus(place, false);
+    if (editor) return true;
+  }
+  if (id || hasSelectedParagraphs(state)) {
+    // The next key finds the selected paragraphs, or the line that is scrolled away.
+    const { activeElement } = platform.window.document;
+    if (activeElement instanceof HTMLElement) activeElement.blur();
+    return true;
+  }
+  const isBehind =
+    ![":script", undefined].includes(editorView(state)) && equal(currentOrder(state), mainOrder);
+  // On a phone the keys would come up and cover what is read. Who waits for a field has left the text for it.
+  if (isBehind || isHandheld(state) || areKeysHeld()) return false;
+  flushSync(() => dispatch(event(":focus/restore")));
+  return Boolean(focusedId(app.value) ?? app.value.edit?.selection?.blurred);
+}
+
+listenOnPage((system) => {
+  textWithCaret({
+    has: ({ dataset, className }) =>
+      className === "selection-keys" || Boolean(paragraphById(system[":app-state"].value, dataset["textOf"])),
+    enter: () => enterText(system),
+  });
+});
