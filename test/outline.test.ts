@@ -227,6 +227,12 @@ describe("the outline of a screenplay", () => {
     await page.locator("[contenteditable=true]:focus", { hasText: "D1" }).waitFor();
     await page.keyboard.type("!");
     await expect.poll(texts, patient).toBe("A1 A2 B1 B2 C1z C2 D1! D2");
+
+    await page.getByText("Beats", { exact: true }).click();
+    await card(page, "A").getByText("A", { exact: true }).click(patient);
+    await button(card(page, "A"), "Open beat in script").click(patient);
+    await page.keyboard.type("?");
+    await expect.poll(texts, patient).toBe("A1? A2 B1 B2 C1z C2 D1! D2");
   });
 
   test.each(["board", "outline"])(

@@ -84,16 +84,21 @@ handle(":outline/hide-board", ({ state }, payload) => {
 
 handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId, "paragraph-id": named }) => {
   const isOnBoard = isUiToggled(state, flag);
+  const id = named ?? (beatId && beatLinksOf(state.document).links.get(beatId));
   if (isMasked(state)) {
     const message = text("outline/masked", "Script is focused on section");
     return {
       "dispatch-after": beatId
-        ? eventList(isOnBoard && toPage, event(":page/mask", { "item-id": beatId }))
+        ? eventList(
+            isOnBoard && toPage,
+            event(":page/mask", { "item-id": beatId }),
+            id && event(":focus/set", { "paragraph-id": id, "main-order?": true }),
+          )
         : [event(":notifications/flash", { message })],
     };
   }
   const scroll = event(":focus/scroll-to", {
-    "paragraph-id": named ?? (beatId && beatLinksOf(state.document).links.get(beatId)),
+    "paragraph-id": id,
     "order-path": mainOrder,
     "force-scroll-top?": true,
     "focus?": true,
