@@ -2,6 +2,7 @@ import { type Dict, dict, equal, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
+import { applyDocumentOperations } from "@model/operations/document-operations";
 import { isTyping } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
@@ -274,10 +275,14 @@ export function publish(
   writer?: Connection,
 ): LoggedChange {
   const parts = inParts(change);
-  // Either all of them fit or none is written.
-  if (parts.length > 1) applied(service.documents.head(draftId).document, change.ops);
+  let apply = applied;
+  if (parts.length > 1) {
+    // Either all of them fit or none is written. What fits together needs no second look.
+    applied(service.documents.head(draftId).document, change.ops);
+    apply = (document, ops) => applyDocumentOperations({ document }, ops).document;
+  }
   return service.store.transaction(
-    () => parts.map((part) => publishPart(service, draftId, part, writer)).at(-1)!,
+    () => parts.map((part) => publishPart(service, draftId, part, { writer, apply })).at(-1)!,
   );
 }
 
@@ -285,12 +290,12 @@ function publishPart(
   service: Service,
   draftId: string,
   change: NewChange,
-  writer: Connection | undefined,
+  { writer, apply }: { readonly writer: Connection | undefined; readonly apply: typeof applied },
 ): LoggedChange {
   const { documents, presence } = service;
   const { "change-id": baseId, document } = documents.head(draftId);
   keepNowAndThen(service, draftId, baseId);
-  const logged = documents.append(draftId, { ...change, document: applied(document, change.ops) });
+  const logged = documents.append(draftId, { ...change, document: apply(document, change.ops) });
   const others = [...presence.watchers(draftId)].filter((other) => other !== writer);
   if (others.length > 0) {
     // Whoever joins before this is on disk gets it with the answer.

@@ -52,12 +52,13 @@ export const weighDocument = ({ paragraphs, ...settings }: Document): number =>
     weighParagraphs(paragraphs),
   );
 
-/** Without what it orders, which may be a whole text. */
-export const weighOwn = (paragraph: Paragraph | undefined): number =>
-  childOrderFields.reduce(
-    (weight, field) => weight - weighIds(childIds(paragraph, field)),
-    weighOnce(paragraph),
-  );
+/** Without what it orders, which may be a whole text. Of a light one that makes no difference. */
+export function weighOwn(paragraph: Paragraph | undefined): number {
+  const weight = weighOnce(paragraph);
+  return weight <= MOST_IN_PARAGRAPH
+    ? weight
+    : childOrderFields.reduce((rest, field) => rest - weighIds(childIds(paragraph, field)), weight);
+}
 
 const MB = 1024 * 1024;
 /** Six million characters. */
