@@ -52,11 +52,14 @@ type OpenDraft = {
   recent: Recent[];
   /** Of the changes since a document was stored. */
   length: number;
+  /** Of the document and the recent changes, exact whenever these have been cut. */
+  weight: number;
 };
 
 const weighAll = (recent: readonly Recent[]): number => recent.reduce((sum, { weight }) => sum + weight, 0);
 
-const weightOf = ({ head, recent }: OpenDraft): number => weighDocument(head.document) + weighAll(recent);
+const weightOf = ({ head, recent }: Pick<OpenDraft, "head" | "recent">): number =>
+  weighDocument(head.document) + weighAll(recent);
 
 const asRecent = (change: LoggedChange): Recent => ({ change, weight: weigh(change.ops) });
 
@@ -114,8 +117,7 @@ export function openDocuments(
   let weight = 0;
 
   function forget(draftId: string): void {
-    const draft = open.get(draftId);
-    if (draft) weight -= weightOf(draft);
+    weight -= open.get(draftId)?.weight ?? 0;
     open.delete(draftId);
   }
 
@@ -123,7 +125,7 @@ export function openDocuments(
     forget(draftId);
     // The map's order tells which draft was used last.
     open.set(draftId, draft);
-    weight += weightOf(draft);
+    weight += draft.weight;
     for (const id of open.keys()) {
       if (weight <= mostInMemory || id === draftId) break;
       forget(id);
@@ -167,7 +169,7 @@ export function openDocuments(
       yield;
     }
     const head = { "change-id": changeId, document };
-    return { head, recent, length };
+    return { head, recent, length, weight: weightOf({ head, recent }) };
   }
 
   function draftAt(draftId: string, changeId: number): OpenDraft | undefined {
@@ -257,6 +259,7 @@ export function openDocuments(
             head: { "change-id": changeId, document },
             recent: [],
             length: 0,
+            weight: weighDocument(document),
           });
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
         store.changes.append(draftId, { ...start, ops: encode([]) });
@@ -371,13 +374,16 @@ export function openDocuments(
       willWrite(draftId);
       allowance(draftId, account, text.length);
       store.changes.append(draftId, { ...logged, ops: text });
-      weight -= weightOf(draft);
+      const recent = asRecent(logged);
       draft.head = { "change-id": logged["change-id"], document };
-      draft.recent.push(asRecent(logged));
-      const isLong =
-        draft.recent.length > 2 * RECENT_CHANGES || weighAll(draft.recent) > 2 * WEIGHT_OF_RECENT;
-      if (isLong) draft.recent = latest(draft.recent);
-      weight += weightOf(draft);
+      draft.recent.push(recent);
+      weight -= draft.weight;
+      draft.weight += recent.weight;
+      if (draft.recent.length > 2 * RECENT_CHANGES || weighAll(draft.recent) > 2 * WEIGHT_OF_RECENT) {
+        draft.recent = latest(draft.recent);
+        draft.weight = weightOf(draft);
+      }
+      weight += draft.weight;
       draft.length += text.length;
       if (draft.length >= Math.max(LENGTH_BETWEEN_DOCUMENTS, weighDocument(document) / WEIGHT_PER_LENGTH)) {
         draft.length = 0;
