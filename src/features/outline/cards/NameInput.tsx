@@ -37,6 +37,8 @@ export function NameInput({ id, value, placeholder, isEditable, change, classNam
       placeholder={placeholder}
       aria-label={placeholder}
       disabled={!isEditable}
+      // What Safari puts back when the writer returns to the page.
+      defaultValue={value}
       autoComplete="off"
       // Except for who presses into it, the next letters take the place of the name.
       onFocus={({ target }) => target.matches(":active") || target.select()}
