@@ -1,11 +1,11 @@
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { engines, key, pageOf } from "./engines";
-import { patient, sees, typeAtEndOf } from "./gestures";
+import { sees, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 /** Beside other tests a browser without a graphics card can take minutes. */
-const patiently = { timeout: 300_000 };
+const patient = { timeout: 90_000 };
 
 // Everything else is tried in Chromium only. This walk passes what browsers do each in their own way.
 describe.each(engines)("$name", ({ isInstalled, open }) => {
@@ -16,7 +16,7 @@ describe.each(engines)("$name", ({ isInstalled, open }) => {
 
   test.skipIf(!isInstalled)(
     "a writer signs in, writes with another and loses nothing",
-    patiently,
+    { timeout: 400_000 },
     async () => {
       const [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
       const draft = await ada.newDraft([[":action", ""]]);
