@@ -64,12 +64,22 @@ test.each([
   }
 });
 
-test("undoing the joining of two lines gives each the words that were typed in its translation since", () => {
-  const joined = edit(start, "join a b");
-  let state = applyDocumentOperations(start, joined);
-  const remote = ["type a 2 y", "type a 0 x"].flatMap((what) => edit(state, what));
-  state = applyDocumentOperations(state, remote);
-  expect(shown(state)).toBe("ab/xABy c/C");
-  const { operations } = undoStep(state, joined, remote);
-  expect(shown(applyDocumentOperations(state, operations))).toBe("a/xA b/By c/C");
-});
+test.each([
+  ["", "ab/xABy c/C", "a/xA b/By c/C"],
+  ["A", "ab/xBy c/C", "a/x b/By c/C"],
+])(
+  "undoing the joining of two lines gives each the words that were typed in its translation since",
+  (gone, joined, apart) => {
+    const change = gone ? [{ p: 0, d: gone }] : [];
+    const before = applyDocumentOperations(start, [
+      [":change-content", { "paragraph-id": "a", field: [":translations", "fr"], change }],
+    ]);
+    const joining = edit(before, "join a b");
+    let state = applyDocumentOperations(before, joining);
+    const remote = [`type a ${2 - gone.length} y`, "type a 0 x"].flatMap((what) => edit(state, what));
+    state = applyDocumentOperations(state, remote);
+    expect(shown(state)).toBe(joined);
+    const { operations } = undoStep(state, joining, remote);
+    expect(shown(applyDocumentOperations(state, operations))).toBe(apart);
+  },
+);

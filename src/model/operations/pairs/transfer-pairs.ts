@@ -4,7 +4,7 @@ import { equal } from "@model/data";
 import { isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyTextChange } from "../text/text-change";
-import { cutTextChange } from "../text/transform-text";
+import { cutTextChange, type TransformOptions } from "../text/transform-text";
 import { transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
@@ -24,7 +24,11 @@ type Operations = readonly DocumentOperation[];
 
 const all = (typed: string): number => typed.length;
 
-function transferAndText(transfer: Transfer, text: TextOperation): TransformedPair {
+function transferAndText(
+  transfer: Transfer,
+  text: TextOperation,
+  options?: TransformOptions,
+): TransformedPair {
   const { field, from, to, text: moved } = transfer[1];
   const { "paragraph-id": id, change, "merged-from": origins = [] } = text[1];
   if (!isSameField(text[1].field, field)) return [[transfer], [text]];
@@ -37,7 +41,8 @@ function transferAndText(transfer: Transfer, text: TextOperation): TransformedPa
   }
   if (id !== from["paragraph-id"]) return [[transfer], [text]];
   // What is typed right before a part that goes back ends the text that stays, unless it came from there.
-  const isFirst = from.p === 0 || origins.includes(to["paragraph-id"]);
+  const goesBack = options?.["undoes?"] || transfer[1]["undo?"] || transfer[1]["returning?"];
+  const isFirst = (from.p === 0 && !goesBack) || origins.includes(to["paragraph-id"]);
   const upper = cutTextChange(change, from.p, isFirst ? undefined : all);
   const lower = cutTextChange(upper.after, moved.t.length, all);
   const next = applyTextChange(moved, lower.before);
@@ -92,9 +97,13 @@ function returningAndRemoval(transfer: Transfer, removal: Removal): TransformedP
 }
 
 /** Nothing when the two pass each other, or when the text has to go in two steps. */
-export function transferAndOther(transfer: Transfer, other: DocumentOperation): TransformedPair | undefined {
+export function transferAndOther(
+  transfer: Transfer,
+  other: DocumentOperation,
+  options?: TransformOptions,
+): TransformedPair | undefined {
   const { from, to } = transfer[1];
-  if (isKind(other, ":change-content")) return transferAndText(transfer, other);
+  if (isKind(other, ":change-content")) return transferAndText(transfer, other, options);
   const gone = removedParagraphs(other).map(({ id }) => id);
   const isMerge = isKind(other, ":merge");
   // The text can't go to a paragraph that has been joined to another one.

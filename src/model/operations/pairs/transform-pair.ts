@@ -116,7 +116,11 @@ function transferPair(
   options: TransformOptions | undefined,
 ): TransformedPair {
   if (isKind(a, ":transfer") && isKind(b, ":transfer")) return bothTransfers(a, b);
-  const result = inEitherRole((x, y) => (isKind(x, ":transfer") ? transferAndOther(x, y) : undefined), a, b);
+  const result = inEitherRole(
+    (x, y) => (isKind(x, ":transfer") ? transferAndOther(x, y, options) : undefined),
+    a,
+    b,
+  );
   if (result) return result;
   // Whatever else is done to the two texts meets each of them by itself.
   const steps = (each: DocumentOperation) => (isKind(each, ":transfer") ? transferSteps(each[1]) : [each]);
