@@ -179,6 +179,20 @@ describe.each([
     expect(await bold()).toEqual(["", "0-3", "0-6", "0-6", ""]);
   });
 
+  test("a pasted word is undone apart from what is typed around it", async () => {
+    const { page, everywhere } = await write(["Word"]);
+    await click(page, [0, 0], 2);
+    await press(page, "Control+c", "End");
+    await page.keyboard.type(" one ");
+    await press(page, "Control+v");
+    await page.keyboard.type(" two");
+    await everywhere("Word one Word two");
+    for (const left of ["Word one Word", "Word one ", "Word"]) {
+      await undo(page);
+      await everywhere(left);
+    }
+  });
+
   test("whole paragraphs that are cut and pasted are moved; pasted again they are copies", async () => {
     const { page, stored, everywhere } = await write();
     const [one, middle, last] = (await stored()).map(({ id }) => id);

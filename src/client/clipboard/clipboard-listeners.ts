@@ -120,11 +120,13 @@ export const fieldPasteHandler =
     } else if (line !== "") {
       const isEmpty = view.state.doc.content.size === 0;
       const copied = textIn(data, MARKED_TEXT_TYPE) || line;
+      dispatch(event(":clipboard/end-step"));
       // What one of our fields has copied keeps its styles.
       if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === copied) {
         if (pasted.footnotes) dispatch(bringFootnotes(pasted.footnotes, place["order-path"]));
         view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
       } else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
+      dispatch(event(":clipboard/end-step"));
       if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));
     }
     return true;

@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
+import { endStepOps } from "@client/core/state/undo-steps";
 import { rangeIn } from "@client/editing/focus/caret-follows";
 import { currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
 import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
@@ -56,6 +57,8 @@ declare module "@client/core/loop/events" {
       /** The paragraphs are back from storing their pictures. */
       readonly "uploaded?"?: boolean;
     };
+    /** Before and after a text is pasted into a line: it is undone apart from what is typed around it. */
+    ":clipboard/end-step": null;
     /** An empty paragraph has got text that was copied from one of this kind. */
     ":clipboard/take-kind": {
       readonly "paragraph-id": ParagraphId;
@@ -286,6 +289,8 @@ handle(":paste", (context, paste) =>
     ? mergeEffects(pasting(context, paste), { "dispatch-after": [event(":clipboard/reset-cut")] })
     : undefined,
 );
+
+handle(":clipboard/end-step", ({ state }) => ({ "apply-ops": endStepOps(state) }));
 
 handle(":clipboard/take-kind", ({ state }, { "paragraph-id": id, "order-path": path, kind }) =>
   kindsOffered(state, path).has(kind) && isJoinable({ id, kind })

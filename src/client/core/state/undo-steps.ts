@@ -15,7 +15,7 @@ export type UndoEntry = {
   /** What co-writers did after it; undoing has to move past that. */
   readonly "remote-opss"?: readonly OperationList[];
   /** When its writing began, and when the last letter came; a step that was undone or redone is over. */
-  readonly written?: readonly [since: number, until: number];
+  readonly written?: readonly [since: number, until: number] | null;
 };
 
 export type StackKey = ":undos" | ":redos";
@@ -55,6 +55,12 @@ const beginsWord = ([operation]: OperationList): boolean => {
 
 const isOver = ({ written }: UndoEntry, operations: OperationList, now: number): boolean =>
   !written || now - written[1] > REST_MS || (now - written[0] > LONGEST_MS && beginsWord(operations));
+
+/** The next letter begins a step, wherever it comes. */
+export function endStepOps({ edit }: State): readonly PathOperation[] {
+  const newest = (edit?.history?.undos?.length ?? 0) - 1;
+  return newest < 0 ? [] : [setAt([":edit", ":history", ":undos", newest, ":written"], null)];
+}
 
 type StepDoneNow = (
   state: State,
