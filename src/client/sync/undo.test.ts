@@ -30,6 +30,18 @@ test.each([
 });
 
 test.each([
+  [":title", true],
+  [undefined, false],
+] as const)("on the board, undoing a card's field %s gives it the caret: %s", (field, takesCaret) => {
+  const card = newParagraph(":outline/beat");
+  const document = { paragraphs: dictById([card]), "paragraph-order": [], outline: { beats: [card.id] } };
+  const edit = { ui: { toggles: dict([[":outline/board?", true]]) } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  window.dispatch(event(":undo/focus", { "paragraph-id": card.id, ...(field && { field }) }));
+  expect(window.state.edit?.selection?.["focus-id"] === card.id).toBe(takesCaret);
+});
+
+test.each([
   [":alts", true],
   [":history", false],
   [undefined, false],

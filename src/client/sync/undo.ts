@@ -11,7 +11,7 @@ import { growStepsWith, type StackKey, undoPushOp } from "@client/core/state/und
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal, has } from "@model/data";
-import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
@@ -20,6 +20,7 @@ import { opOrderPath } from "@model/operations/document-operations";
 import { isWriting, type OperationList } from "@model/operations/squash";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undo";
+import { beatsPath } from "@model/outline/cards";
 import { keepLastLine } from "./last-line";
 import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
 
@@ -73,6 +74,8 @@ function focusEvents(state: State, operations: OperationList): readonly AppEvent
   ];
 }
 
+const showsBeats = (view: EditorView | undefined): boolean => view === ":board" || view === ":treatment";
+
 /** The story arc has no text of its own; only a note beside it may have the caret. */
 const showsArc = (state: State): boolean =>
   isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
@@ -106,22 +109,18 @@ handle(":undo/focus", ({ state }, place) => {
         event(":focus/set", { ...place, "order-path": note === id ? notesPath : childOrder(note) }),
       ],
     };
+  const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
+  // A card that was only moved or coloured stays closed.
+  const isWrittenCard = place.field && showsBeats(editorView(state)) && isIn(beatsPath);
+  const path = item ? childOrder(item) : (place["order-path"] ?? (isWrittenCard ? beatsPath : undefined));
   // A record beside the text, such as a breakdown element, has no place for a caret.
-  const isText =
-    place["order-path"] ||
-    item ||
-    [mainOrder, currentOrder(state)].some((order) => orderIds(state, order).includes(id));
-  if (!isText) return;
-  return {
-    "dispatch-after": [event(":focus/set", item ? { ...place, "order-path": childOrder(item) } : place)],
-  };
+  if (!path && ![mainOrder, currentOrder(state)].some(isIn)) return;
+  return { "dispatch-after": [event(":focus/set", path ? { ...place, "order-path": path } : place)] };
 });
 
 /** A step can take away the stash item or the card that the writer is in; writing then goes on in the text. */
 const toTextEvents = (state: State): readonly AppEvent[] =>
   state.edit?.tfm?.stash || isInCardBesidePage(state) ? [backToText(state)] : [];
-
-const showsBeats = (view: EditorView): boolean => view === ":board" || view === ":treatment";
 
 /** Back to where the step was made, or words would come and go that nobody sees. */
 function wayBack(state: State, made: EditorView | undefined): readonly AppEvent[] {
