@@ -279,7 +279,7 @@ describe("the outline of a screenplay", () => {
     await page.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
     await page.keyboard.type("Too late?");
     await press(page, "Control+Enter");
-    await titles(page, ".row-comment .truncate").toBe("“Too late?”");
+    await titles(page, ".row-comment-text").toBe("Too late?");
   });
 
   test("the board of a merge frames the card that the copy has moved", async () => {
@@ -326,8 +326,10 @@ describe("the outline of a screenplay", () => {
     await card(page, "Untitled beat").click();
     await page.keyboard.type("Storm");
     await press(page, "Control+Shift+a");
+    await page.keyboard.type("Ebb");
+    await card(page, "Untitled beat").click();
     await page.keyboard.type("Calm");
-    await stored(bible).toBe("Episode 1: Storm | Episode: Calm");
+    await stored(bible).toBe("Episode 1: Storm | Ebb: Calm");
     await press(page, "Control+-");
     await button(page.locator("#board-page"), "More...").click();
     await choose(page, "Create episodes");

@@ -63,7 +63,7 @@ describe("a screenplay", () => {
     ];
     await type(page, keys.join(""), delay);
     await expectText(
-      "scene int. Tide house - niGHT",
+      "scene int. Tide house - night",
       "action Rain ticks.",
       "character Nora",
       "dialogue Late again.",
@@ -76,7 +76,7 @@ describe("a screenplay", () => {
       "dialogue Twice a day.",
       "transition CUT TO:",
       "scene EXT. CAUSEWAY - DAY",
-      "transition Fade oUT.",
+      "transition Fade out.",
       "scene ",
     );
   });
@@ -139,7 +139,7 @@ describe("a screenplay", () => {
         ["Nora", "Go."],
         ["Ivo", "No."],
         ["NORA", "Please."],
-        ["IVO (v.O.)", "Never."],
+        ["IVO (v.o.)", "Never."],
       ].flatMap(([cue, speech]) => [`character ${cue}`, `dialogue ${speech}`]),
     );
   });

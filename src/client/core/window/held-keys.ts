@@ -126,6 +126,9 @@ let holding: AbortController | undefined;
 /** Keys wait for a field at present, or for their turn. */
 export const areKeysHeld = (): boolean => holding !== undefined;
 
+/** The keyboard will go to something that isn't there yet. */
+export const isFieldAwaited = (): boolean => awaited !== undefined;
+
 /** Some systems name it by the letter on the key, which isn't what it writes. */
 export const isOfInputMethod = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229;
 

@@ -2,7 +2,7 @@
 // had come to by keys.
 
 import { isCovered } from "./covered";
-import { areKeysHeld } from "./held-keys";
+import { areKeysHeld, isFieldAwaited } from "./held-keys";
 
 type Stop = {
   readonly element: HTMLElement;
@@ -64,7 +64,7 @@ function leadBack(): void {
     }
     if (enter(element)) return;
   }
-  if (!areKeysHeld()) {
+  if (!isFieldAwaited()) {
     if (!isTaken) stops.some(({ element, isText }) => !isText && enter(element));
     // Whoever waits for a text that is still to come would type into a button.
   } else if (isTaken) (active as HTMLElement).blur();

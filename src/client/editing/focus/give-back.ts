@@ -2,7 +2,7 @@ import type { System } from "@client/core/loop/components";
 import { event } from "@client/core/loop/events";
 import { isHandheld } from "@client/core/state/accessors";
 import { editorView } from "@client/core/state/editor-view";
-import { areKeysHeld } from "@client/core/window/held-keys";
+import { isFieldAwaited } from "@client/core/window/held-keys";
 import { textWithCaret } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { mountedEditors } from "@client/richtext/mounted-editors";
@@ -33,7 +33,7 @@ function enterText({ dispatch, ":app-state": app, platform }: System): boolean {
   const isBehind =
     ![":script", undefined].includes(editorView(state)) && equal(currentOrder(state), mainOrder);
   // On a phone the keys would come up and cover what is read. Who waits for a field has left the text for it.
-  if (isBehind || isHandheld(state) || areKeysHeld()) return false;
+  if (isBehind || isHandheld(state) || isFieldAwaited()) return false;
   flushSync(() => dispatch(event(":focus/restore")));
   return Boolean(focusedId(app.value) ?? app.value.edit?.selection?.blurred);
 }
