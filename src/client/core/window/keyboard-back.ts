@@ -34,7 +34,7 @@ export function noteKeyboard(element: Element | null): void {
   if (!(element instanceof HTMLElement) || element === document.body || way.at(-1)?.element === element)
     return;
   const isText = text?.has(element) ?? false;
-  const isPassed = !element.matches(":read-write") && !movingKeys.test(lastKey?.key ?? "");
+  const isPassed = !element.matches(":read-write, [readonly]") && !movingKeys.test(lastKey?.key ?? "");
   const stays = (stop: Stop) =>
     stop.isText
       ? !isText

@@ -33,10 +33,11 @@ export function completionOps(
   hasArrived = false,
 ): readonly PathOperation[] {
   if (state.edit?.["translation-mode"]?.["open?"]) return closeCompletionsOps(state, paragraph.id);
-  const { suggestions, query, offset } = completions(paragraph, text, state as HoldsCompletions);
+  const { suggestions, query: searched, offset } = completions(paragraph, text, state as HoldsCompletions);
   // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
   const isFitting =
-    text.toLowerCase().endsWith(query.toLowerCase()) && (text !== "" || paragraph.kind !== ":scene");
+    text.toLowerCase().endsWith(searched.toLowerCase()) && (text !== "" || paragraph.kind !== ":scene");
+  const query = text.slice(text.length - searched.length);
   if (suggestions.length === 0 || !isFitting) return closeCompletionsOps(state, paragraph.id);
   const shown = listOf(state, paragraph.id);
   if (shown?.query === query && shown.offset === offset && equal(shown.suggestions, suggestions)) return [];
