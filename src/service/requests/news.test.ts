@@ -44,6 +44,9 @@ test("a typed title reaches all other windows of the script, and costs the one t
   const { script, draft } = await newScript(ada, { title: "Old" });
   await share(ada, bob, { "script-id": script });
   await open(draft, ada, adasOther, bob);
+  // They hear of the new script, too.
+  await told();
+  for (const window of [adasOther, bob]) window.received.length = 0;
   const own = await heard(ada, async () => {
     for (const title of ["N", "Ne", "New"])
       await ada.mutate(":scripts/update", { "script-id": script, fields: { title } });
