@@ -134,3 +134,47 @@ test.each(["kestrane", "plumetta"] as const)(
     expect(found).toEqual({});
   },
 );
+
+test("co-writers, comments and a lost line are heard, and nothing else while somebody writes", async () => {
+  const product = await startProduct();
+  const [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+  const draft = await ada.newDraft([
+    [":general", "Upper"],
+    [":general", "Lower"],
+  ]);
+  await ada.share(draft, bob);
+  const page = await ada.open(`/drafts/${draft}`);
+  await lateCode(page);
+  await page.evaluate(() => {
+    const heard: string[] = [];
+    Object.assign(window, { heard });
+    const regions = "[aria-live=polite], [aria-live=assertive], [role=status], [role=alert]";
+    new MutationObserver((changes) => {
+      for (const { target, addedNodes } of changes)
+        for (const node of (target as Element).closest(regions) ? addedNodes : [])
+          heard.push(node.textContent ?? "");
+    }).observe(document, { childList: true, subtree: true });
+  });
+  const all: string[] = [];
+  const hears = (words: string) => {
+    all.push(words);
+    const heard = () => page.evaluate(() => (window as unknown as { heard: string[] }).heard);
+    return expect.poll(heard, patient).toEqual(all);
+  };
+  await typeAtEndOf(page, "Lower", " words");
+  const other = await bob.open(`/drafts/${draft}`);
+  await hears("Joined: Bob");
+  await typeAtEndOf(other, "Lower words", " and more");
+  await hears("Also in this line: Bob");
+  await press(other, "Control+Alt+m");
+  await other.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
+  await other.keyboard.type("Why?");
+  await press(other, "Control+Enter");
+  await hears("New comment: Bob");
+  await other.close();
+  await hears("Left: Bob");
+  await page.context().setOffline(true);
+  await hears("Offline. Saved locally.");
+  await page.context().setOffline(false);
+  await hears("Back online.");
+});

@@ -9,7 +9,7 @@ import { query, question } from "@client/core/views/queries";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { isGoneComment } from "@model/comments/records";
 import type { Dict } from "@model/data";
-import { dict, dictById, has, lookup, put, putAll, remove, values } from "@model/data";
+import { dict, dictById, getIn, has, lookup, put, putAll, remove, values } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 import { chatOps } from "./chat/state";
 import { commentsOf, commentsOps } from "./state";
@@ -144,6 +144,8 @@ function takeNews(state: State, before: Dict<string, CommentRecord>, arrived: re
       exchanges.push(...exchangeOps(state, tempId, news.id));
     }
   }
+  const mine = state["current-account"]?.id;
+  const isNew = (each: CommentRecord) => !has(before, each.id) && each["account-id"] !== mine;
   const comments = dropped.reduce(
     (all, id) => remove(all, id),
     putAll(
@@ -154,6 +156,7 @@ function takeNews(state: State, before: Dict<string, CommentRecord>, arrived: re
   return {
     operations: [setAt([":comments"], comments), ...commentsOps({ gone }), ...exchanges],
     hasDropped: dropped.length > 0,
+    news: taken.filter(isNew),
   };
 }
 
@@ -172,11 +175,17 @@ handle(":comments/fetched", ({ state }, place) => {
   };
 });
 
-handle(":backend/comments", ({ state }, { comments, ...place }) => {
+handle(":backend/comments", ({ state, text }, { comments, ...place }) => {
   if (!holdsCommentsOf(state, place)) return;
-  const { operations, hasDropped } = takeNews(state, state.comments ?? dict(), comments);
-  // The index must not name a record that is gone; for all else it waits until a burst is over.
-  return { "apply-ops": operations, "dispatch-after": hasDropped ? [event(":comments/reindex")] : [] };
+  const { operations, hasDropped, news } = takeNews(state, state.comments ?? dict(), comments);
+  const names = news.map((each) => getIn(state, [":account-info", each["account-id"], ":name"]));
+  const message = [text("comments/new", "New comment"), ...new Set(names)].filter(Boolean).join(": ");
+  return {
+    "apply-ops": operations,
+    // The index must not name a record that is gone; for all else it waits until a burst is over.
+    "dispatch-after": hasDropped ? [event(":comments/reindex")] : [],
+    dispatch: news.length > 0 ? [event(":notifications/flash", { "heard?": true, message })] : [],
+  };
 });
 
 handle(":comments/add", (_, comment) => ({

@@ -5,7 +5,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
-import { type Dict, dict, entries, indexOfId, lookup, put, remove, values } from "@model/data";
+import { type Dict, dict, entries, indexOfId, keys, lookup, put, remove, values } from "@model/data";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -61,6 +61,8 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":collab/cursors": (id: ParagraphId) => Places | undefined;
+    /** Who is in this paragraph. */
+    ":collab/accounts-at": (id: ParagraphId) => readonly AccountId[];
     /** The longest first, so that a shorter one lies over it. */
     ":collab/selections": (id: ParagraphId, field: Field) => EditDecorations["remote-selections"];
   }
@@ -70,6 +72,12 @@ const remotePath = [":edit", ":collab-state", ":remote-selections"] as const;
 const remoteOf = (state: State) => state.edit?.["collab-state"]?.["remote-selections"];
 
 query(":collab/cursors", (id) => [...remotePath, ":cursors", id]);
+
+query(":collab/accounts-at", (id) => ({
+  inputs: [question(":collab/cursors", id)],
+  derive: (places: Places | undefined) => [...keys(places)],
+  "check-equals?": true,
+}));
 
 query(":collab/selections", (id, field) => ({
   inputs: [question(":collab/cursors", id)],

@@ -5,6 +5,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
+import { useHeard } from "@client/ui/overlays/use-heard";
 import { type MouseEvent, useLayoutEffect, useState } from "react";
 import { ConnectionMonitor, monitorFlag } from "./ConnectionMonitor";
 import { type SyncFacts, type SyncStatus, watchSyncStatus } from "./sync-status";
@@ -33,7 +34,7 @@ export function SyncWarning() {
   const status = useSyncStatus();
   if (status !== ":offline" && status !== ":inflight") return null;
   return (
-    <span role="status" className="sync-warning">
+    <span className="sync-warning">
       <Icon icon={status === ":offline" ? ":connection/offline" : ":ui/reload"} size={20} noColor />
       {status === ":offline" ? text("sync/offline-short", "Offline") : text("sync/syncing", "Syncing...")}
     </span>
@@ -42,11 +43,12 @@ export function SyncWarning() {
 
 /** Tells where the writer's last words are. A click connects anew. */
 export function SyncDot({ size = 16 }: { readonly size?: number }) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const status = useSyncStatus();
   const label = useStatusText(status);
   const isAdmin = useQuery(":admin?");
   const isMonitorOpen = useOpen(monitorFlag);
+  useHeard(status === ":offline" ? [label] : [], (lost) => lost || text("sync/online-again", "Back online."));
   if (status === ":historic") return null;
 
   const opensMonitor = (click: MouseEvent): boolean => {

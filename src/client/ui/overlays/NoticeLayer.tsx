@@ -34,6 +34,7 @@ export function NoticeLayer() {
 export function FlashNotice({ notice }: NoticeProps) {
   const { dispatch } = useApp();
   const { emoji, icon, message, shortcut } = notice;
+  if (notice["heard?"]) return <p className="off-screen">{message}</p>;
   if (notice["working?"]) {
     return (
       <div className="panel flex-col items-center gap2 pv3 ph3p5 f7 fade-in">

@@ -17,6 +17,8 @@ export type Notice = {
   /** A small pill at the top in place of a card in the corner. */
   readonly "flash?"?: boolean;
   readonly "working?"?: boolean;
+  /** Only read out: the page shows the same by itself. */
+  readonly "heard?"?: boolean;
   /** Milliseconds; null keeps it until it is dismissed. */
   readonly "disappear-after"?: number | null;
   readonly button?: {
