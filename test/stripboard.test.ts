@@ -184,3 +184,42 @@ test("a strip leads to its scene in the published script, and a comment that is 
   await comments.getByText("Candles").waitFor();
   await button(comments, "Reply").waitFor();
 });
+
+test("strips are planned by keys alone", async () => {
+  const { schedule } = await publishedSchedule(ada, [
+    ["INT. PIER - DAY", "MARA"],
+    ["EXT. BOAT - NIGHT", "MARA"],
+    ["INT. CHAPEL - DAY", "JON"],
+  ]);
+  const page = await ada.open(`/drafts/${schedule}`);
+  await strip(inbox(page), "Pier").waitFor(patient);
+  const entry = (name: string) => page.getByRole("menuitem", { name, exact: true });
+  const move = async (...names: readonly string[]) => {
+    await press(page, "ContextMenu");
+    for (const name of names) {
+      await entry(name).waitFor(patient);
+      const isReached = () => entry(name).evaluate((element) => element === document.activeElement);
+      while (!(await isReached())) await press(page, "ArrowDown");
+      await press(page, "Enter");
+    }
+  };
+  await page.getByRole("group", { name: "Unscheduled" }).focus();
+  await press(page, "ArrowDown");
+  await move("Move down");
+  await lists(inbox(page), "Boat, Pier, Chapel");
+  await move("Move to", "Day 1");
+  await lists(board(page), "Day 1, Pier");
+  await press(page, "ArrowDown");
+  await move("Move to", "Day 1");
+  await lists(board(page), "Day 1, Pier, Boat");
+  await page.getByRole("group", { name: "Board" }).focus();
+  await press(page, "Home", "ArrowDown", "ArrowDown");
+  await move("Move up");
+  await lists(board(page), "Day 1, Boat, Pier");
+  await move("Add day break below");
+  await move("Move down");
+  await lists(board(page), "Day 1, Day 2, Boat, Pier");
+  await press(page, "Home");
+  await move("Move down");
+  await lists(board(page), "Day 1, Boat, Pier, Day 2");
+});

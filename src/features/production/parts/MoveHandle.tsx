@@ -1,6 +1,7 @@
 import type { AppEvent } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { moveEntries } from "@client/ui/overlays/move-entries";
 
 type Props = {
   readonly id: string;
@@ -22,20 +23,11 @@ export function MoveHandle({ id, order, move }: Props) {
       menuCorner="top left"
       disabled={!useQuery(":write-access?")}
       aria-label={text("move", "Move")}
-      items={[
-        {
-          label: text("move-up", "Move up"),
-          icon: ":arrow/up",
-          "disabled?": at === 0,
-          "on-click": move(order[at - 2] ?? null),
-        },
-        {
-          label: text("move-down", "Move down"),
-          icon: ":arrow/down",
-          "disabled?": at === order.length - 1,
-          "on-click": move(order[at + 1] ?? id),
-        },
-      ]}
+      items={moveEntries(
+        text,
+        at > 0 ? move(order[at - 2] ?? null) : undefined,
+        at < order.length - 1 ? move(order[at + 1] ?? id) : undefined,
+      )}
     />
   );
 }

@@ -43,7 +43,8 @@ declare module "@client/core/loop/events" {
     /** Null ends the drag. With `solo?` a strip leaves its group behind. */
     ":schedule/set-dragged-strip": { readonly "strip-id": ParagraphId | null; readonly "solo?"?: boolean };
     ":schedule/drag-over": { readonly target: Target | null };
-    ":schedule/drop-strip": Target;
+    /** `row-id` names a row in place of what is dragged. */
+    ":schedule/drop-strip": Target & { readonly "row-id"?: ParagraphId };
     ":schedule/hover-group": { readonly "group-id": ParagraphId | null };
   }
 }
@@ -111,11 +112,14 @@ function draggedIds(state: State, id: ParagraphId, isSolo: boolean | undefined):
   return isSolo ? ids : withGroups(state, ids);
 }
 
+const dragOf = (state: State, id: ParagraphId, isSolo?: boolean): Drag => ({
+  "row-id": id,
+  ids: draggedIds(state, id, isSolo),
+});
+
 handle(":schedule/set-dragged-strip", ({ state }, { "strip-id": id, "solo?": isSolo }) => {
   if (!id) return ending;
-  return {
-    "apply-ops": [{ p: inSchedule(":drag"), set: { "row-id": id, ids: draggedIds(state, id, isSolo) } }],
-  };
+  return { "apply-ops": [{ p: inSchedule(":drag"), set: dragOf(state, id, isSolo) }] };
 });
 
 /** Nothing lands in the middle of a group that it doesn't belong to. */
@@ -141,8 +145,9 @@ handle(":schedule/drag-over", ({ state }, { target }) => {
   return { "apply-ops": [{ p: inSchedule(":drag"), set: { ...drag, over } }, litGroup(groupId)] };
 });
 
-handle(":schedule/drop-strip", ({ state }, target) => {
-  const [drag, boardId] = [state.edit?.schedule?.drag, shownBoardId(state)];
+handle(":schedule/drop-strip", ({ state }, { "row-id": named, ...target }) => {
+  const drag = named ? dragOf(state, named) : state.edit?.schedule?.drag;
+  const boardId = shownBoardId(state);
   const place = drag && rowById(state, drag["row-id"]) && landing(state, drag, target);
   if (!place || !boardId) return ending;
   return { ...editing(dropRowsOps(state, drag.ids, { ...place, "board-id": boardId })), ...ending };

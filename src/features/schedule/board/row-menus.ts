@@ -2,14 +2,26 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { type App, answerNow } from "@client/core/views/view";
 import type { IconId } from "@client/ui/icons/Icon";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { moveEntries } from "@client/ui/overlays/move-entries";
 import type { ParagraphId } from "@model/document/rich-text";
-import { placeOfRow, sheetById } from "@model/schedule/document";
+import {
+  boardDayIds,
+  dayById,
+  isStrip,
+  itemsOf,
+  placeOfRow,
+  rowById,
+  sheetById,
+} from "@model/schedule/document";
 import { travelSets } from "@model/schedule/operations/fields";
 import { travelMinutes } from "@model/schedule/resources";
 import type { Row, Strip } from "@model/schedule/types";
 import { stripSetupMinutes } from "@model/schedule/values";
+import type { Target } from "./drag-events";
 
 export const separator: MenuItem = { label: ":separator" };
+/** Days that are found faster by typing their number. */
+const MANY = 10;
 const [add, remove] = [":phosphor/plus", ":phosphor/minus"] as const;
 
 const entry = (label: string, icon: IconId, click: AppEvent): MenuItem => ({
@@ -64,6 +76,52 @@ function timeEntries(app: App, strip: Strip): readonly MenuItem[] {
     stripSetupMinutes(sheetById(state, strip["sheet-id"]), strip) > 0
       ? entry(text("schedule/remove-setup-time", "Remove setup time"), remove, toggleSetup)
       : entry(text("schedule/add-setup-time", "Add setup time"), add, toggleSetup),
+  ];
+}
+
+/** What a drag does: a day moves past days, a group or a selection as one, and nothing lands inside a group. */
+function placeEntries(app: App, row: Row): readonly (MenuItem | false)[] {
+  const state = heldBy(app);
+  const place = placeOfRow(state, row.id);
+  if (!place) return [];
+  const { list, board } = place;
+  const isDay = row.kind === ":schedule/day";
+  const shown =
+    list === ":inbox-order"
+      ? answerNow(app, ":schedule/inbox-rows")
+      : answerNow(app, ":schedule/board-rows", ":board");
+  const rows = itemsOf(state, shown, isDay ? dayById : rowById);
+  const unitOf = (each: Row | undefined) => (isStrip(each) && each["group-id"]) || each?.id;
+  const selected = answerNow(app, ":schedule/selected-ids");
+  const moving = new Set(
+    itemsOf(state, selected?.includes(row.id) ? selected : [row.id], rowById).map(unitOf),
+  );
+  const first = rows.findIndex((each) => moving.has(unitOf(each)));
+  const above = rows.slice(0, first).findLast((each) => unitOf(each) !== unitOf(rows[first - 1]));
+  const below = rows[rows.findLastIndex((each) => moving.has(unitOf(each))) + 1];
+  const drop = (target: Target) => event(":schedule/drop-strip", { ...target, "row-id": row.id });
+  // Only a day stands before the first day.
+  const mayLead = first > 0 && (isDay || list === ":inbox-order");
+  const days = boardDayIds(state, board.id).map((id, index) =>
+    entry(
+      app.text("schedule/day-number", "Day %1", [index + 1]),
+      ":phosphor/calendar-blank",
+      drop({ list: ":board-order", "to-id": id, "append?": true }),
+    ),
+  );
+  return [
+    ...moveEntries(
+      app.text,
+      above || mayLead ? drop({ list, "to-id": above?.id ?? null }) : undefined,
+      below && drop({ list, "to-id": below.id }),
+    ),
+    !isDay &&
+      days.length > 0 && {
+        label: app.text("move-to", "Move to"),
+        icon: ":arrow/right",
+        popover: { items: days, "menu-opts": { fuzzySearch: days.length > MANY } },
+      },
+    separator,
   ];
 }
 
@@ -128,8 +186,8 @@ export function rowMenu(app: App, row: Row): MenuItems {
   );
   if (!answerNow(app, ":write-access?")) return [inspect];
   if (row.kind === ":schedule/strip" && placeOfRow(heldBy(app), row.id)?.list === ":inbox-order")
-    return [omitEntry(app, row), separator, groupEntry(app, row)];
-  return [inspect, separator, ...changeEntries(app, row)];
+    return [...placeEntries(app, row), omitEntry(app, row), separator, groupEntry(app, row)];
+  return [inspect, separator, ...placeEntries(app, row), ...changeEntries(app, row)];
 }
 
 export function sheetMenu(app: App, sheetId: ParagraphId, isOmitted: boolean, stripCount: number): MenuItems {
