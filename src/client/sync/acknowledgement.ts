@@ -8,6 +8,7 @@ import { equal, print, setOf, values } from "@model/data";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { OperationList } from "@model/operations/squash";
 import { rebaseUnsent } from "@model/operations/unsent";
+import { carriedByAnswer } from "@model/schedule/operations/carry-over";
 import { forkEffects } from "./forks";
 import { hasUnsentWork, makeOpsEnvelope, sendEffects } from "./outbox";
 import { caretsOfGone, type SessionKey } from "./presence";
@@ -35,6 +36,8 @@ type Acknowledgement = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":backend/ack": Acknowledgement;
+    /** What the writer did to something that a co-writer has replaced meanwhile, or the other way round. */
+    ":sync/carry-over": { readonly ops: OperationList };
     /** Runs the events when the envelope after the one in flight, with what is buffered now, is acknowledged. */
     ":register-on-buffer-ack": { readonly events: readonly AppEvent[] };
     ":run-on-buffer-ack": null;
@@ -55,7 +58,7 @@ function rebaseBuffer(state: State, ack: Acknowledgement) {
   const { outbox, edit } = state;
   const ordered = ack["ordered-opss"].flat();
   const [from, to] = ack["own-place"];
-  const { remote, unsent: buffer } = rebaseUnsent({
+  const answered = {
     // Safe: an envelope in flight has a base.
     base: edit!["base-document"]!,
     sent: outbox!["in-flight"]!.opss.flat(),
@@ -64,11 +67,17 @@ function rebaseBuffer(state: State, ack: Acknowledgement) {
     own: ordered.slice(from, to),
     later: ordered.slice(to),
     missed: ack.opss.flat(),
-  });
+  };
+  const { remote, unsent: buffer } = rebaseUnsent(answered);
   const base = applyDocumentOperations({ document: edit!["base-document"] }, ordered);
   applyDocumentOperations(base, buffer.flat());
-  return { remote, buffer, base: base.document };
+  const carried = carriedByAnswer(state.document, answered);
+  return { remote, buffer, base: base.document, carried };
 }
+
+handle(":sync/carry-over", ({ state }, { ops }) =>
+  tryApplyOps(state.document, ops) ? { "document-ops": ops } : undefined,
+);
 
 function followUp(state: State, { topic, "envelope-id": id }: Acknowledgement): readonly AppEvent[] {
   const { wip, "on-buffer-ack": waiting } = state.edit ?? {};
@@ -129,7 +138,7 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     };
     return { ...forkEffects(state), "error-tracker": report };
   }
-  const { remote, buffer, base } = rebased;
+  const { remote, buffer, base, carried } = rebased;
   const next = buffer.length > 0 ? makeOpsEnvelope(newId(), buffer, changeId, topic) : null;
   const time = new Date(now);
   return mergeEffects(
@@ -157,6 +166,7 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
       "dispatch-after": [
         ...(ack["joined?"] ? [event(":selection/show-co-writers")] : []),
         event(":sync/check-document", { "doc-hash": ack["doc-hash"] }),
+        ...(carried.length > 0 ? [event(":sync/carry-over", { ops: carried })] : []),
         ...followUp(state, ack),
       ],
     },

@@ -70,7 +70,7 @@ import {
   testSettings,
   testTags,
 } from "./test-schedule";
-import { simulateSchedule } from "./test-simulation";
+import { simulateSchedule, simulateUpdate } from "./test-simulation";
 import { parseClock, parseDuration, parsePageCount } from "./values";
 
 const scenes: readonly SceneSketch[] = [
@@ -653,5 +653,9 @@ describe("two schedulers", () => {
 
   test("at random no strip is lost or doubled", () => {
     for (let seed = 0; seed < 60; seed++) expect(() => simulateSchedule(seed), `seed ${seed}`).not.toThrow();
+  });
+
+  test("at random all that one plans is in the version that the other makes meanwhile", () => {
+    for (let seed = 0; seed < 60; seed++) expect(() => simulateUpdate(seed), `seed ${seed}`).not.toThrow();
   });
 });

@@ -12,12 +12,14 @@ import {
   boardStripIds,
   boardStrips,
   inboxOrder,
+  mainBoard,
   rowById,
   scheduleResources,
   stripById,
 } from "./document";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import type { Ops } from "./operations/basics";
+import { carriedOver } from "./operations/carry-over";
 import { linkResourcesOps, unlinkResourcesOps } from "./operations/resource-links";
 import {
   addBannerOps,
@@ -29,7 +31,8 @@ import {
   unscheduleOps,
 } from "./operations/rows";
 import { reorderInboxOps } from "./operations/sorting";
-import { type Held, scheduleOf, taggedScript } from "./test-schedule";
+import { upgradeBoardOps } from "./operations/versions";
+import { type Held, published, scheduleOf, taggedScript } from "./test-schedule";
 
 function randomEdit(random: Random, state: Held, boardId: ParagraphId): Ops {
   const any = (ids: readonly ParagraphId[]) => (ids.length > 0 ? random.pick(ids) : newId());
@@ -78,23 +81,48 @@ const script = taggedScript(
   Array.from({ length: 7 }, (_, k) => [`INT. ROOM ${k % 3} - DAY`, `ROLE ${k % 4}`]),
 );
 
+const editsOn = (random: Random, base: Held, boardId: ParagraphId) => {
+  let [state, ops]: [Held, Ops] = [base, []];
+  for (let left = 1 + random.below(4); left > 0; left--) {
+    const edit = randomEdit(random, state, boardId);
+    [state, ops] = [applyDocumentOperations(state, edit), [...ops, ...edit]];
+  }
+  return { state, ops };
+};
+
+/**
+ * One plans on a board while another updates it, and perhaps goes on with the new one. Whoever comes first, the new one
+ * has the whole plan. Throws when anything goes wrong.
+ */
+export function simulateUpdate(seed: number): void {
+  const random = randomOf(seed);
+  const { state: start, boardId } = scheduleOf(script, { "day-length": 120 });
+  const base = published(start, script);
+  const update = (state: Held) =>
+    exactOperations(state, upgradeBoardOps(state, { "board-id": boardId }, new Date(0), "2027-01-05")!.ops);
+  const planned = editsOn(random, base, boardId);
+  const updated = applyDocumentOperations(base, update(base));
+  const newBoardId = mainBoard(updated)!.id;
+  const goesOn = random.once(2);
+  const updating = [...update(base), ...(goesOn ? editsOn(random, updated, newBoardId).ops : [])];
+  const [first, late] = random.once(2) ? [planned.ops, updating] : [updating, planned.ops];
+  const both = applyDocumentOperations(base, [...first, ...rebaseEnvelope(first, [late]).lists.flat()]);
+  const state = applyDocumentOperations(both, exactOperations(both, carriedOver(updating, planned.ops)));
+  check(state, newBoardId, boardStripIds(updated, newBoardId));
+  const wanted = applyDocumentOperations(planned.state, update(planned.state));
+  if (!goesOn && !equal(shown(state, newBoardId), shown(wanted, newBoardId)))
+    throw new InvariantError("The new board lacks a part of the plan");
+}
+
 /** Throws when anything goes wrong. Gives the number of crossings. */
 export function simulateSchedule(seed: number): number {
   const random = randomOf(seed);
   const { state: start, boardId } = scheduleOf(script, { "day-length": 120 });
   const originals = boardStripIds(start, boardId);
-  const editsOf = (base: Held) => {
-    let [state, ops]: [Held, Ops] = [base, []];
-    for (let left = 1 + random.below(4); left > 0; left--) {
-      const edit = randomEdit(random, state, boardId);
-      [state, ops] = [applyDocumentOperations(state, edit), [...ops, ...edit]];
-    }
-    return { state, ops };
-  };
   const rounds = 4;
   let agreed = start;
   for (let round = 0; round < rounds; round++) {
-    const [first, late] = [editsOf(agreed), editsOf(agreed)];
+    const [first, late] = [editsOn(random, agreed, boardId), editsOn(random, agreed, boardId)];
     const { since, lists } = rebaseEnvelope(first.ops, [late.ops]);
     agreed = applyDocumentOperations(first.state, lists.flat());
     if (!equal(shown(agreed, boardId), shown(applyDocumentOperations(late.state, since), boardId)))

@@ -40,7 +40,8 @@ const listsOf = (changes: readonly LoggedChange[]): readonly Operations[] =>
 
 const listOf = (operations: Operations): readonly Operations[] => (operations.length > 0 ? [operations] : []);
 
-const operationsOf = (changes: readonly LoggedChange[]): Operations => changes.flatMap(({ ops }) => ops);
+export const operationsOf = (changes: readonly LoggedChange[]): Operations =>
+  changes.flatMap(({ ops }) => ops);
 
 /** The draft's record with its document, and everything that its screen asks for next. */
 function draftEntries(service: Service, accountId: string, draftId: string): StateUpdates {

@@ -1,4 +1,5 @@
 import { isRecord } from "@model/data";
+import { carriedByAnswer } from "@model/schedule/operations/carry-over";
 import { hourlyLimit } from "@service/requests/limits";
 import { serveMessage } from "@service/requests/registry";
 import {
@@ -14,7 +15,7 @@ import { keepUnsentWords } from "@service/sharing/unsent-words";
 import type { Service } from "@service/start";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
-import { accept, allowedDraft, readEnvelope } from "./editing";
+import { accept, allowedDraft, operationsOf, publish, readEnvelope } from "./editing";
 import { forkOutbox } from "./forks";
 import { Conflict, rebase } from "./rebase";
 import { draftIdOf, signedInAccount } from "./topic";
@@ -25,16 +26,24 @@ function takeOutbox(service: Service, draftId: string, accountId: string, id: st
   const take = (envelope: ReturnType<typeof readEnvelope>) => {
     const accepted = accept(service, draftId, envelope, accountId);
     if (!accepted) throw new Conflict("The base is unknown");
-    return accepted.missed;
+    return accepted;
   };
-  let base = wholeNumber(outbox, "base-id");
-  let ops: ReturnType<typeof take> = checkOperationLists(outbox["buffer"] ?? []);
+  const carriedOf = (answered: Parameters<typeof carriedByAnswer>[1]) =>
+    carriedByAnswer(service.documents.head(draftId).document, answered);
+  const buffer = checkOperationLists(outbox["buffer"] ?? []);
   const inFlight = outbox["in-flight"];
   if (isRecord(inFlight)) {
-    ops = rebase(take(readEnvelope(inFlight)), ops).late;
-    base = service.documents.head(draftId)["change-id"];
+    const sent = readEnvelope(inFlight);
+    const { missed, earlier, later } = take(sent);
+    const [before, after] = [earlier, later].map(operationsOf);
+    const carried = carriedOf({ sent: sent.ops, buffer, earlier: before!, later: after! });
+    const ops = [...rebase(missed, buffer).late, ...carried];
+    if (ops.length > 0) take({ id, base: service.documents.head(draftId)["change-id"], ops });
+  } else if (buffer.length > 0) {
+    const { earlier } = take({ id, base: wholeNumber(outbox, "base-id"), ops: buffer });
+    const ops = carriedOf({ sent: buffer, buffer: [], earlier: operationsOf(earlier), later: [] });
+    if (ops.length > 0) publish(service, draftId, { ops, account: accountId, "envelope-id": null });
   }
-  if (ops.length > 0) take({ id, base, ops });
 }
 
 const mayKeep = hourlyLimit(60);

@@ -1,9 +1,21 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { storedDraft, TestBrowser, TestWindow } from "@client/sync/test-window";
 import { dict, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
-import { scheduleBoards, scriptVersions } from "@model/schedule/document";
+import {
+  boardOrder,
+  boardStripIds,
+  inboxOrder,
+  itemsOf,
+  mainBoard,
+  scheduleBoards,
+  scriptVersions,
+  stripById,
+} from "@model/schedule/document";
+import { setFieldsOps } from "@model/schedule/operations/basics";
+import { dropRowsOps } from "@model/schedule/operations/rows";
 import { appendBoardOps } from "@model/schedule/operations/versions";
 import { taggedScript, testSettings } from "@model/schedule/test-schedule";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
@@ -111,6 +123,57 @@ describe("publishing", () => {
     });
     expect(scriptVersions(await opened(ada, scheduleId), script)).toHaveLength(1);
   });
+
+  test.each(["the line returns", "the desk has a line again"])(
+    "what is planned without a line goes on in the version that replaced the board, when %s",
+    async (how) => {
+      const { version, scheduleId } = await production();
+      const publish = (params: object) => bob.mutate(":schedule.sync/publish", { ...version, ...params });
+      await publish({ "add-strips-target": { kind: ":new" } });
+      const browser = await TestBrowser.of(ada);
+      const window = await browser.open(scheduleId);
+      await window.settled();
+      const board = mainBoard(window.state)!;
+      const [strip] = boardStripIds(window.state, board.id);
+      window.disconnect();
+      await window.until(() => !window.state.edit?.["subscribed?"]);
+      const target = { "board-id": board.id, list: ":board-order", "append?": true } as const;
+      window.write(...dropRowsOps(window.state, [strip!], target));
+      window.write(...setFieldsOps(stripById(window.state, strip), { "shoot-duration": 90 }));
+      await window.stored();
+
+      const writer = await opened(bob, version["draft-id"]);
+      const last = orderParagraphs(writer).at(-1)!;
+      writer.write([
+        ":insert-paragraphs-after",
+        {
+          paragraphs: [newParagraph(":scene", { content: { t: "INT. CELLAR - DAY" } })],
+          "after-paragraph-id": last.id,
+        },
+      ]);
+      await settled(writer);
+      await publish({ "change-id": writer.changeId, "update-board-id": board.id });
+
+      let next = window;
+      if (how === "the line returns") window.reconnect();
+      else {
+        window.crash();
+        next = new TestWindow(browser, false);
+        next.leave();
+      }
+      const plan = async () => {
+        const state = await storedDraft(bob, scheduleId);
+        const { id } = mainBoard(state)!;
+        return [
+          id !== board.id,
+          inboxOrder(state, id).length,
+          itemsOf(state, boardOrder(state, id), stripById),
+        ];
+      };
+      await expect.poll(plan, { timeout: 8000 }).toMatchObject([true, 2, [{ "shoot-duration": 90 }]]);
+      next.crash();
+    },
+  );
 
   test("whoever has the script alone gets nothing of the project's schedule", async () => {
     const { project, script, version, scheduleId } = await production();
