@@ -44,8 +44,26 @@ function openWindow(
   return { ...state, windows: [...state.windows, { ...opened, waiting: { then, dispatch } }] };
 }
 
+const withoutNothing = (fields: Readonly<Record<string, unknown>> = {}) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== null));
+
+/** The window that asked goes there itself. */
+function goThere(
+  { state, parts }: TopicContext,
+  sender: WindowRecord,
+  wanted: Topic,
+  payload: Readonly<Record<string, unknown>>,
+): LoopState {
+  const menu = { topic: wanted[0] };
+  // A window that had to leave at once, as after a sign-out, only tells where it is.
+  if (payload["app-ok?"] !== true)
+    go(sender, { ...payload, topic: wanted, ...withoutNothing(sender.waiting) });
+  parts[":app.system/menu"].rebuild(sender, menu);
+  return withWindow(state, sender.id, { topic: wanted, menu, waiting: {} });
+}
+
 topic(":transition", (context, sent) => {
-  const { state, event, parts } = context;
+  const { state, event } = context;
   const payload = fieldsOf(sent);
   const wanted = payload["topic"];
   if (!isTopic(wanted)) throw new Error("A transition without a topic");
@@ -59,23 +77,18 @@ topic(":transition", (context, sent) => {
   if (other) {
     if (payload["close-current?"] === true) sender?.window.close();
     other.window.focus();
-    // A window that has just opened needs a screen of its own.
-    if (sender && payload["init?"]) go(sender, { ...payload, topic: [":desk"] });
-    if (!payload["force?"] && !payload["url-query"] && equal(other.topic, wanted)) {
+    // A window that has just opened, or can't stay where it is, as after a login, needs a screen of its own.
+    const { "init?": isNew, "force?": mustLeave } = payload;
+    const left =
+      sender && (isNew || mustLeave) ? goThere(context, sender, [":desk"], { "init?": isNew }) : state;
+    if (!mustLeave && !payload["url-query"] && equal(other.topic, wanted)) {
       other.send(...eventsIn([payload["dispatch"], [payload["then"]]].flat()));
-      return;
+      return left;
     }
     go(other, { ...payload, "init?": false });
-    return withWindow(state, other.id, { topic: wanted });
+    return withWindow(left, other.id, { topic: wanted });
   }
   if (payload["new-window?"] === true || !sender) return openWindow(context, wanted, payload);
 
-  const menu = { topic: wanted[0] };
-  // A window that had to leave at once, as after a sign-out, only tells where it is.
-  if (payload["app-ok?"] !== true) go(sender, { ...payload, ...withoutNothing(sender.waiting) });
-  parts[":app.system/menu"].rebuild(sender, menu);
-  return withWindow(state, sender.id, { topic: wanted, menu, waiting: {} });
+  return goThere(context, sender, wanted, payload);
 });
-
-const withoutNothing = (fields: Readonly<Record<string, unknown>> = {}) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== null));

@@ -121,6 +121,15 @@ test("a draft opens elsewhere once the window that showed it has been signed out
   ]);
 });
 
+test("a window that signs in for a draft that another one shows has the desk", async () => {
+  const host = testHost();
+  await host.say([":transition", { topic: [":login"], "app-ok?": true }]);
+  await host.say([":transition", { topic: draft("d1"), "new-window?": true }]);
+  await host.say([":transition", { topic: draft("d1"), "force?": true }]);
+  expect(asked(host)).toEqual([[":transition", { topic: [":desk"], "app-ok?": true }]]);
+  expect(host.shell.windows[1]!.done).toContain("focus");
+});
+
 test("a second window that is wanted for the same draft shows it too", async () => {
   const host = testHost();
   await host.say([":transition", { topic: draft("d1") }]);
