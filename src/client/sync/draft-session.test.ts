@@ -226,6 +226,30 @@ test("while changes are marked, a line that comes back for who writes in it isn'
   expect(shownLine()).not.toHaveProperty("ins");
 });
 
+test.each([
+  ["after a rest", async (window: TestWindow) => window.settled()],
+  ["before the service has it", async () => {}],
+])("what was written before a look elsewhere can be undone afterwards; left %s", async (_, rest) => {
+  const { draft, browser, window } = await start();
+  type(window, "one");
+  await rest(window);
+  window.leave();
+  await expect.poll(() => saved(draft)).toBe("one");
+  window.enter(draft);
+  await window.settled();
+  window.leave();
+  const other = await open(browser, draft);
+  type(other, "two ", 0);
+  await other.settled();
+  window.enter(draft);
+  await window.settled();
+  await expect.poll(() => shown(window)).toBe("two one");
+  window.app.dispatch(event(":undo"));
+  await agree("two ", window, other);
+  window.app.dispatch(event(":redo"));
+  await agree("two one", window, other);
+});
+
 test("an undo that is refused leaves its step on the stack", async () => {
   const { window } = await start();
   const setReadonly = (set: boolean) =>

@@ -19,6 +19,7 @@ import { mainOrder } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
 import { collaboratorOps, hasCollaborators } from "./collaborators";
+import { keptStepsOps } from "./kept-steps";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -118,6 +119,7 @@ function fullLoad(state: State, topic: Topic, now: number): Effects {
       setAt([":edit", ":loaded-order"], document["paragraph-order"]),
       setAt([":edit", ":loaded-at"], new Date(now)),
       { p: [":edit"], unset: ":after-load" },
+      ...keptStepsOps(state),
       setAt([":doc-infos"], docInfosOf(state)),
     ],
     "error-tracker": !script?.id && { "error-msg": "drafts-loaded--no-script-retried", topic },
