@@ -12,6 +12,7 @@ import {
   selectedParts,
   trimmedPart,
 } from "@client/richtext/selected-paragraphs";
+import { type Color, themeColor } from "@client/ui/styles/colors";
 import { dict, equal, type Keyword, nameOf } from "@model/data";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -58,6 +59,15 @@ type Range = { readonly offset: number; readonly length: number };
 
 export const colorName = (color: string | null | undefined): string | null =>
   !color || color === ":none" ? null : color.replace(/^:/, "");
+
+/** What a choice in the palettes of colours does; without a colour there is none. */
+export const colorFormat = (mark: "highlight" | "text-color", color?: Color) =>
+  event(
+    ":focus/format",
+    mark === "text-color"
+      ? { "text-color": color ? themeColor(color) : null }
+      : { highlight: color ? themeColor(color) : ":none" },
+  );
 
 function formatCommands(request: Format, range: Range | null): readonly Command[] {
   if (request.format?.length) return [command(":quill/toggle-formats", request.format, range)];

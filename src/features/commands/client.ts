@@ -13,6 +13,7 @@ opensQuestion(
   ":commands.step/open-project",
   ":commands.step/open-snapshot",
   ":commands.step/search-in-knowledge-base",
+  ":commands.step/text-colors",
   ":notes/show-list",
   ":search/open",
 );

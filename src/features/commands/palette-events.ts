@@ -23,6 +23,7 @@ declare module "@client/core/loop/events" {
     ":commands.step/open-project": Step;
     ":commands.step/open-snapshot": Step;
     ":commands.step/go-to-beat": null;
+    ":commands.step/text-colors": Step & { readonly mark: "highlight" | "text-color" };
     ":commands.step/ai-edits": Step & { readonly mode: ":ai.edits.mode/branch" | ":ai.edits.mode/live" };
   }
 }

@@ -2,9 +2,9 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Popover } from "@client/ui/overlays/Popover";
 import { PalettePicker } from "@client/ui/pickers/ColorPicker";
-import { type Color, themeColor } from "@client/ui/styles/colors";
+import type { Color } from "@client/ui/styles/colors";
 import { useRef } from "react";
-import { menuFlags } from "../format-events";
+import { colorFormat, menuFlags } from "../format-events";
 import { LinkMenu } from "./LinkMenu";
 import { Bar, Separator, Tool } from "./Tool";
 
@@ -27,13 +27,7 @@ export function ColorPalette() {
   const target = useColorTarget();
   const present = useQuery(":tfm/formats")?.[target];
   const apply = (color?: Color) => {
-    const name = color && themeColor(color);
-    dispatch(
-      event(
-        ":focus/format",
-        target === "text-color" ? { "text-color": name ?? null } : { highlight: name ?? ":none" },
-      ),
-    );
+    dispatch(colorFormat(target, color));
     dispatch(event(":ui/toggle-off", { flag: menuFlags.colors }));
   };
   return (

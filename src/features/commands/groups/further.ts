@@ -26,7 +26,29 @@ function switchSpeaker(state: State) {
     : undefined;
 }
 
+const textColors = (mark: "highlight" | "text-color", label: string): CommandEntry => ({
+  "required-contexts": [":editing", ":focused"],
+  event: event(":commands.step/text-colors", {
+    mark,
+    "step-info": { label, placeholder: "Search colors" },
+  }),
+  descs: [`${label}...`],
+  icon: `:format/${mark}`,
+  "icon-size": 14,
+});
+
 export const furtherEntries: readonly CommandEntry[] = [
+  textColors("highlight", "Highlight text"),
+  textColors("text-color", "Text color"),
+  {
+    contexts: [":macro?", ":micro-selection"],
+    "required-contexts": [":editing", ":page"],
+    "excluded-contexts": [":typing/stash"],
+    event: event(":stash/selection"),
+    descs: ["Stash selection"],
+    icon: ":phosphor/stack-plus",
+    "icon-size": 14,
+  },
   {
     "required-contexts": [":document", ":editing"],
     events: [event(":search/open"), event(":ui/toggle-on", { flag: ":search/replace" })],

@@ -5,7 +5,9 @@ import { topic } from "@client/core/routes/topics";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { colorFormat } from "@client/editing/format-events";
 import { definePaletteStep, openStep, stepWords } from "@client/shell/palette-steps";
+import { colorLabel, standardPalette } from "@client/ui/styles/colors";
 import { findArticles } from "@features/help/support/HelpSearch";
 import { fetchIndex, topicDraftId } from "@features/snapshots/records";
 import { snapshotName } from "@features/snapshots/texts";
@@ -105,6 +107,24 @@ definePaletteStep(":beats", {
 
 handle(":commands.step/go-to-beat", ({ text }) => ({
   dispatch: [openStep({ name: ":beats", label: text("commands/go-to-beat", "Go to beat") })],
+}));
+
+definePaletteStep(":text-colors", {
+  choices: ({ text }, params) => {
+    // Safe: only the handler below opens it.
+    const mark = params as "highlight" | "text-color";
+    return [
+      ...standardPalette.map((color) => ({
+        label: colorLabel(text, color),
+        event: colorFormat(mark, color),
+      })),
+      { label: text("colors/no-color", "No color"), event: colorFormat(mark) },
+    ];
+  },
+});
+
+handle(":commands.step/text-colors", ({ text }, { "step-info": info, mark }) => ({
+  dispatch: [openStep({ ...stepWords(text, info), name: ":text-colors", params: mark })],
 }));
 
 const snapshotIndexOf = (state: State) => {
