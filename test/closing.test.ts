@@ -87,7 +87,11 @@ test("who has come to a control by keys is there again", async () => {
       () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.tagName,
     );
   const tabTo = async (name: string) => {
-    for (let stop = 0; stop < 100 && (await focused()) !== name; stop++) await press(page, "Tab");
+    for (let stop = 0; stop < 100 && (await focused()) !== name; stop++) {
+      // The text is on the way, and Tab writes there.
+      if ((await focused()) === "Action") await press(page, "Escape");
+      await press(page, "Tab");
+    }
   };
   await line().click(patient);
   await press(page, "Escape");

@@ -1,7 +1,7 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, press } from "./gestures";
+import { button, lateCode, press } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const saving = { timeout: 15_000 };
@@ -88,6 +88,38 @@ describe.each([
     await expect.poll(() => page.locator(".paragraph-text:focus").count()).toBe(0);
     await press(page, "ArrowDown", "End", "3");
     await expect.poll(texts, saving).toEqual(["2a", "b3", "c1"]);
+  });
+
+  test("Escape and Tab lead to the tools, which have what was selected, and through the window back to the text", async () => {
+    const { page, texts, marks } = await open("Hall", "Rain");
+    await lateCode(page);
+    const tabTo = async (control: Locator) => {
+      for (let stop = 0; stop < 100; stop++) {
+        await press(page, "Tab");
+        if (await control.evaluate((element) => element === document.activeElement)) return;
+      }
+      throw new Error("No Tab leads there");
+    };
+    const text = page.locator("[data-text-of]", { hasText: "Hall" }).first();
+    await press(page, "Home", "Shift+ArrowRight", "Escape");
+    await tabTo(button(page, "Bold"));
+    await press(page, "Enter");
+    await expect.poll(marks, saving).toEqual([["0-1 b"], []]);
+    await press(page, "Escape");
+    await tabTo(button(page, "Text color"));
+    await press(page, "Escape", "Control+i");
+    await expect.poll(marks, saving).toEqual([["0-1 b,i"], []]);
+    await press(page, "Escape");
+    await tabTo(button(page, "Go to Desk"));
+    await tabTo(text);
+    await press(page, "s");
+    await expect.poll(texts, saving).toEqual(["Hsall", "Rain"]);
+    await press(page, "Home", "Shift+ArrowDown", "Control+k");
+    await page.keyboard.type("highlight text");
+    await press(page, "Enter");
+    await page.keyboard.type("teal");
+    await press(page, "Enter");
+    await expect.poll(marks, saving).toEqual([["0-2 b,highlight,i", "2-5 highlight"], []]);
   });
 
   test("who comes back from the board types on where they were", async () => {

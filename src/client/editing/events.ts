@@ -76,7 +76,11 @@ declare module "@client/core/loop/events" {
     ":focus/leave-tab": null;
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
     ":focus/blur": { readonly "scrolled?"?: boolean };
-    ":focus/restore": { readonly "scroll?"?: boolean };
+    ":focus/restore": {
+      readonly "scroll?"?: boolean;
+      /** What was selected is selected again. */
+      readonly "selected?"?: boolean;
+    };
     /** Begins a paragraph where a co-writer has deleted the one in which the writer was. */
     ":focus/write-on": null;
     /** Joins what was written on to the line that has come back. */

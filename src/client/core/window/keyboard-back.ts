@@ -24,6 +24,9 @@ export function textWithCaret(given: Text): void {
   text = given;
 }
 
+/** For whoever leaves the tools of the text. */
+export const enterText = (): void => void text?.enter();
+
 const MOST = 100;
 const movingKeys = /^(Tab|Arrow\w+|Home|End|PageUp|PageDown|F\d+)$/;
 let lastKey: KeyboardEvent | undefined;
@@ -69,6 +72,9 @@ function leadBack(): void {
     // Whoever waits for a text that is still to come would type into a button.
   } else if (isTaken) (active as HTMLElement).blur();
 }
+
+/** Whoever goes through the window by Tab, or past its last control, doesn't write. */
+export const isAmongControls = (): boolean => way.at(-1)?.isText === false && !way.at(-1)?.isPassed;
 
 /** The Enter that has closed something would part a line where the keyboard is now. */
 function endKey(): void {

@@ -4,6 +4,7 @@ import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
 import { areKeysHeld, holdForText, isWriting, keptKeys, pressAgain } from "@client/core/window/held-keys";
+import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
 import { equal } from "@model/data";
@@ -43,6 +44,7 @@ listenOnPage((system) => {
     // They wait for a field whose button has gone as it was pressed.
     // Those that are kept were pressed before this one, and come back to the caret first.
     if (pressed.isTrusted && (areKeysHeld() || keptKeys.length > 0)) return;
+    if (pressed.key === "Tab" && isAmongControls()) return;
     const back = wayBack(system[":app-state"].value, pressed);
     if (!back) return;
     if (back[0] === ":focus/write-on" && keysForOldText.has(pressed.key)) {

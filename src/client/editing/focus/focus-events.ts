@@ -209,7 +209,8 @@ handle(":focus/blur", ({ state }, how) => {
   };
 });
 
-handle(":focus/restore", ({ state }, payload = {}) => {
+handle(":focus/restore", ({ state }, payload) => {
+  const { "selected?": selects, ...how } = payload ?? {};
   const blurred = state.edit?.selection?.blurred;
   // Whoever looks at another tab of a narrow window stays there.
   if (!blurred || showTextOfCaret(state)) return;
@@ -218,7 +219,7 @@ handle(":focus/restore", ({ state }, payload = {}) => {
     return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };
   return {
     "apply-ops": selectionOps(state, { blurred: null }),
-    "dispatch-after": [event(":focus/set", { ...payload, ...placeOfLeft(blurred) })],
+    "dispatch-after": [event(":focus/set", { ...how, ...placeOfLeft(blurred), ...(selects && blurred.pos) })],
   };
 });
 

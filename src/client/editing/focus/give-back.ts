@@ -10,6 +10,7 @@ import { equal } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import { flushSync } from "react-dom";
+import { backToText } from "./back-to-text";
 import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
 
 function enterText({ dispatch, ":app-state": app, platform }: System): boolean {
@@ -37,6 +38,34 @@ function enterText({ dispatch, ":app-state": app, platform }: System): boolean {
   flushSync(() => dispatch(event(":focus/restore")));
   return Boolean(focusedId(app.value) ?? app.value.edit?.selection?.blurred);
 }
+
+/** To where the caret was on the page, which may be scrolled away, or into the text that is read. */
+function tabIntoText({ dispatch, ":app-state": app }: System): void {
+  const state = app.value;
+  const isLeftOnPage =
+    equal(currentOrder(state), mainOrder) && (focusedId(state) || state.edit?.selection?.blurred);
+  const way = isLeftOnPage
+    ? [event(":focus/blur"), event(":focus/restore", { "scroll?": true })]
+    : [event(":focus/unset"), backToText(state)];
+  flushSync(() => way.forEach(dispatch));
+}
+
+// In a text Tab has another use, so Escape leaves it, and the next Tab goes past it. From then on it is a stop like any
+// field; a press with the pointer must not find one.
+listenOnPage((system) => {
+  const { document, setTimeout } = system.platform.window;
+  document.addEventListener("keydown", ({ key, target }) => {
+    const page = document.getElementById("page-text-area");
+    if (key !== "Tab" || !page || target === document.body) return;
+    const enter = ({ target }: Event) => target === page && tabIntoText(system);
+    page.tabIndex = 0;
+    page.addEventListener("focus", enter);
+    setTimeout(() => {
+      page.removeAttribute("tabindex");
+      page.removeEventListener("focus", enter);
+    });
+  });
+});
 
 listenOnPage((system) => {
   textWithCaret({

@@ -1,10 +1,13 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { enterText } from "@client/core/window/keyboard-back";
+import { useEscapeKey } from "@client/ui/overlays/escape";
 import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
 import { equal } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
-import { type ReactNode, useRef } from "react";
+import { type FocusEvent, type ReactNode, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { menuFlags } from "../format-events";
 import { EditWithAi } from "./EditWithAi";
 import { ElementChooser } from "./ElementChooser";
@@ -119,6 +122,26 @@ function useFading(): string | undefined {
   return classes(!isInText && !editsLink && "is-hidden", isSelecting && "is-passive");
 }
 
+/**
+ * Whoever comes here by Tab has left the text with Escape. The tools act on what was selected there, and another Escape
+ * leads back to it.
+ */
+function useTextBehind() {
+  const { dispatch } = useApp();
+  const [hasKeyboard, setHasKeyboard] = useState(false);
+  useEscapeKey(hasKeyboard, enterText);
+  return {
+    onFocus({ target, currentTarget }: FocusEvent<HTMLElement>) {
+      // React also brings those of the menus here.
+      if (!currentTarget.contains(target)) return;
+      setHasKeyboard(true);
+      flushSync(() => dispatch(event(":focus/restore", { "selected?": true })));
+      target.focus();
+    },
+    onBlur: () => setHasKeyboard(false),
+  };
+}
+
 /** The dark bar at the foot of whatever holds it. */
 export function FormattingToolbar({ editor = "script", beside, children }: Props) {
   const { text } = useApp();
@@ -134,6 +157,7 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
   const isMerge = useQuery(":merge/view?");
   const mayComment = useMayComment();
   const offCentre = (useQuery(":comments-layout")?.width ?? 0) - (useQuery(":left-gutter")?.width ?? 0);
+  const textBehind = useTextBehind();
   const isScript = editor === "script";
   const writes = mayWrite && hasUse;
   if (!isShown || !(hasUse || (isScript && mayWrite && hasHistory))) return null;
@@ -143,7 +167,7 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
       className={classes("formatting-toolbar", !isNote && fading)}
       style={isScript ? { right: Math.max(0, offCentre) } : undefined}
     >
-      <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
+      <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")} {...textBehind}>
         <Groups>
           {isScript && mayWrite && <HistoryButtons />}
           {writes && <ElementChooser isInNote={isNote} />}

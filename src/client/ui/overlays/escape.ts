@@ -23,6 +23,11 @@ export function useKeyboardBack(isOpen: boolean): void {
 /** Escape closes what was opened last, wherever the focus is. */
 export function useEscape(isOpen: boolean, close: () => void): void {
   useKeyboardBack(isOpen);
+  useEscapeKey(isOpen, close);
+}
+
+/** For whatever only takes the key, and stays. */
+export function useEscapeKey(isOpen: boolean, close: () => void): void {
   const latest = useRef(close);
   useEffect(() => {
     latest.current = close;
