@@ -44,10 +44,14 @@ export function inverse(operation: DocumentOperation): DocumentOperation {
       );
       return [kind, { ...params, to: params.from ?? dict(), from, unset: missing.map(([field]) => field) }];
     }
-    case ":change-content":
-      return [kind, { ...params, change: invertTextChange(params.change) }];
-    case ":transfer":
-      return [kind, { ...params, from: params.to, to: params.from }];
+    case ":change-content": {
+      const { "returning?": _, ...own } = params;
+      return [kind, { ...own, change: invertTextChange(params.change) }];
+    }
+    case ":transfer": {
+      const { "returning?": _, ...own } = params;
+      return [kind, { ...own, from: params.to, to: params.from }];
+    }
     case ":exchange":
       return [kind, { ...params, old: params.fresh, fresh: params.old }];
     case ":split":

@@ -30,7 +30,7 @@ const shown = (state: Holder) =>
     .map(({ content, translations }) => `${content?.t}/${lookup(translations, "fr")?.t ?? ""}`)
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b". */
+/** "join a b", "type b 1 x" in the French, "remove b", "move a c" (after c; "-" is the front). */
 function edit(state: Holder, what: string): Operations {
   const [verb, id = "", second = "", typed = ""] = what.split(" ");
   const paragraph = paragraphById(state, id)!;
@@ -40,6 +40,10 @@ function edit(state: Holder, what: string): Operations {
     return exactOperations(state, [
       [":remove-paragraphs-after", { path: mainOrder, paragraphs: [paragraph] }],
     ]);
+  if (verb === "move") {
+    const places = { "from-path": mainOrder, "to-path": mainOrder, "to-id": second === "-" ? null : second };
+    return exactOperations(state, [[":paragraphs/move", { "paragraph-ids": [id], ...places }]]);
+  }
   const change = [{ p: Number(second), i: typed }];
   return [[":change-content", { "paragraph-id": id, field: [":translations", "fr"], change }]];
 }
@@ -62,6 +66,47 @@ test.each([
     expect(shown(applyDocumentOperations(start, [...earlier, ...lists.flat()]))).toBe(expected);
     expect(shown(applyDocumentOperations(start, [...later, ...missed]))).toBe(expected);
   }
+});
+
+function edits(what: string): Operations {
+  let state = start;
+  return what.split(", ").flatMap((next) => {
+    const operations = edit(state, next);
+    state = applyDocumentOperations(state, operations);
+    return operations;
+  });
+}
+
+/** What several writers end with who made their edits before they heard of each other. */
+function meeting(writers: readonly string[]): string {
+  let served: Operations = [];
+  for (const own of writers.map(edits)) {
+    const [missed, lists] = transformOpLists(served, own);
+    served = [...served, ...lists.flat()];
+    const ends = [served, [...own, ...missed]].map((all) => shown(applyDocumentOperations(start, all)));
+    expect(ends[1]).toBe(ends[0]);
+  }
+  return shown(applyDocumentOperations(start, served));
+}
+
+test.each([
+  [
+    "two join a line to one that a third joins to it",
+    ["join a b", "move a b, join b a", "move a b, join b a"],
+    "ab/AB c/C",
+  ],
+  [
+    "two join three lines in different orders",
+    ["join a b, join a c", "move b c, join c b, join a c"],
+    "abc/ABC",
+  ],
+  [
+    "one joins a line to one and deletes both, where another writes in it and deletes that one",
+    ["move c a, join a c, remove a", "join a b, type c 1 x, remove a"],
+    "c/Cx",
+  ],
+])("every translation stays, once, when %s", (_, writers, expected) => {
+  expect(meeting(writers)).toBe(expected);
 });
 
 test.each([

@@ -114,8 +114,11 @@ export function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOpera
   return fieldsOf(fields).flatMap(([field]): readonly DocumentOperation[] => {
     const [from, to] = [old, wanted].map((each) => getIn(each, fieldPath(field)));
     if (equal(from, to)) return [];
-    if (isChildOrderField(field) && Array.isArray(to) && to.length > 0)
-      return reordering(childOrder(wanted.id, field), Array.isArray(from) ? from : [], to);
+    if (isChildOrderField(field)) {
+      const [old, ids] = [from, to].map((order) => (Array.isArray(order) ? order : []));
+      // An empty order is as good as none, and others may put something into it meanwhile.
+      if (ids!.length > 0 || old!.length === 0) return reordering(childOrder(wanted.id, field), old!, ids!);
+    }
     if (isRichText(to)) {
       const typing = (change: TextChange): TextOperation => [":change-content", { ...target, field, change }];
       if (isRichText(from)) return [typing(letterByLetter(rewordingOf(from, to)))];

@@ -2,8 +2,9 @@
 // comes from or goes to, it is taken back, as the joining of the two is.
 import { equal } from "@model/data";
 import { isSameField } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
-import { applyTextChange } from "../text/text-change";
+import { splitRichText } from "@model/document/rich-text";
+import { inverseOf } from "../inverse";
+import { applyTextChange, deletionOf } from "../text/text-change";
 import { cutTextChange, type TransformOptions } from "../text/transform-text";
 import { transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
@@ -24,6 +25,38 @@ type Operations = readonly DocumentOperation[];
 
 const all = (typed: string): number => typed.length;
 
+const isShift = ([, { from, to }]: Transfer): boolean => from["paragraph-id"] === to["paragraph-id"];
+
+/** Where the text stands before it goes: by then it has come to its new place already. */
+const startOf = (transfer: Transfer): number => {
+  const { from, to, text } = transfer[1];
+  return isShift(transfer) && from.p > to.p ? from.p - text.t.length : from.p;
+};
+
+const endOf = (transfer: Transfer): number => startOf(transfer) + transfer[1].text.t.length;
+
+/** A text that goes to another place in its paragraph takes along what others write in it, too. */
+function shiftAndText(shift: Transfer, text: TextOperation): TransformedPair {
+  const [kind, { from, to, text: moved, ...params }] = shift;
+  const places = [startOf(shift), endOf(shift), to.p].sort((a, b) => a - b) as [number, number, number]; // safe: three
+  const above = cutTextChange(text[1].change, places[0], all);
+  const upper = cutTextChange(above.after, places[1] - places[0], all);
+  const lower = cutTextChange(upper.after, places[2] - places[1], all);
+  const end = above.at + upper.at + lower.at;
+  const goesDown = to.p > startOf(shift);
+  const next = applyTextChange(moved, (goesDown ? upper : lower).before);
+  const [source, target] = goesDown ? [above.at, end] : [end, above.at];
+  return [
+    next.t ? [[kind, { ...params, from: { ...from, p: source }, to: { ...to, p: target }, text: next }]] : [],
+    textOperation(text, [
+      ...above.before,
+      ...shifted(lower.before, above.at),
+      ...shifted(upper.before, above.at + lower.at),
+      ...shifted(lower.after, end),
+    ]),
+  ];
+}
+
 function transferAndText(
   transfer: Transfer,
   text: TextOperation,
@@ -32,6 +65,7 @@ function transferAndText(
   const { field, from, to, text: moved } = transfer[1];
   const { "paragraph-id": id, change, "merged-from": origins = [] } = text[1];
   if (!isSameField(text[1].field, field)) return [[transfer], [text]];
+  if (isShift(transfer) && id === from["paragraph-id"]) return shiftAndText(transfer, text);
   if (id === to["paragraph-id"]) {
     const { before, after, at } = cutTextChange(change, to.p, all);
     return [
@@ -56,44 +90,73 @@ function transferAndText(
   ];
 }
 
-const isWithin = ([, inner]: Transfer, [, outer]: Transfer): boolean =>
-  inner.from["paragraph-id"] === outer.from["paragraph-id"] &&
-  inner.from.p >= outer.from.p &&
-  inner.from.p + inner.text.t.length <= outer.from.p + outer.text.t.length;
+const isWithin = (inner: Transfer, outer: Transfer): boolean =>
+  inner[1].from["paragraph-id"] === outer[1].from["paragraph-id"] &&
+  startOf(inner) >= startOf(outer) &&
+  endOf(inner) <= endOf(outer);
 
-/** Two halves of a transfer after another one, as one again where they still are. */
-function rejoined(arriving: Operations, leaving: Operations): Operations {
-  // Safe: what is carried stays text.
-  const [first, second, ...more] = [...arriving, ...leaving] as readonly TextOperation[];
-  const named = ([kind, params]: TextOperation, other?: ParagraphId): TextOperation => {
-    const { "other-id": _, "other-p": __, ...own } = params;
-    return [kind, other ? { ...own, "other-id": other } : own];
-  };
-  const [to, from] = [first, second].map((each) => each?.[1]["paragraph-id"]);
-  return arriving.length === 1 && more.length === 0 && first && second && to !== from
-    ? withTransfers([named(first, from), named(second, to)])
-    : [...arriving, ...leaving].map((each) => named(each as TextOperation)); // safe: the same
+/** The same in several steps, so that the other one takes the text of each as a whole or not at all. */
+function inSteps(transfer: Transfer, other: Transfer): readonly Transfer[] {
+  const [kind, { from, to, text, ...params }] = transfer;
+  const start = startOf(transfer);
+  const isHere = (place: typeof from) => place["paragraph-id"] === from["paragraph-id"];
+  const cuts = [
+    ...(isHere(other[1].from) ? [startOf(other), endOf(other)] : []),
+    ...(isHere(other[1].to) ? [other[1].to.p] : []),
+  ].filter((p) => p > start && p < endOf(transfer));
+  const ends = [...new Set(cuts.sort((a, b) => a - b)), endOf(transfer)].map((p) => p - start);
+  const goesDown = isShift(transfer) && to.p > start;
+  const goesUp = isShift(transfer) && !goesDown;
+  let [rest, done] = [text, 0];
+  return ends.map((end) => {
+    const [part, more] = splitRichText(rest, end - done);
+    const source = { ...from, p: goesUp ? start + end : start };
+    const target = { ...to, p: goesDown ? to.p : to.p + done };
+    [rest, done] = [more, end];
+    return [kind, { ...params, from: source, to: target, text: part }];
+  });
+}
+
+/** Two halves of a transfer after another one, as one again. Nothing when the text is in its place already. */
+function rejoined(halves: readonly TextOperation[]): Operations {
+  const [to, from] = halves.map(([, params]) => params["paragraph-id"]);
+  const named = halves.map(([kind, params], k): TextOperation => {
+    const other = k === 0 ? from : to;
+    return [kind, { ...params, ...(other && { "other-id": other }) }];
+  });
+  const isThere = (each: Transfer) =>
+    isShift(each) && each[1].to.p >= startOf(each) && each[1].to.p <= endOf(each);
+  return withTransfers(named).filter((each) => !(isKind(each, ":transfer") && isThere(each)));
 }
 
 /** The first one carries the other one's text where it touches that. */
 function transferAndTransfer(carrier: Transfer, other: Transfer): TransformedPair {
-  const [arriving, leaving] = transferSteps(other[1]);
-  const [between, arrived] = transferAndText(carrier, arriving);
-  const [left] = between;
-  const [after, gone] =
-    left && isKind(left, ":transfer") ? transferAndText(left, leaving) : [between, [leaving]];
-  return [after, rejoined(arrived, gone)];
+  let left: Operations = [carrier];
+  const carried = (text: TextOperation): readonly TextOperation[] => {
+    const [transfer] = left;
+    if (!transfer || !isKind(transfer, ":transfer")) return [text];
+    const [after, moved] = transferAndText(transfer, text);
+    left = after;
+    return moved as readonly TextOperation[]; // safe: what is carried stays text
+  };
+  const next = inSteps(other, carrier).flatMap((step) =>
+    rejoined(transferSteps(step[1]).flatMap((half) => carried(half))),
+  );
+  return [left, next];
 }
 
-/** What has come back to a paragraph goes with that. */
-function returningAndRemoval(transfer: Transfer, removal: Removal): TransformedPair {
-  let changed: DocumentOperation = removal;
-  const left = transferSteps(transfer[1]).filter((step) => {
-    const [next] = removalAndOther(changed as Removal, step)?.[0] ?? []; // safe: it stays a removal
-    changed = next ?? changed;
+/** The text goes with the paragraph that it was in, also from where it has gone since. */
+function leavingAndRemoval(transfer: Transfer, removal: Removal): TransformedPair {
+  const { field, text, to } = transfer[1];
+  let changed = removal;
+  const isLeft = transferSteps(transfer[1]).map((step) => {
+    const [next] = removalAndOther(changed, step)?.[0] ?? [];
+    if (next) changed = next as Removal; // safe: what is done to a removed paragraph changes the removal
     return !next;
   });
-  return [left, [changed]];
+  const id = to["paragraph-id"];
+  const change = shifted(deletionOf(text, 0), to.p);
+  return [[], isLeft[0] ? [changed, [":change-content", { "paragraph-id": id, field, change }]] : [changed]];
 }
 
 /** Nothing when the two pass each other, or when the text has to go in two steps. */
@@ -111,9 +174,10 @@ export function transferAndOther(
     const [undone, standing] = undoneBy(transfer, other);
     return [standing, undone];
   }
-  const isGone = [from, to].some((place) => gone.includes(place["paragraph-id"]));
-  if (isMerge || !isGone) return undefined;
-  if (transfer[1]["returning?"]) return returningAndRemoval(transfer, other as Removal); // safe: it removes paragraphs
+  const isGone = (place: typeof from) => gone.includes(place["paragraph-id"]);
+  if (isMerge || !(isGone(from) || isGone(to))) return undefined;
+  if (transfer[1]["returning?"] || isShift(transfer))
+    return isGone(from) ? leavingAndRemoval(transfer, other as Removal) : undefined; // safe: it removes paragraphs
   return [[], [[transfer[0], { ...transfer[1], from: to, to: from, "returning?": true }], other]];
 }
 
@@ -121,7 +185,12 @@ export function bothTransfers(a: Transfer, b: Transfer): TransformedPair {
   if (equal(a[1].from, b[1].from) && equal(a[1].to, b[1].to) && a[1].text.t === b[1].text.t) return [[], []];
   const flowsInto = (x: Transfer, y: Transfer) =>
     isWithin(x, y) || x[1].to["paragraph-id"] === y[1].from["paragraph-id"];
-  if (flowsInto(b, a) || !flowsInto(a, b)) return transferAndTransfer(a, b);
-  const [afterA, afterB] = transferAndTransfer(b, a);
-  return [afterB, afterA];
+  if (!flowsInto(b, a) && flowsInto(a, b)) {
+    const [own, others] = transferAndTransfer(b, a);
+    return [others, own];
+  }
+  const [others, own] = transferAndTransfer(a, b);
+  // The text is in its paragraph already, and stays where the first one has put it.
+  const isPlaced = own.every((each) => isKind(each, ":transfer") && isShift(each));
+  return isPlaced ? [[...others, ...inverseOf(own)], []] : [others, own];
 }
