@@ -74,8 +74,10 @@ test("of three dropped files a broken one is named, and the others become script
     "one.fountain": "The first.",
     "two.fdx": "<FinalDraft>",
     "draft.three.txt": "The third.",
+    "notes.pages": "",
   });
   await sees(page, "The third.");
+  await sees(page, 'Not imported: "notes.pages".');
   await sees(page, '"two.fdx" could not be imported: it is damaged or cut off.');
   await page.goto("/desk/scripts");
   await expect.poll(() => page.locator(".desk-title").allTextContents()).toEqual(["Draft.three", "One"]);
@@ -92,6 +94,7 @@ test("a Word file goes in, and comes out as Word, ePub, Markdown and on paper", 
   await drop(page, { "notes.docx": await exported(writer.client, source.draft, { format: ":docx" }) });
   await typeAtEndOf(page, "Birds", " of prey");
   await press(page, "Home", "Control+Enter");
+  await page.locator(".starts-page", { hasText: "Birds of prey" }).waitFor();
 
   for (const [tab, part] of [
     ["Word", "word/document.xml"],

@@ -1,5 +1,7 @@
 // Files on their way to the service, which turns them into scripts.
 
+import { errorNotice } from "@client/core/errors/error-notice";
+import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
@@ -7,7 +9,7 @@ import { selectionFocusId, selectionOrderPath } from "@client/core/state/accesso
 import { capitalizeWords } from "@client/core/views/texts";
 import { equal, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
-import { projectForNewScripts, warning } from "../desk-state";
+import { projectForNewScripts, setDeskState, warning } from "../desk-state";
 import { changeNewScript } from "../scripts/new-script";
 
 type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
@@ -76,52 +78,56 @@ handle(":scripts.new/bulk-import", ({ text }, files) => ({
 const MOST_NAMES = 5;
 
 /** Names the files that nothing is made of. */
-function leftOut(
-  { text }: HandlerContext,
-  files: readonly File[],
-  taken: readonly File[],
-): readonly AppEvent[] {
+function leftOut({ text }: HandlerContext, files: readonly File[], taken: readonly File[]): string[] {
   const names = files.filter((file) => !taken.includes(file)).map(({ name }) => `"${name}"`);
   const shown = [...names.slice(0, MOST_NAMES), ...(names.length > MOST_NAMES ? ["..."] : [])].join(", ");
-  return names.length > 0 ? [warning(text("desk/left-out", "Not imported: %1.", [shown]), 10_000)] : [];
+  return names.length > 0 ? [text("desk/left-out", "Not imported: %1.", [shown])] : [];
 }
 
-function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): readonly AppEvent[] {
+function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): Effects {
   const { state, text } = context;
-  if (!drop["ok?"]) return [];
+  if (!drop["ok?"]) return {};
   const orderPath = selectionOrderPath(state);
   const isInNote = orderPath !== undefined && !equal(orderPath, [":document", ":paragraph-order"]);
   const isForDocument = !drop.target && !isDeskTopic(state.topic) && (state.app === "plumetta" || isInNote);
   const accepted = isForDocument ? [...dropExtensions, ...imageExtensions] : dropExtensions;
   const items = drop.files.filter(({ name }) => accepted.includes(extensionOf(name)));
-  const refused = (message: string) => [event(":notifications/flash", { icon: ":ui/warn", message })];
+  const refused = (message: string) => ({
+    dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })],
+  });
   const [file] = items;
   if (!file) return refused(text("desk/invalid-files", "Invalid files for import"));
 
   if (isForDocument) {
     const id = selectionFocusId(state);
     const order = orderPath && getIn(state, orderPath);
-    if (id && Array.isArray(order) && !order.includes(id)) return [];
+    if (id && Array.isArray(order) && !order.includes(id)) return {};
     const place = { "paragraph-id": id ?? undefined, "order-path": orderPath ?? undefined, "at-end?": !id };
-    return [
-      event(":notes/drop-file", { file, "mime-type": file.type, ...place }),
-      // The text takes one.
-      ...leftOut(context, drop.files, [file]),
-    ];
+    return {
+      dispatch: [
+        event(":notes/drop-file", { file, "mime-type": file.type, ...place }),
+        // The text takes one.
+        ...leftOut(context, drop.files, [file]).map((message) => warning(message, 10_000)),
+      ],
+    };
   }
   if (!serviceFacts(state["extra-data"])["imports?"])
     return refused(text("desk/no-imports", "Files can't be imported yet"));
   const files = { items, "project-id": projectForNewScripts(state) };
   const message = text("desk/importing", "Importing...");
-  return [
-    event(":notifications/flash", { message, emoji: "⬆️", "disappear-after": 3000 }),
-    ...leftOut(context, drop.files, items),
-    ...(items.length > 1 ? [event(":scripts.new/bulk-import", files)] : importFirst(files)),
-  ];
+  const failures = leftOut(context, drop.files, items);
+  return {
+    "apply-ops": setDeskState({ "import-failures": failures }),
+    dispatch: [
+      event(":notifications/flash", { message, emoji: "⬆️", "disappear-after": 3000 }),
+      ...failures.map((failure) => errorNotice(failure)),
+      ...(items.length > 1 ? [event(":scripts.new/bulk-import", files)] : importFirst(files)),
+    ],
+  };
 }
 
 handle(":import/drop-files", (context, drop) => ({
-  dispatch: dropped(context, drop),
+  ...dropped(context, drop),
   "dispatch-after": [
     event(":ui/toggle-off", { flag: ":drag-import-area?" }),
     event(":paragraphs/drag-over-file", { "leave?": true }),

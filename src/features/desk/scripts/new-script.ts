@@ -50,7 +50,7 @@ type Created = { readonly "hash-id"?: DraftId; readonly "script-id"?: ScriptId; 
 declare module "../desk-state" {
   interface DeskState {
     readonly "scripts/new"?: NewScriptDialog | null;
-    /** Of a bulk import that still runs. Opening its last script clears all notices, so they are shown again. */
+    /** Of an import that still runs. Whatever it opens clears all notices, so they are shown again at its end. */
     readonly "import-failures"?: readonly string[];
     readonly "scripts.new/meta-data"?: NewScriptMetaData | null;
     readonly templates?: TemplateLists;
@@ -248,16 +248,18 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
     text("desk/create-failed", "The script could not be created. Please try again.");
   const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
   const rest = nextFiles(payload ?? {});
+  const failures = [...failuresOf(state), error];
+  const shown = dialogOf(state)["open?"] ? [] : rest.length > 0 ? [error] : failures;
   return {
     // The keys no longer wait for a text to write in.
     ...(payload?.["blank?"] && { "focus-field": true }),
     "apply-ops": [
       ...changeNewScript(state, { "creating?": false, error }),
       ...setDeskState({
-        "import-failures": rest.length > 0 ? [...failuresOf(state), error] : [],
+        "import-failures": rest.length > 0 ? failures : [],
         "nanowrimo/new-script": null,
       }),
     ],
-    dispatch: [...(dialogOf(state)["open?"] ? [] : [errorNotice(error)]), ...rest],
+    dispatch: [...shown.map((message) => errorNotice(message)), ...rest],
   };
 });
