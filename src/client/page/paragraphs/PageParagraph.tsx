@@ -3,6 +3,7 @@ import { caretCoordsAtOffset } from "@client/richtext/text-offsets";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
+import { linesAbove } from "@model/document/lines/paginate-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { formatSceneNumber, isNumberedScene } from "@model/document/screenplay/scene-number";
 import { memo } from "react";
@@ -54,12 +55,13 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
   const { hovering, handlers: drops } = useParagraphDrops(at, surface.isDocument);
   if (!paragraph) return null;
   const breakBefore = pages[0]?.offset === 0 ? pages[0] : undefined;
+  const format = paragraphFormat(surface.format, paragraph);
   const top =
     isFirst || breakBefore
       ? 0
       : beginsList && !paragraph["indent-level"]
         ? 1
-        : (paragraphFormat(surface.format, paragraph).top ?? 0);
+        : linesAbove(format, surface.isDocument);
   const isFileOver = hovering?.kind === ":file" || Boolean(info?.["file-drag?"]);
   const hasDropBox = isFileOver || Boolean(info?.["image-drop-target?"]);
   const isMarked = !paragraph["un-marked?"] && surface.changeMarks !== ":hide";
@@ -72,6 +74,7 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
       className={classes(
         "paragraph",
         paragraph.kind === ":scene" && "page-section-scene",
+        surface.isDocument && format["page-break?"] && !isFirst && "starts-page",
         info?.["extra-class"],
         paragraph.del && "changemark-del",
         isMarked && typeof paragraph.ins === "string" && `in-revision-${paragraph.ins}`,

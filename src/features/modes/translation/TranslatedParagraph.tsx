@@ -6,6 +6,7 @@ import { ParagraphField } from "@client/page/paragraphs/ParagraphField";
 import { lines, paragraphBox } from "@client/page/paragraphs/paragraph-box";
 import { useParagraphPointer } from "@client/page/paragraphs/paragraph-pointer";
 import { type AtParagraph, placeOnPage } from "@client/page/places";
+import { linesAbove } from "@model/document/lines/paginate-paragraph";
 import { isTranslatable, translationField } from "@model/modes/translations";
 import { type CSSProperties, memo, useMemo } from "react";
 
@@ -24,7 +25,7 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
   if (!paragraph) return null;
   const breakBefore = isBeside && entry?.offset === 0 ? entry : undefined;
   const { format, indent, className, style } = paragraphBox(paragraph, surface);
-  const usualTop = beginsList && !paragraph["indent-level"] ? 1 : (format.top ?? 0);
+  const usualTop = beginsList && !paragraph["indent-level"] ? 1 : linesAbove(format, surface.isDocument);
   const top = isFirst || breakBefore || !isBeside ? 0 : usualTop;
   // Safe: the types of React don't know the variables of style sheets.
   const row = { "--indent": `${indent}px`, paddingTop: lines(format["padding-top"] ?? 0) } as CSSProperties;

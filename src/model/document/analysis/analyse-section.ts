@@ -2,7 +2,13 @@ import { equal, type Keyword, lookup } from "@model/data";
 import type { DocumentFormat } from "../document-format";
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "../keys/navigation";
 import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "../lines/measured-paragraph";
-import { fitsInLines, type PageEntry, pageBreakLines, paginateParagraph } from "../lines/paginate-paragraph";
+import {
+  fitsInLines,
+  linesAbove,
+  type PageEntry,
+  pageBreakLines,
+  paginateParagraph,
+} from "../lines/paginate-paragraph";
 import { imageLineCount } from "../lines/paragraph-lines";
 import { type ListOrders, nextListOrder } from "../list-numbers";
 import type { NumberRecord, Paragraph } from "../paragraph";
@@ -215,7 +221,7 @@ export function analyseSection(
     [listOrder, listOrders] = nextListOrder(listOrders, paragraph);
 
     const startsPage = isFirst || (hasPageBreaks && linesLeft === pageLines);
-    const top = startsPage ? 0 : listOrder === 1 ? 1 : (own.top ?? 0);
+    const top = startsPage ? 0 : listOrder === 1 ? 1 : linesAbove(own, isDocument);
     const height = top + current.height;
 
     const name = isCue ? current.parts["character/name"] || undefined : undefined;

@@ -1,5 +1,6 @@
 import { type Keyword, lookup } from "@model/data";
 import { type DocumentFormat, paragraphFormat } from "../document-format";
+import type { ElementFormat } from "../element-kinds";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 import { isNumberedScene, nextSceneNumber } from "../screenplay/scene-number";
@@ -281,6 +282,10 @@ export function fitsInLines(
 }
 
 const CONDENSED_LINES = 2;
+/** Above a paragraph. A document has no sheets on the screen: there a line shows where one begins on paper. */
+export const linesAbove = (format: ElementFormat, isDocument: boolean): number =>
+  isDocument && format["page-break?"] ? CONDENSED_LINES : (format.top ?? 0);
+
 /** The lower margin of one page and the upper one of the next. */
 const MARGIN_LINES = 12;
 
