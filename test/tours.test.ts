@@ -60,10 +60,9 @@ async function startFromSkillCenter(page: Page, { label }: Tour): Promise<void> 
 }
 
 async function shows(page: Page, { "card-items": items, cursor }: Card): Promise<void> {
-  const words = items.flatMap(([kind, value]) => (kind === ":info" ? [value] : [])).flat();
-  const first = words[0];
+  const words = items.flatMap(([kind, value]) => (kind === ":info" ? [value] : []));
   await card(page)
-    .getByText(inFlavourTerms(typeof first === "object" ? first.em : first!.trim()))
+    .getByText(inFlavourTerms(words[0]!.split("*")[0]!.trim()))
     .first()
     .waitFor(patient);
   const id = cursor?.["element-id"];

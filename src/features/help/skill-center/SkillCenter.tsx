@@ -1,13 +1,13 @@
 import { event } from "@client/core/loop/events";
+import type { Translation } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { ProgressRing } from "@client/ui/displays/Progress";
 import { Icon } from "@client/ui/icons/Icon";
 import { TextInput } from "@client/ui/inputs/TextInput";
 import { classes } from "@client/ui/styles/colors";
-import { inFlavourTerms } from "@model/product/flavour-terms";
 import { useId } from "react";
-import { isVideo, type Skill } from "../tours/skill";
+import { isVideo, lessonText, type Skill } from "../tours/skill";
 import { type Category, type OfferedSkill, skillById, skillCategories } from "../tours/skills";
 import type { Celebration } from "../tours/tour-events";
 import { chosenCategory, searchText } from "./filter-events";
@@ -20,9 +20,11 @@ const useHas = () => {
 };
 
 /** How long it takes, or how many clicks. */
-function effortOf(skill: Skill): string {
-  if (isVideo(skill) || skill.time !== undefined) return `${skill.time} sec`;
-  return skill.clicks === 1 ? "1 click" : `${skill.clicks} clicks`;
+function effortOf(text: Translation["text"], skill: Skill): string {
+  if (isVideo(skill) || skill.time !== undefined) return text("skills/seconds", "%1 sec", [skill.time]);
+  return skill.clicks === 1
+    ? text("skills/click", "1 click")
+    : text("skills/clicks", "%1 clicks", [skill.clicks]);
 }
 
 type CardProps = { readonly skill: Skill; readonly celebration?: Celebration | null | undefined };
@@ -60,7 +62,7 @@ function SkillCard({ skill, celebration }: CardProps) {
       onClick={() => dispatch(event(isVideo(skill) ? ":skills/watch-video" : ":skills/start", { id }))}
     >
       <span className="skill-title">
-        {inFlavourTerms(isRead ? skill.video.title : label)}
+        {lessonText(text, isRead ? skill.video.title : label)}
         {(celebration || (showsAll && isDone)) && (
           <span role="img" aria-label={text("skills/done", "Learned")} className="skill-badge">
             <Icon icon=":ui/check" size={10} noColor />
@@ -73,7 +75,7 @@ function SkillCard({ skill, celebration }: CardProps) {
           size={10}
           noColor
         />
-        {isRead ? text("skills/article", "Article") : effortOf(skill)}
+        {isRead ? text("skills/article", "Article") : effortOf(text, skill)}
       </span>
       <span id={about} className={classes("skill-about", isOpen && "is-open")}>
         <span>
@@ -82,7 +84,7 @@ function SkillCard({ skill, celebration }: CardProps) {
               {isRead ? text("skills/read", "Read") : text("skills/watch", "Watch video")}
             </span>
           )}
-          {subtitle && <span>{inFlavourTerms(subtitle)}</span>}
+          {subtitle && <span>{lessonText(text, subtitle)}</span>}
         </span>
       </span>
     </button>
@@ -92,8 +94,9 @@ function SkillCard({ skill, celebration }: CardProps) {
 type GroupProps = { readonly category: Category; readonly skills: readonly OfferedSkill[] };
 
 function Group({ category, skills }: GroupProps) {
-  const { dispatch } = useApp();
-  const { label, icon, color, skills: all } = skillCategories[category];
+  const { dispatch, text } = useApp();
+  const { icon, color, skills: all, ...group } = skillCategories[category];
+  const label = lessonText(text, group.label);
   const has = useHas();
   const flag = [":sidebar.skills/collapsed", category] as const;
   const isCollapsed = useQuery(":ui/toggled?", flag);
@@ -154,7 +157,7 @@ function Filter({ categories }: { readonly categories: readonly Category[] }) {
               className={category === chosen ? `bg-${color}-10` : undefined}
               onClick={() => choose(category)}
             >
-              {label}
+              {lessonText(text, label)}
             </button>
           );
         })}

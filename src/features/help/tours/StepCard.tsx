@@ -5,37 +5,27 @@ import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { classes } from "@client/ui/styles/colors";
-import { inFlavourTerms } from "@model/product/flavour-terms";
 import { useLayoutEffect, useRef, useState } from "react";
-import type { Card, CardItem, Line } from "./skill";
+import { type Card, type CardItem, lessonText } from "./skill";
 import { type Box, useTarget } from "./use-target";
 
-const Words = ({ line }: { readonly line: Line }) =>
-  typeof line === "string"
-    ? inFlavourTerms(line)
-    : line.map((part, index) =>
-        typeof part === "string" ? (
-          inFlavourTerms(part)
-        ) : (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a line never change their places
-          <em key={index}>{inFlavourTerms(part.em)}</em>
-        ),
-      );
-
 function Item({ item: [kind, value] }: { readonly item: CardItem }) {
+  const { text } = useApp();
   switch (kind) {
     case ":info":
       return (
         <p>
-          <Words line={value} />
+          {lessonText(text, value)
+            .split("*")
+            .map((part, index) => (index % 2 === 1 ? <em key={part}>{part}</em> : part))}
         </p>
       );
     case ":icon":
       return <Icon icon={value} size={48} />;
     case ":type":
-      return <code>{value}</code>;
+      return <code>{lessonText(text, value)}</code>;
     case ":cta":
-      return <PrimaryButton onClick={value.event}>{value.label}</PrimaryButton>;
+      return <PrimaryButton onClick={value.event}>{lessonText(text, value.label)}</PrimaryButton>;
     case ":shortcut":
       return <ShortcutKeys chord={value} large />;
   }

@@ -1,17 +1,16 @@
 // What a skill is made of, and short forms to write one down.
 import type { AppEvent, EventId } from "@client/core/loop/events";
 import { event } from "@client/core/loop/events";
+import type { Translation } from "@client/core/views/translation";
 import type { IconId } from "@client/ui/icons/Icon";
 import type { KeyChord } from "@client/ui/inputs/key-chord";
 import type { CursorGuide } from "@client/ui/interface-state";
 import type { Keyword } from "@model/data";
 import type { HelpArticle } from "@model/help/articles";
 
-/** A sentence or two. What stands in `em` is in italics: a screen or a key by its name. */
-export type Line = string | readonly (string | { readonly em: string })[];
-
 export type CardItem =
-  | readonly [":info", Line]
+  /** A sentence or two. A screen or a key has its name in `*`, which makes italics. */
+  | readonly [":info", string]
   /** That of the control which the card asks for. */
   | readonly [":icon", IconId]
   | readonly [":type", string]
@@ -67,12 +66,7 @@ export type SkillGroup = {
   readonly skills: readonly Skill[];
 };
 
-/** Words and names in their order; a name in italics is written as `em("Desk")`. */
-export const info = (...line: readonly (string | { readonly em: string })[]): CardItem => [
-  ":info",
-  line.length === 1 && typeof line[0] === "string" ? line[0] : line,
-];
-export const em = (name: string) => ({ em: name });
+export const info = (line: string): CardItem => [":info", line];
 export const icon = (id: IconId): CardItem => [":icon", id];
 
 /** A button that leads to the next card. */
@@ -91,3 +85,7 @@ export const at = (
 });
 
 export const look = (id: string): CursorGuide => ({ "element-id": id, kind: ":eye" });
+
+/** What the lessons say, in the writer's language. A text is its own key. */
+export const lessonText = (text: Translation["text"], english: string): string =>
+  text(`lessons/${english}`, english);

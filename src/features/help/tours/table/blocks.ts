@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { at, em, info, type SkillGroup } from "../skill";
+import { at, info, type SkillGroup } from "../skill";
 
 const howTo = [":videos.outline/how-to"] as const;
 
@@ -27,14 +27,14 @@ export const blocks: SkillGroup = {
       "completed-by": [":outline/show-board"],
       steps: [
         {
-          "card-items": [info("Click ", em("Outline"), " at the top to see the board.")],
+          "card-items": [info("Click *Outline* at the top to see the board.")],
           "prep-events": [event(":skills/show-page", {})],
           cursor: at("top-bar--show-board-btn"),
           event: event(":outline/show-board", {}),
         },
         {
           "card-items": [
-            info("Here your document is a row of columns with blocks. Click ", em("Write"), " to go back."),
+            info("Here your document is a row of columns with blocks. Click *Write* to go back."),
           ],
           cursor: at("top-bar--show-script-btn"),
           event: event(":outline/hide-board"),

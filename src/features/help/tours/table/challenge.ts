@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { at, em, icon, info, onward, type SkillGroup } from "../skill";
+import { at, icon, info, onward, type SkillGroup } from "../skill";
 
 const opened = [":kest-month/open-all-beats"] as const;
 
@@ -16,7 +16,7 @@ export const challenge: SkillGroup = {
       "completed-by": [":board/open-all-beats"],
       intro: {
         "card-items": [
-          info("Welcome to ", em("Kest Month"), "!"),
+          info("Welcome to *Kest Month*!"),
           info("This guide shows you how to add beats that finish the story."),
           onward("Let's go!"),
         ],
@@ -40,7 +40,7 @@ export const challenge: SkillGroup = {
         },
         {
           "card-items": [
-            info("Open the ", em("Skills"), " sidebar on the right. It explains the exercise in two steps."),
+            info("Open the *Skills* sidebar on the right. It explains the exercise in two steps."),
             icon(":ui/inspector"),
           ],
           cursor: at("sidebar-right-btn", ":bottom", ":left"),

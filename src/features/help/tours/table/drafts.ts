@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { at, em, icon, info, look, onward, type SkillGroup } from "../skill";
+import { at, icon, info, look, onward, type SkillGroup } from "../skill";
 
 const branches = [":videos.drafts/branch-merge"] as const;
 const saving = [":videos.drafts/saving"] as const;
@@ -63,23 +63,19 @@ export const drafts: SkillGroup = {
           event: event(":sidebar/toggle-pin"),
         },
         {
-          "card-items": [info("Open the ", em("Drafts"), " tab.")],
+          "card-items": [info("Open the *Drafts* tab.")],
           cursor: at("sidebar-tab-drafts-btn", ":bottom", ":right"),
           event: event(":sidebar/set-tab", { tab: ":drafts" }),
         },
         {
           "card-items": [
-            info(
-              "Your document is always saved by itself. ",
-              em("Snapshot"),
-              " keeps a version with a name.",
-            ),
+            info("Your document is always saved by itself. *Snapshot* keeps a version with a name."),
             onward("Next Step"),
           ],
           cursor: look("drafts--add-snapshot-btn"),
         },
         {
-          "card-items": [info("Click ", em("Full history"), " to see everything that was saved by itself.")],
+          "card-items": [info("Click *Full history* to see everything that was saved by itself.")],
           cursor: at("drafts--history-btn", ":top", ":right"),
           event: event(":drafts-sidebar/set-tab", { tab: ":history" }),
         },
@@ -115,7 +111,7 @@ export const drafts: SkillGroup = {
         },
         {
           "card-items": [
-            info("Under ", em("Changes"), " you choose the earlier version to compare with."),
+            info("Under *Changes* you choose the earlier version to compare with."),
             onward("Next Step"),
           ],
           cursor: look("drafts--track-changes-btn"),

@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
-import { at, em, icon, info, onward, type SkillGroup } from "../skill";
+import { at, icon, info, onward, type SkillGroup } from "../skill";
 
 const basics = [":videos.getting-started/basics"] as const;
 const palette = [":shortcut", { "mod?": true, key: "K" }] as const;
@@ -19,7 +19,7 @@ export const gettingStarted: SkillGroup = {
       intro: {
         "card-items": [
           info("Welcome to Plumetta! This short guide shows you where to learn what it can do."),
-          info("It takes two clicks and opens the ", em("Skill Center"), "."),
+          info("It takes two clicks and opens the *Skill Center*."),
           onward("Let's go!"),
         ],
       },
@@ -35,7 +35,7 @@ export const gettingStarted: SkillGroup = {
         },
         {
           "card-items": [
-            info("Now open the ", em("Skills"), " tab. Its short lessons are there whenever you want one."),
+            info("Now open the *Skills* tab. Its short lessons are there whenever you want one."),
           ],
           cursor: at("sidebar-tab-skills-btn", ":top", ":right"),
           event: event(":sidebar-right/set-tab", { tab: ":skills" }),
@@ -54,7 +54,7 @@ export const gettingStarted: SkillGroup = {
           "card-items": [
             info("Not sure how to do something? Press these keys:"),
             palette,
-            info("They open the ", em("Command Palette"), "."),
+            info("They open the *Command Palette*."),
           ],
           event: event(":commands.palette/open"),
         },
@@ -62,7 +62,7 @@ export const gettingStarted: SkillGroup = {
           "card-items": [
             info("The palette searches everything that you can do at the moment. Type:"),
             [":type", "theme dark"],
-            info("Then press ", em("Enter"), "."),
+            info("Then press *Enter*."),
           ],
           event: event(":settings/display-mode", { mode: "night" }),
           "skip-only-advances?": true,
@@ -72,7 +72,7 @@ export const gettingStarted: SkillGroup = {
             info("Once more, with other words:"),
             palette,
             [":type", "follow system"],
-            info("And ", em("Enter"), " again."),
+            info("And *Enter* again."),
           ],
           event: event(":settings/display-mode", { mode: "system" }),
           "skip-only-advances?": true,
@@ -135,10 +135,7 @@ export const gettingStarted: SkillGroup = {
       "completed-by": [":nav-bar/desk"],
       steps: [
         {
-          "card-items": [
-            info("Click the home button to go to your ", em("Desk"), "."),
-            icon(":sidebar/home"),
-          ],
+          "card-items": [info("Click the home button to go to your *Desk*."), icon(":sidebar/home")],
           cursor: at("nav-bar-home-button", ":bottom", ":right"),
           event: event(":transition", { topic: topic(":desk") }),
         },
@@ -172,9 +169,7 @@ export const gettingStarted: SkillGroup = {
           "skip-only-advances?": true,
         },
         {
-          "card-items": [
-            info("The ", em("page zoom level"), " makes the text larger or smaller. Change it."),
-          ],
+          "card-items": [info("The *page zoom level* makes the text larger or smaller. Change it.")],
           cursor: at("settings-zoom-level", ":bottom", ":left"),
           event: event(":settings/zoom-page", { level: 1 }),
         },

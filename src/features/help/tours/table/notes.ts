@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { at, type Card, em, icon, info, type SkillGroup, type Tour } from "../skill";
+import { at, type Card, icon, info, type SkillGroup, type Tour } from "../skill";
 
 const howTo = [":videos.notes/how-to"] as const;
 
@@ -11,7 +11,7 @@ const toNotes: readonly Card[] = [
     event: event(":sidebar/toggle-pin"),
   },
   {
-    "card-items": [info("Open the ", em("Notes"), " tab.")],
+    "card-items": [info("Open the *Notes* tab.")],
     cursor: at("sidebar-tab-notes-btn", ":bottom", ":right"),
     event: event(":sidebar/set-tab", { tab: ":notes" }),
   },
@@ -31,9 +31,7 @@ export const readme: Tour = {
       event: event(":ui/toggle", { flag: ":notes/from-template-popover" }),
     },
     {
-      "card-items": [
-        info("Choose ", em("Add a README note"), ". It opens by itself whenever the document is opened."),
-      ],
+      "card-items": [info("Choose *Add a README note*. It opens by itself whenever the document is opened.")],
       event: event(":notes/open-or-create-readme"),
     },
   ],

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { at, em, icon, info, type SkillGroup } from "../skill";
+import { at, icon, info, type SkillGroup } from "../skill";
 
 const features = [":videos.productivity/features"] as const;
 const showPage = event(":skills/show-page", {});
@@ -46,7 +46,7 @@ export const productivity: SkillGroup = {
           event: event(":target-mode/toggle-panel"),
         },
         {
-          "card-items": [info("You can stop whenever you like. Click ", em("Stop"), ".")],
+          "card-items": [info("You can stop whenever you like. Click *Stop*.")],
           cursor: at("target-stop-button", ":top", ":right"),
           event: event(":target-mode/stop"),
         },
@@ -61,7 +61,7 @@ export const productivity: SkillGroup = {
       prerequisites: features,
       steps: [
         {
-          "card-items": [info("Click this icon to turn ", em("focus mode"), " on."), icon(":sidebar/focus")],
+          "card-items": [info("Click this icon to turn *focus mode* on."), icon(":sidebar/focus")],
           "prep-events": [showPage],
           cursor: at("focus-mode-btn", ":top", ":right"),
           event: event(":focus-mode/toggle", {}),
