@@ -31,6 +31,8 @@ const MOST = 100;
 const movingKeys = /^(Tab|Arrow\w+|Home|End|PageUp|PageDown|F\d+)$/;
 let lastKey: KeyboardEvent | undefined;
 let way: readonly Stop[] = [];
+/** Whoever presses somewhere chooses where to go on. If that takes no keyboard, the next key leads back. */
+let isPressing = false;
 
 /** Adds where the keyboard is now, or should be as soon as nothing covers it. */
 export function noteKeyboard(element: Element | null): void {
@@ -102,6 +104,8 @@ function isPastButton({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent):
 
 function regain(pressed: KeyboardEvent): void {
   lastKey = pressed;
+  // It may have been let go outside the window.
+  isPressing = false;
   const before = document.activeElement;
   if (!pressed.isTrusted || areKeysHeld()) return;
   if (!isPastButton(pressed) && !(before === document.body && isLost())) return;
@@ -118,7 +122,7 @@ function leave({ target, relatedTarget }: FocusEvent): void {
   const isDone =
     /^(Enter|Escape)$/.test(lastKey?.key ?? "") && field.matches(":read-write") && !way.at(-1)?.isText;
   queueMicrotask(() => {
-    if (relatedTarget || document.activeElement !== document.body) return;
+    if (isPressing || relatedTarget || document.activeElement !== document.body) return;
     // Some browsers tell at once when what has the keyboard goes.
     if (isLost()) giveKeyboardBack();
     // A name or a number that a key has finished. Nobody goes on in the field before it.
@@ -128,10 +132,14 @@ function leave({ target, relatedTarget }: FocusEvent): void {
 
 if (typeof window === "object") {
   window.addEventListener("keydown", regain, { capture: true });
-  const forgetKey = () => {
+  const pressed = () => {
     lastKey = undefined;
+    isPressing = true;
   };
-  window.addEventListener("pointerdown", forgetKey, { capture: true });
+  // The click comes after it.
+  const released = () => setTimeout(() => (isPressing = false));
+  window.addEventListener("pointerdown", pressed, { capture: true });
+  for (const end of ["pointerup", "pointercancel"]) window.addEventListener(end, released, { capture: true });
   document.addEventListener("focusin", ({ target }) => noteKeyboard(target as Element));
   document.addEventListener("focusout", leave);
 }
