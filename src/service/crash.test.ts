@@ -1,9 +1,11 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { lookup } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Document, mainOrder } from "@model/document/paragraph";
+import type { DocumentOperation } from "@model/operations/types";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { newScript, signedUp } from "./test-client";
+import { newScript, share, signedUp } from "./test-client";
 import { serviceProcess } from "./test-process";
 import { TestWriter } from "./test-writer";
 
@@ -40,6 +42,57 @@ test("a service killed while somebody types loses and doubles nothing", async ()
   expect(writer.problems).toEqual([]);
   client.close();
 });
+
+test("a word that is replaced in 20,000 texts is replaced once in each, also when the service is killed halfway and others type", async () => {
+  const service = await serviceProcess();
+  onTestFinished(service.close);
+  const [ada, bea] = [await signedUp(service, "Ada"), await signedUp(service, "Bea")];
+  const { draft } = await newScript(ada);
+  await share(ada, bea, { "draft-id": draft });
+  const writers = [new TestWriter(ada, draft), new TestWriter(bea, draft)] as const;
+  const areSettled = () =>
+    expect.poll(() => writers.every(({ isSettled }) => isSettled), { timeout: 60_000 }).toBe(true);
+  ada.connect();
+  await expect.poll(() => writers[0].isSettled).toBe(true);
+  const paragraphs = Array.from({ length: 20_000 }, () =>
+    newParagraph(":action", { content: { t: "One old man" } }),
+  );
+  writers[0].write([":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": null, paragraphs }]);
+  await expect.poll(() => writers[0].isSettled, { timeout: 20_000 }).toBe(true);
+  bea.connect();
+  await areSettled();
+
+  const change = [
+    { p: 4, d: "old" },
+    { p: 4, i: "new" },
+  ];
+  writers[0].write(
+    ...paragraphs.map(({ id }): DocumentOperation => [":change-content", { "paragraph-id": id, change }]),
+  );
+  const lines = [paragraphs[0]!.id, paragraphs.at(-1)!.id];
+  let typed = 0;
+  const seen = (at: number) => lookup(writers[1].document!.paragraphs, paragraphs[at]!.id)?.content?.t;
+  while (seen(5000) === "One old man") {
+    for (const id of lines)
+      writers[1].write([":change-content", { "paragraph-id": id, change: [{ p: 11, i: "x" }] }]);
+    typed++;
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  expect(seen(19_000)).toBe("One old man");
+  await service.kill();
+  await service.startAgain();
+  await areSettled();
+
+  const texts = (document: Document | undefined) =>
+    paragraphs.map(({ id }) => lookup(document?.paragraphs, id)?.content?.t);
+  const expected = paragraphs.map(({ id }) => `One new man${lines.includes(id) ? "x".repeat(typed) : ""}`);
+  const stored = (await ada.ask([":drafts", draft]))["document"] as Document;
+  for (const document of [stored, ...writers.map((writer) => writer.document)])
+    expect(texts(document)).toEqual(expected);
+  expect(writers.flatMap(({ problems }) => problems)).toEqual([]);
+  ada.close();
+  bea.close();
+}, 120_000);
 
 test("the last letters still arrive after the application was killed, and a new one can't join its service", async () => {
   const service = await serviceProcess();

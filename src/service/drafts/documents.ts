@@ -52,14 +52,21 @@ type OpenDraft = {
   recent: Recent[];
   /** Of the changes since a document was stored. */
   length: number;
-  /** Of the document and the recent changes, exact whenever these have been cut. */
+  /** Of the document when it was last weighed, and with the recent changes. */
+  ofDocument: number;
   weight: number;
 };
 
 const weighAll = (recent: readonly Recent[]): number => recent.reduce((sum, { weight }) => sum + weight, 0);
 
-const weightOf = ({ head, recent }: Pick<OpenDraft, "head" | "recent">): number =>
-  weighDocument(head.document) + weighAll(recent);
+function weighed(draft: Omit<OpenDraft, "ofDocument" | "weight">): OpenDraft {
+  const ofDocument = weighDocument(draft.head.document);
+  return { ...draft, ofDocument, weight: ofDocument + weighAll(draft.recent) };
+}
+
+/** Whether the document is to be stored again, going by its weight when it was last looked at. */
+const isLongSince = ({ length, ofDocument }: OpenDraft): boolean =>
+  length >= Math.max(LENGTH_BETWEEN_DOCUMENTS, ofDocument / WEIGHT_PER_LENGTH);
 
 const asRecent = (change: LoggedChange): Recent => ({ change, weight: weigh(change.ops) });
 
@@ -169,7 +176,7 @@ export function openDocuments(
       yield;
     }
     const head = { "change-id": changeId, document };
-    return { head, recent, length, weight: weightOf({ head, recent }) };
+    return weighed({ head, recent, length });
   }
 
   function draftAt(draftId: string, changeId: number): OpenDraft | undefined {
@@ -255,12 +262,7 @@ export function openDocuments(
         allowance(draftId, account, packed.length);
         store.documents.put(draftId, changeId, packed);
         if (stored)
-          keep(draftId, {
-            head: { "change-id": changeId, document },
-            recent: [],
-            length: 0,
-            weight: weighDocument(document),
-          });
+          keep(draftId, weighed({ head: { "change-id": changeId, document }, recent: [], length: 0 }));
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
         store.changes.append(draftId, { ...start, ops: encode([]) });
       });
@@ -379,13 +381,13 @@ export function openDocuments(
       draft.recent.push(recent);
       weight -= draft.weight;
       draft.weight += recent.weight;
-      if (draft.recent.length > 2 * RECENT_CHANGES || weighAll(draft.recent) > 2 * WEIGHT_OF_RECENT) {
-        draft.recent = latest(draft.recent);
-        draft.weight = weightOf(draft);
-      }
-      weight += draft.weight;
       draft.length += text.length;
-      if (draft.length >= Math.max(LENGTH_BETWEEN_DOCUMENTS, weighDocument(document) / WEIGHT_PER_LENGTH)) {
+      const hasManyRecent =
+        draft.recent.length > 2 * RECENT_CHANGES || weighAll(draft.recent) > 2 * WEIGHT_OF_RECENT;
+      if (hasManyRecent) draft.recent = latest(draft.recent);
+      if (hasManyRecent || isLongSince(draft)) Object.assign(draft, weighed(draft));
+      weight += draft.weight;
+      if (isLongSince(draft)) {
         draft.length = 0;
         const { head } = draft;
         // The writer's answer goes out first.

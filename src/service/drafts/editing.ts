@@ -2,12 +2,12 @@ import { type Dict, dict, equal, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
-import { applyDocumentOperations } from "@model/operations/document-operations";
 import { isTyping } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
+import { finishAtOnce } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message, messageToMany } from "@service/requests/connections";
@@ -26,7 +26,7 @@ import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { checkOperationLists, isField } from "./check-operations";
 import type { LoggedChange } from "./documents";
-import { applied, Conflict, rebase } from "./rebase";
+import { applied, Conflict, rebase, writtenIn, writtenInParts } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
@@ -253,50 +253,58 @@ const TEXTS_AT_ONCE = 500;
 const areManyTexts = (operations: Operations): boolean =>
   operations.length > TEXTS_AT_ONCE && isTyping(operations);
 
-/** A word that is replaced everywhere comes to co-writers text by text; all other edits come whole. */
-function inParts(change: NewChange): readonly NewChange[] {
-  const { ops, "envelope-id": id } = change;
-  if (!areManyTexts(ops)) return [change];
-  const count = Math.ceil(ops.length / TEXTS_AT_ONCE);
-  return Array.from({ length: count }, (_, part) => ({
-    ...change,
-    ops: ops.slice(part * TEXTS_AT_ONCE, (part + 1) * TEXTS_AT_ONCE),
-    "envelope-id": id && part < count - 1 ? `${id} ${part}` : id,
-  }));
+/**
+ * A word that is replaced everywhere comes to co-writers in parts; all other edits come whole. If the service ends in
+ * between, it goes on behind the parts that are stored, and must then find the same ones.
+ */
+function partsOf(operations: Operations): readonly Operations[] {
+  if (!areManyTexts(operations)) return [operations];
+  const count = Math.ceil(operations.length / TEXTS_AT_ONCE);
+  return Array.from({ length: count }, (_, part) =>
+    operations.slice(part * TEXTS_AT_ONCE, (part + 1) * TEXTS_AT_ONCE),
+  );
 }
 
 const isOfEnvelope = (change: LoggedChange, id: string): boolean =>
   change["envelope-id"]?.startsWith(id) === true;
 
 /** Adds operations after the head and tells everybody who has the draft open, but not their writer. */
-export function publish(
-  service: Service,
-  draftId: string,
-  change: NewChange,
-  writer?: Connection,
-): LoggedChange {
-  const parts = inParts(change);
-  let apply = applied;
-  if (parts.length > 1) {
-    // Either all of them fit or none is written. What fits together needs no second look.
-    applied(service.documents.head(draftId).document, change.ops);
-    apply = (document, ops) => applyDocumentOperations({ document }, ops).document;
-  }
+export function publish(service: Service, draftId: string, change: NewChange): LoggedChange {
+  const parts = partsOf(change.ops);
+  // Either all of them fit or none is written.
+  const next = finishAtOnce(documentsAhead(service, draftId, parts));
   return service.store.transaction(
-    () => parts.map((part) => publishPart(service, draftId, part, { writer, apply })).at(-1)!,
+    () =>
+      parts
+        .map((ops, part) => publishPart(service, draftId, { ...change, ops }, { next, part, parts }))
+        .at(-1)!,
   );
 }
+
+type Part = {
+  /** For a document the one with this part, as far as that is known. */
+  readonly next: ReadonlyMap<Document, Document>;
+  readonly part: number;
+  readonly parts: readonly Operations[];
+  readonly writer?: Connection | undefined;
+};
 
 function publishPart(
   service: Service,
   draftId: string,
-  change: NewChange,
-  { writer, apply }: { readonly writer: Connection | undefined; readonly apply: typeof applied },
+  { ops, account, "envelope-id": id }: NewChange,
+  { next, part, parts, writer }: Part,
 ): LoggedChange {
   const { documents, presence } = service;
   const { "change-id": baseId, document } = documents.head(draftId);
+  const isLast = part === parts.length - 1;
   keepNowAndThen(service, draftId, baseId);
-  const logged = documents.append(draftId, { ...change, document: apply(document, change.ops) });
+  const logged = documents.append(draftId, {
+    ops,
+    account,
+    "envelope-id": id && !isLast ? `${id} ${part}` : id,
+    document: next.get(document) ?? (parts.length > 1 ? writtenIn : applied)(document, ops),
+  });
   const others = [...presence.watchers(draftId)].filter((other) => other !== writer);
   if (others.length > 0) {
     // Whoever joins before this is on disk gets it with the answer.
@@ -304,14 +312,24 @@ function publishPart(
       topic: [":drafts", draftId],
       opss: listOf(logged.ops),
       "base-id": baseId,
-      ...headOf(service, draftId),
-      account: change.account,
+      // To read so many texts anew for each part would take longer than all the rest.
+      ...(isLast ? headOf(service, draftId) : { "change-id": logged["change-id"] }),
+      account,
       ...(!writer && { "no-cursor?": true }),
     });
     for (const other of others) other.sendText(text);
   }
-  for (const listener of publishListeners) listener(service, draftId, document, logged.ops, change.account);
+  for (const listener of publishListeners) listener(service, draftId, document, logged.ops, account);
   return logged;
+}
+
+/** Tries the parts of a long edit before the first of them is written. */
+function* documentsAhead(
+  { documents }: Service,
+  draftId: string,
+  parts: readonly Operations[],
+): Generator<undefined, ReadonlyMap<Document, Document>> {
+  return parts.length > 1 ? yield* writtenInParts(documents.head(draftId).document, parts) : new Map();
 }
 
 type Envelope = {
@@ -323,7 +341,7 @@ type Envelope = {
 type Accepted = {
   /** What its writer has missed, rebased to follow the envelope. */
   readonly missed: Operations;
-  /** The changes since the envelope's base: those before it, its own ones, and those after it. */
+  /** The changes since the envelope's base: those before it, its own with what came in between, and those after it. */
   readonly earlier: readonly LoggedChange[];
   readonly own: readonly LoggedChange[];
   readonly later: readonly LoggedChange[];
@@ -331,38 +349,62 @@ type Accepted = {
 
 /**
  * Brings an envelope into the order of the draft. One that has come before is answered again and never applied
- * twice.
+ * twice. A long one goes there in steps, between which others may write.
  */
-export function accept(
+export function* accept(
   service: Service,
   draftId: string,
   { id, base, ops }: Envelope,
   accountId: string,
-  connection?: Connection,
-): Accepted | undefined {
-  const { documents } = service;
+  writer?: Connection,
+): Generator<undefined, Accepted | undefined> {
+  const { documents, store } = service;
   if (changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE)
     throw new Conflict("The base is too old");
-  const before = documents.since(draftId, base);
-  if (!before) return undefined;
-  const known = documents.changeOfEnvelope(draftId, id);
-  if (known === undefined) {
-    // Nobody would look for the words in a copy that is closed.
-    if (service.store.get(":drafts", draftId)?.["merged-at"]) throw new Conflict("The copy has been merged");
-    const { ordered, late } = rebase(operationsOf(before), ops);
-    publish(service, draftId, { ops: late, account: accountId, "envelope-id": id }, connection);
-    noteWriting(service.store, accountId, ops);
-    const own = documents.since(draftId, base)!.slice(before.length);
-    return { missed: ordered, earlier: before, own, later: [] };
+  const since = documents.since(draftId, base);
+  if (!since) return undefined;
+  const isKnown = documents.changeOfEnvelope(draftId, id) !== undefined;
+  const isOwn = (change: LoggedChange): boolean => isOfEnvelope(change, id);
+  const first = since.findIndex(isOwn);
+  const earlier = first >= 0 ? since.slice(0, first) : isKnown ? [] : since;
+  const { ordered, late } = rebase(operationsOf(earlier), ops);
+  const changes = [...earlier];
+
+  const parts = partsOf(late);
+  let part = 0;
+  /** What came between the parts and after them, as it follows all that are there. */
+  let others: DocumentOperation[] = [];
+  const follow = (change: LoggedChange): void => {
+    changes.push(change);
+    if (isOwn(change)) {
+      const end = change["envelope-id"] === id ? parts.length : part + 1;
+      others = [...rebase(others, parts.slice(part, end).flat()).ordered];
+      part = end;
+    } else for (const operation of change.ops) others.push(operation);
+  };
+  since.slice(earlier.length).forEach(follow);
+
+  if (!isKnown) {
+    const next = part === 0 ? yield* documentsAhead(service, draftId, parts) : new Map();
+    for (;;) {
+      documents.since(draftId, changes.at(-1)?.["change-id"] ?? base)!.forEach(follow);
+      if (part >= parts.length) break;
+      // Nobody would look for the words in a copy that is closed.
+      if (store.get(":drafts", draftId)?.["merged-at"]) throw new Conflict("The copy has been merged");
+      const change = { ops: rebase(others, parts[part]!).late, account: accountId, "envelope-id": id };
+      follow(store.transaction(() => publishPart(service, draftId, change, { next, part, parts, writer })));
+      if (part < parts.length) yield;
+    }
+    noteWriting(store, accountId, ops);
   }
-  const first = Math.max(
-    0,
-    before.findIndex((change) => isOfEnvelope(change, id)),
-  );
-  const after = before.findLastIndex((change) => isOfEnvelope(change, id)) + 1;
-  const [earlier, own, later] = [before.slice(0, first), before.slice(first, after), before.slice(after)];
-  const { ordered } = rebase(operationsOf(earlier), ops);
-  return { missed: [...ordered, ...operationsOf(later)], earlier, own, later };
+  const from = Math.max(0, changes.findIndex(isOwn));
+  const to = changes.findLastIndex(isOwn) + 1;
+  return {
+    missed: [...ordered, ...others],
+    earlier: changes.slice(0, from),
+    own: changes.slice(from, to),
+    later: changes.slice(to),
+  };
 }
 
 /** Each change is held against the whole envelope. Going through so many pairs takes some 50 ms, and everybody waits. */
@@ -390,7 +432,7 @@ export function readEnvelope(fields: Fields): Envelope {
   };
 }
 
-serveMessage(":editor/opss", (service, connection, payload) => {
+serveMessage(":editor/opss", function* (service, connection, payload) {
   const fields = fieldsOf(payload);
   const draftId = draftIdOf(fields["topic"]);
   const account = service.connections.accountOf(connection);
@@ -399,13 +441,13 @@ serveMessage(":editor/opss", (service, connection, payload) => {
   if (!allowedDraft(service, account.id, draftId, "author"))
     return refuseAccess(service, connection, draftId);
   let envelope: Envelope;
-  let accepted: ReturnType<typeof accept>;
+  let accepted: Accepted | undefined;
   try {
     envelope = readEnvelope(fields);
-    accepted = accept(service, draftId, envelope, account.id, connection);
+    accepted = yield* accept(service, draftId, envelope, account.id, connection);
   } catch (error) {
     if (!(error instanceof Conflict) && !(error instanceof Refusal)) {
-      // Nothing was written. After it has connected again the client sends the envelope anew.
+      // After it has connected again the client sends the envelope anew, and what isn't written yet will be.
       connection.drop();
       throw error;
     }

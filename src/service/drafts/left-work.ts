@@ -1,7 +1,8 @@
 import { isRecord } from "@model/data";
 import { carriedByAnswer } from "@model/schedule/operations/carry-over";
+import { finishAtOnce } from "@service/in-turns";
 import { hourlyLimit } from "@service/requests/limits";
-import { serveMessage } from "@service/requests/registry";
+import { type Steps, serveMessage } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -21,10 +22,16 @@ import { Conflict, rebase } from "./rebase";
 import { draftIdOf, signedInAccount } from "./topic";
 
 /** Does for an outbox what its window would have done. The buffer goes into the log under the work's id. */
-function takeOutbox(service: Service, draftId: string, accountId: string, id: string, outbox: Fields): void {
+function* takeOutbox(
+  service: Service,
+  draftId: string,
+  accountId: string,
+  id: string,
+  outbox: Fields,
+): Steps {
   if (service.documents.changeOfEnvelope(draftId, id) !== undefined) return;
-  const take = (envelope: ReturnType<typeof readEnvelope>) => {
-    const accepted = accept(service, draftId, envelope, accountId);
+  const take = function* (envelope: ReturnType<typeof readEnvelope>) {
+    const accepted = yield* accept(service, draftId, envelope, accountId);
     if (!accepted) throw new Conflict("The base is unknown");
     return accepted;
   };
@@ -34,13 +41,14 @@ function takeOutbox(service: Service, draftId: string, accountId: string, id: st
   const inFlight = outbox["in-flight"];
   if (isRecord(inFlight)) {
     const sent = readEnvelope(inFlight);
-    const { missed, earlier, later } = take(sent);
+    const { missed, earlier, later } = yield* take(sent);
     const [before, after] = [earlier, later].map(operationsOf);
     const carried = carriedOf({ sent: sent.ops, buffer, earlier: before!, later: after! });
     const ops = [...rebase(missed, buffer).late, ...carried];
-    if (ops.length > 0) take({ id, base: service.documents.head(draftId)["change-id"], ops });
+    // Brought again, a part of them couldn't be told from what others did.
+    if (ops.length > 0) finishAtOnce(take({ id, base: service.documents.head(draftId)["change-id"], ops }));
   } else if (buffer.length > 0) {
-    const { earlier } = take({ id, base: wholeNumber(outbox, "base-id"), ops: buffer });
+    const { earlier } = yield* take({ id, base: wholeNumber(outbox, "base-id"), ops: buffer });
     const ops = carriedOf({ sent: buffer, buffer: [], earlier: operationsOf(earlier), later: [] });
     if (ops.length > 0) publish(service, draftId, { ops, account: accountId, "envelope-id": null });
   }
@@ -49,7 +57,7 @@ function takeOutbox(service: Service, draftId: string, accountId: string, id: st
 const mayKeep = hourlyLimit(60);
 
 // The unsent edits of a window that has left the draft. Whoever brings them gets them as a co-writer's.
-serveMessage(":editor/left-work", (service, connection, payload) => {
+serveMessage(":editor/left-work", function* (service, connection, payload) {
   const fields = fieldsOf(payload);
   const { topic } = fields;
   const id = requiredUuid(fields, "work-id");
@@ -74,7 +82,7 @@ serveMessage(":editor/left-work", (service, connection, payload) => {
   const copy = () => answer({ "draft-id": forkOutbox(service, draft, writer, outbox).id });
   if (fields["copy?"]) return copy();
   try {
-    takeOutbox(service, draft.id, writer.id, id, outbox);
+    yield* takeOutbox(service, draft.id, writer.id, id, outbox);
     answer();
   } catch (error) {
     if (!(error instanceof Conflict) && !(error instanceof Refusal)) throw error;

@@ -65,26 +65,61 @@ function refuseManyFields(operations: Operations): void {
     }
 }
 
-function refuseHeavy(before: Document, after: Document, operations: Operations): void {
+function refuseHeavyParagraphs(before: Document, after: Document, operations: Operations): void {
   for (const id of opsParagraphIds(operations)) {
     const own = ({ paragraphs }: Document) => weighOwn(lookup(paragraphs, id));
     refuseTooMuch(own(after), () => own(before), MOST_IN_PARAGRAPH);
   }
+}
+
+const refuseHeavyDocument = (before: Document, after: Document): void =>
   refuseTooMuch(weighDocument(after), () => weighDocument(before), MOST_IN_DRAFT);
+
+function changedBy(document: Document, operations: Operations): Document {
+  try {
+    return applyDocumentOperations({ document }, operations).document;
+  } catch (error) {
+    throw new Conflict("The operations don't fit the document", { cause: error });
+  }
+}
+
+function refuseUnsound(document: Document, operations: Operations): void {
+  if (!isSoundAfter(document, operations)) throw new Conflict("The operations would damage the document");
 }
 
 /** The document with the operations, when they fit it and leave nothing in it that a page can't show. */
 export function applied(document: Document, operations: Operations): Document {
   refuseManyFields(operations);
-  let changed: Document;
-  try {
-    changed = applyDocumentOperations({ document }, operations).document;
-  } catch (error) {
-    throw new Conflict("The operations don't fit the document", { cause: error });
-  }
-  refuseHeavy(document, changed, operations);
+  const changed = changedBy(document, operations);
+  refuseHeavyParagraphs(document, changed, operations);
+  refuseHeavyDocument(document, changed);
   if (doublesParagraph(document, changed, operations))
     throw new Conflict("The operations bring a paragraph that is there already");
-  if (!isSoundAfter(changed, operations)) throw new Conflict("The operations would damage the document");
+  refuseUnsound(changed, operations);
   return changed;
+}
+
+/** The same for a part of what only writes in texts. How much all of it brings has been looked at. */
+export function writtenIn(document: Document, texts: Operations): Document {
+  const changed = changedBy(document, texts);
+  refuseHeavyParagraphs(document, changed, texts);
+  refuseUnsound(changed, texts);
+  return changed;
+}
+
+/** Tries all parts in steps, and gives for each document on the way the next one. */
+export function* writtenInParts(
+  document: Document,
+  parts: readonly Operations[],
+): Generator<undefined, ReadonlyMap<Document, Document>> {
+  const next = new Map<Document, Document>();
+  let last = document;
+  for (const part of parts) {
+    const changed = writtenIn(last, part);
+    next.set(last, changed);
+    last = changed;
+    yield;
+  }
+  refuseHeavyDocument(document, last);
+  return next;
 }

@@ -9,7 +9,7 @@ import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { storageTrouble } from "@service/storage/trouble";
-import { disconnected, messageOf } from "./registry";
+import { disconnected, messageOf, type Steps } from "./registry";
 import { isLong, Refusal, receive, receiveInTurns } from "./request-checks";
 
 /** How the writers of a draft tell the windows of their co-writers apart. */
@@ -174,11 +174,12 @@ const tellNoRoom = (connection: Connection, { reason }: NoRoom): void =>
     message: `${reason} Until then your last edits are kept in this browser.`,
   });
 
-function handleMessage(service: Service, connection: Connection, received: unknown): void {
+function* handleMessage(service: Service, connection: Connection, received: unknown): Steps {
   if (!Array.isArray(received) || !isKeyword(received[0])) return;
   const [id, payload] = received;
   try {
-    messageOf(id)?.(service, connection, payload);
+    const steps = messageOf(id)?.(service, connection, payload);
+    if (steps) yield* steps;
   } catch (error) {
     // Without an answer the window keeps what it has sent, and sends it again with its next line.
     if (error instanceof NoRoom) {
@@ -219,7 +220,9 @@ type Task = {
   readonly connection: Connection;
   /** What has to come first; then it runs again. */
   readonly waitsFor?: () => Promise<void> | undefined;
-  readonly run: () => void;
+  readonly run: () => Steps | undefined;
+  /** Once it has begun. */
+  steps?: Steps | undefined;
   readonly handled?: () => void;
 };
 
@@ -258,15 +261,21 @@ export function openInbox(service: Service) {
       });
   }
 
-  function runOne({ connection, run, handled }: Task): void {
+  function runStep(task: Task): void {
+    const { connection, handled } = task;
     const start = performance.now();
+    let isDone: boolean | undefined = true;
     try {
-      store.transaction(run);
+      isDone = store.transaction(() => {
+        task.steps ??= task.run();
+        return !task.steps || task.steps.next().done;
+      });
     } catch (error) {
       if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
       else log.error("A message could not be handled", error);
     }
-    handled?.();
+    if (isDone) handled?.();
+    else waiting.putBack(connection.accountId, task);
     const took = performance.now() - start;
     if (took > LONG_MS) rest(connection.accountId, took);
   }
@@ -287,14 +296,17 @@ export function openInbox(service: Service) {
             continue;
           }
           tasks.push(task);
-          runOne(task);
+          runStep(task);
         }
         plan();
       });
     } catch (error) {
       reportUnstored(error);
       // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
-      for (const { connection } of tasks) connection.drop();
+      for (const { connection, steps } of tasks) {
+        steps?.return();
+        connection.drop();
+      }
     }
   }
 
@@ -367,6 +379,7 @@ export function openInbox(service: Service) {
         run: () => {
           connections.remove(connection);
           disconnected(service, connection);
+          return undefined;
         },
       }),
   };

@@ -161,7 +161,10 @@ export function serveRoute(
 export const routeOf = (method: string | undefined, path: string): Route | undefined =>
   routes.find((route) => route.method === method && route.pattern.test(path));
 
-export type MessageHandler = (service: Service, connection: Connection, payload: unknown) => void;
+/** What may take long gives steps. Each is a transaction of its own, and others are answered in between. */
+export type Steps = Generator<undefined, void>;
+type Message = readonly [service: Service, connection: Connection, payload: unknown];
+export type MessageHandler = ((...message: Message) => void) | ((...message: Message) => Steps);
 
 /** Handles a message of the realtime channel. Those of one connection are handled in their order. */
 export function serveMessage(id: Keyword, handler: MessageHandler): void {
