@@ -16,6 +16,25 @@ import { Column } from "./Column";
 import { Inbox } from "./Inbox";
 import { Starter } from "./Starter";
 
+/** Takes a column to the front. While one is dragged, that reaches over half of the first column. */
+function FirstPlace() {
+  const { dispatch } = useApp();
+  const isDropPlace = useQuery(":outline/drop-place?", ":column", null);
+  const isWide = useQuery(":outline/drag")?.kind === ":act";
+  const toFront = dropZone(
+    dispatch,
+    "act",
+    event(":board/drag-act-over", { "target-id": null }),
+    event(":board/drop-act", { "to-id": null }),
+  );
+  return (
+    <div
+      className={classes("first-column-zone", isWide && "is-wide", isDropPlace && "is-drop-place")}
+      {...toFront}
+    />
+  );
+}
+
 function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   const { dispatch, text } = useApp();
   const isEditable = useQuery(":outline/editable?");
@@ -23,19 +42,12 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   const width = useQuery(":board/column-width") ?? COLUMN_WIDTH;
   const size = useQuery(":board/card-size");
   const isSeason = useQuery(":drafts/bible?");
-  const isFirstPlace = useQuery(":outline/drop-place?", ":column", null);
   const isRenumbering = Boolean(
     getIn(useQuery(":mutation-status", ":scripts/set-episode-order"), [":pending?"]),
   );
   const count = columns.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the width follows the number of columns
   useEffect(() => dispatch(event(":board/recalc-column-width")), [dispatch, count]);
-  const toFront = dropZone(
-    dispatch,
-    "act",
-    event(":board/drag-act-over", { "target-id": null }),
-    event(":board/drop-act", { "to-id": null }),
-  );
   return (
     <>
       <div
@@ -49,7 +61,7 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
         // Safe: React sets custom properties, which its types don't know.
         style={{ "--column-width": `${width}px` } as CSSProperties}
       >
-        <div className={classes("first-column-zone", isFirstPlace && "is-drop-place")} {...toFront} />
+        <FirstPlace />
         {columns.map((column, index) => (
           <Column key={column.id} column={column} index={index} />
         ))}
