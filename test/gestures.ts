@@ -17,6 +17,17 @@ export async function press(page: Page, ...keys: readonly string[]): Promise<voi
 export const choose = (page: Page, entry: string): Promise<void> =>
   page.getByRole("menuitem", { name: entry, exact: true }).click(patient);
 
+/** Goes to each entry with the arrows, the later ones in the submenu of the one before, and chooses the last. */
+export async function chooseByKeys(page: Page, ...entries: readonly string[]): Promise<void> {
+  for (const name of entries) {
+    const entry = page.getByRole("menuitem", { name, exact: true });
+    await entry.waitFor(patient);
+    while (!(await entry.evaluate((element) => element === document.activeElement)))
+      await press(page, "ArrowDown");
+    await press(page, "Enter");
+  }
+}
+
 export async function fromProductionMenu(page: Page, entry: string): Promise<void> {
   await button(page, "Production menu").click(patient);
   await page.getByRole("menuitem", { name: entry }).click(patient);

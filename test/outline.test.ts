@@ -7,7 +7,7 @@ import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, choose, patient, press, sees, typeAtEndOf, writable } from "./gestures";
+import { button, choose, chooseByKeys, patient, press, sees, typeAtEndOf, writable } from "./gestures";
 import { Writer } from "./writer";
 
 const card = (page: Page, name: string) =>
@@ -20,8 +20,9 @@ async function drag(from: Locator, to: Locator) {
   const page = from.page();
   await from.hover({ position: { x: 12, y: 5 } });
   await page.mouse.down();
-  await to.hover({ position: { x: 40, y: 10 } });
-  await to.hover({ position: { x: 44, y: 12 } });
+  // A place may widen while something is dragged.
+  await to.hover({ position: { x: 40, y: 10 }, force: true });
+  await to.hover({ position: { x: 44, y: 12 }, force: true });
   await page.mouse.up();
 }
 
@@ -75,6 +76,9 @@ describe("the outline of a screenplay", () => {
     await stored(draft).toBe("One: A B | Act 3: C");
     await drag(page.locator(".act-handle").first(), page.locator(".column-beats").last());
     await stored(draft).toBe("Act 3: C | One: A B");
+    await drag(page.locator(".act-handle").last(), page.locator(".column-beats").first());
+    await stored(draft).toBe("One: A B | Act 3: C");
+    await press(page, "Control+z");
     await titles(theirs, ".contents-row.is-beat .row-title").toBe("C A B");
     await titles(page, ".contents-row.is-beat .row-title").toBe("C A B");
 
@@ -100,6 +104,29 @@ describe("the outline of a screenplay", () => {
     await row(page, "B1").waitFor({ state: "detached", ...patient });
     await drag(row(page, "D1"), row(page, "A1"));
     await stored(draft, scriptOf).toBe("A1 A2 D1 D2 C1 C2");
+  });
+
+  test("cards and columns are moved by keys alone", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    const move = async (opener: Locator, ...entries: readonly string[]) => {
+      await opener.focus();
+      await press(page, "Enter");
+      await chooseByKeys(page, ...entries);
+    };
+    const menuOf = (name: string) => button(card(page, name), "Beat menu");
+    await card(page, "A").waitFor(patient);
+    await move(menuOf("B"), "Move", "Move up");
+    await stored(draft).toBe("One: B A | Two: C D");
+    await move(menuOf("B"), "Move", "Move down");
+    await stored(draft).toBe("One: A B | Two: C D");
+    await move(menuOf("B"), "Remove beat", "Move beat to inbox");
+    await stored(draft).toBe("One: A | Two: C D | inbox: B");
+    await page.locator(".board-inbox [aria-expanded=false]").press("Enter");
+    await move(menuOf("B"), "Move", "Two");
+    await stored(draft).toBe("One: A | Two: C D B");
+    await move(button(page, "Column menu").last(), "Move", "Move left");
+    await stored(draft).toBe("Two: C D B | One: A");
   });
 
   test("tags, an assignee, a sequence and a link are kept, and a point of the arc moves only when dragged", async () => {

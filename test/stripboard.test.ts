@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, choose, patient, press, sees } from "./gestures";
+import { button, choose, chooseByKeys, patient, press, sees } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
@@ -193,15 +193,9 @@ test("strips are planned by keys alone", async () => {
   ]);
   const page = await ada.open(`/drafts/${schedule}`);
   await strip(inbox(page), "Pier").waitFor(patient);
-  const entry = (name: string) => page.getByRole("menuitem", { name, exact: true });
-  const move = async (...names: readonly string[]) => {
+  const move = async (...entries: readonly string[]) => {
     await press(page, "ContextMenu");
-    for (const name of names) {
-      await entry(name).waitFor(patient);
-      const isReached = () => entry(name).evaluate((element) => element === document.activeElement);
-      while (!(await isReached())) await press(page, "ArrowDown");
-      await press(page, "Enter");
-    }
+    await chooseByKeys(page, ...entries);
   };
   await page.getByRole("group", { name: "Unscheduled" }).focus();
   await press(page, "ArrowDown");

@@ -12,12 +12,13 @@ import { effectiveFormat } from "@model/document/document-format";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, startsAct } from "@model/outline/cards";
-import { actsOf, isOnBoard, linkedParagraph, subBeatIds } from "@model/outline/outline";
+import { actsOf, columnOf, isOnBoard, linkedParagraph, subBeatIds } from "@model/outline/outline";
 import { statusList } from "@model/statuses/statuses";
 import type { MouseEvent } from "react";
 import { AssigneeList } from "../cards/AssigneeList";
 import { shownLayout } from "../edits";
 import { blockKinds, sectionLineCount, setHeadingKind } from "./beat-events";
+import { cardMoves, columnMoves, hasTitleBeats } from "./move-entries";
 import { hiddenUnder } from "./sub-beat-events";
 
 type OfBeat = { readonly "beat-id": ParagraphId };
@@ -204,16 +205,24 @@ const selectionEntries: Builder = ({ state, text }) => {
   ];
 };
 
+const moveEntry = ({ text }: HandlerContext, entries: readonly Entry[]): Entry =>
+  submenu(text("move", "Move"), entries, { icon: ":beats/move" });
+
 const cardEntries: Builder = (context, beat) => {
   const { state, text } = context;
   const { id } = beat;
   if (!isOnBoard(state, id))
-    return [entry(text("board/remove-beat", "Remove beat"), remove(id, true), { icon: ":ui/trash" })];
+    return [
+      moveEntry(context, cardMoves(context, id)),
+      entry(text("board/remove-beat", "Remove beat"), remove(id, true), { icon: ":ui/trash" }),
+    ];
   if (state.edit?.outline?.board?.["beat-selection"]?.selected.includes(id))
     return selectionEntries(context, beat);
   const isDocument = isDocumentFlavour(state);
   const icon = kindIcon(linkedParagraph(state, id)?.kind);
+  const isColumn = hasTitleBeats(state) && columnOf(state, id)[0] === id;
   return [
+    moveEntry(context, isColumn ? columnMoves(context, id) : cardMoves(context, id)),
     isDocument &&
       submenu(text("board/change-element", "Change element"), kindEntries(context, beat), { icon }),
     separator,
@@ -236,8 +245,10 @@ const cardEntries: Builder = (context, beat) => {
 const columnEntries: Builder = (context, beat) => {
   const { state, text } = context;
   const of = { "beat-id": beat.id };
+  const move = moveEntry(context, columnMoves(context, beat.id));
   if (state.edit?.["bible?"])
     return [
+      move,
       entry(text("board/remove-episode", "Remove episode"), event(":board/remove-episode", of)),
       entry(
         text("board/create-episode-script", "Create episode script"),
@@ -245,7 +256,7 @@ const columnEntries: Builder = (context, beat) => {
       ),
     ];
   if (isDocumentFlavour(state)) return cardEntries(context, beat);
-  return [startsAct(beat) && removeBreakEntry(context, beat.id), removeColumnEntry(context, beat.id)];
+  return [move, startsAct(beat) && removeBreakEntry(context, beat.id), removeColumnEntry(context, beat.id)];
 };
 
 const treatmentEntries: Builder = (context, beat) => {

@@ -7,7 +7,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { nameOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
-import { pendingChange, startsAct } from "@model/outline/cards";
+import { pendingChange } from "@model/outline/cards";
 import type { BoardColumn } from "@model/outline/season";
 import type { DragEvent } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
@@ -20,6 +20,7 @@ import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, isOutlineDrag, KIND_TYPE } from "../drags";
 import { nameFieldId } from "../edits";
 import { MoveSlot } from "../season/move-controls";
+import { columnName, columnPlaceholder } from "./column-name";
 
 type Props = { readonly column: BoardColumn; readonly index: number };
 
@@ -30,23 +31,16 @@ function useIsBlock({ episode }: BoardColumn): boolean {
   return isDocument && !isSeason && !episode;
 }
 
-/** What stands in place of a name that nobody has given. */
-function usePlaceholder(column: BoardColumn, head: Paragraph | undefined): string {
-  const { text } = useApp();
-  const isSeason = useQuery(":drafts/bible?");
-  if (useIsBlock(column)) return text("board/untitled-column", "Untitled column");
-  if (column.episode) return text("untitled", "Untitled");
-  if (isSeason) return text("board/first-episode", "First episode");
-  return startsAct(head)
-    ? text("board/new-act-placeholder", "New act")
-    : text("board/first-act-placeholder", "First act");
-}
+const useKind = (column: BoardColumn) => ({
+  "season?": Boolean(useQuery(":drafts/bible?")),
+  "block?": useIsBlock(column),
+});
 
-function useName(column: BoardColumn, head: Paragraph | undefined): string {
-  const isBlock = useIsBlock(column);
-  const placeholder = usePlaceholder(column, head);
-  return (isBlock ? head?.title?.t : (column.episode?.title ?? head?.["act-name"])) || placeholder;
-}
+const usePlaceholder = (column: BoardColumn, head: Paragraph | undefined) =>
+  columnPlaceholder(useApp().text, column, head, useKind(column));
+
+const useName = (column: BoardColumn, head: Paragraph | undefined) =>
+  columnName(useApp().text, column, head, useKind(column));
 
 function Minimized({ column }: Props) {
   const { dispatch } = useApp();

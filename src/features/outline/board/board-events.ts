@@ -50,11 +50,11 @@ declare module "@client/core/loop/events" {
       readonly "inbox?"?: boolean;
     };
     ":board/drop-beat": Drop;
-    ":board/drop-beat-in-column": { readonly "column-index": number };
+    ":board/drop-beat-in-column": Pick<Drop, "from-id"> & { readonly "column-index": number };
     /** A column goes by its first beat, an episode with a script by its draft. */
     ":board/drag-act": { readonly "act-id": ParagraphId };
     ":board/drag-act-over": { readonly "target-id": ParagraphId | null };
-    ":board/drop-act": { readonly "to-id": ParagraphId | null };
+    ":board/drop-act": Pick<Drop, "from-id"> & { readonly "to-id": ParagraphId | null };
     ":board/select": { readonly "beat-id": ParagraphId; readonly "with-sub-beats?"?: boolean };
     ":board/clear-beat-selection": null;
     ":board/toggle-act-minimized": { readonly "beat-id": ParagraphId };
@@ -141,9 +141,11 @@ function dropBeats({ state, now }: HandlerContext, { "from-id": named, "to-id": 
 
 handle(":board/drop-beat", dropBeats);
 
-handle(":board/drop-beat-in-column", (context, { "column-index": index }) => {
+handle(":board/drop-beat-in-column", (context, { "column-index": index, ...what }) => {
   const column = boardColumns(context.state)[index];
-  return column && !column.episode ? dropBeats(context, { "to-id": column["beat-ids"].at(-1) }) : endDrag;
+  return column && !column.episode
+    ? dropBeats(context, { ...what, "to-id": column["beat-ids"].at(-1) })
+    : endDrag;
 });
 
 handle(":board/drag-act", (_, { "act-id": id }) => startDrag({ kind: ":act", ids: [id] }));
@@ -152,8 +154,8 @@ handle(":board/drag-act-over", ({ state }, { "target-id": id }) =>
   dragOver(state, ":act", { at: ":column", id }),
 );
 
-handle(":board/drop-act", ({ state, text }, { "to-id": toId }) => {
-  const id = dragOf(state, ":act")?.ids[0];
+handle(":board/drop-act", ({ state, text }, { "from-id": named, "to-id": toId }) => {
+  const id = named ?? dragOf(state, ":act")?.ids[0];
   const columns = id && reorderedColumns(boardColumns(state), id, toId);
   if (!id || !columns) return endDrag;
   const index = columns.findIndex((column) => column.id === id);
