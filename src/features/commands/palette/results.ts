@@ -5,6 +5,7 @@ import { stepListOf } from "@client/shell/palette-steps";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { itemDisplayText } from "@model/document/paragraph-text";
+import { isSourceContent, notesPath } from "@model/notes/note-ops";
 import { applicableCommands, applicableEntries } from "../applicable-commands";
 import { type CommandEntry, keys } from "../command-entry";
 import { allEntries } from "../command-groups";
@@ -60,11 +61,14 @@ function distinctCommands(rows: readonly PaletteRow[]): readonly PaletteRow[] {
 function noteRows({ state, text }: Context, query: string): readonly CommandEntry[] {
   if (!isActive(state, ":document")) return [];
   const notesOf = (document: Document | undefined, isInBible: boolean) =>
-    orderParagraphs({ document }, [":document", ":notes"]).map((note) => ({
-      id: note.id,
-      title: itemDisplayText((id) => paragraphById({ document }, id), note, { "return-blank?": true }),
-      isInBible,
-    }));
+    orderParagraphs({ document }, notesPath)
+      // An imported source has its text in a second note.
+      .filter((note) => !isSourceContent(note))
+      .map((note) => ({
+        id: note.id,
+        title: itemDisplayText((id) => paragraphById({ document }, id), note, { "return-blank?": true }),
+        isInBible,
+      }));
   const notes = [...notesOf(bibleDraft(state)?.document, true), ...notesOf(state.document, false)];
   return fuzzySearch(query, notes, ({ title }) => title).map(({ item: { id, title, isInBible } }) => ({
     icon: isInBible ? ":beats/bible" : ":cards/note",
