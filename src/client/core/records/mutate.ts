@@ -11,6 +11,7 @@ import {
   type Keyword,
   lookup,
   type Path,
+  type PathSegment,
 } from "@model/data";
 import { putAny, removeAny } from "@model/data/maps";
 import type { PathOperation } from "@model/operations/types";
@@ -32,7 +33,7 @@ import type { Action } from "./mutations";
 export type MutationRequest = {
   readonly action: Action;
   /** Where views find the status; the action's id when absent. */
-  readonly key?: unknown;
+  readonly key?: PathSegment;
   /**
    * The state path of the record that the action changes. Actions on one record are sent one after the other,
    * so that a later one never loses against an earlier one. What is kept has a queue by itself.
@@ -107,13 +108,11 @@ declare module "../state/state" {
   }
 }
 
-const keyOf = (request: MutationRequest): unknown => request.key ?? request.action[0];
+const keyOf = (request: MutationRequest): PathSegment => request.key ?? request.action[0];
 const statusPath = (key: unknown): Path => [":edit", ":mutations", key as Keyword];
 
-const dismissed = (request: Sent): readonly AppEvent[] =>
-  request["working-notice-id"]
-    ? [event(":notifications/dismiss", { "notification-id": request["working-notice-id"], "force?": true })]
-    : [];
+const dismissed = (id: PathSegment | undefined): readonly AppEvent[] =>
+  id ? [event(":notifications/dismiss", { "notification-id": id, "force?": true })] : [];
 
 carryOver("mutations");
 
@@ -183,21 +182,26 @@ handle(":mutate", ({ state, newId, text }, request) => {
     ...(id ? { "working-notice-id": id } : {}),
   };
   const waiting = waitingOf(state, sent);
+  const hasFailed = getIn(state, [...statusPath(keyOf(request)), ":error"]) !== undefined;
   return {
     "apply-ops": [
       { p: statusPath(sent.key), set: { "pending?": true } },
       ...(queue ? [{ p: queuePath(queue), set: waiting ? withWaiting(waiting, sent) : [] }] : []),
     ],
-    dispatch: id
-      ? [
-          event(":notifications/flash", {
-            "notification-id": id,
-            "working?": true,
-            "disappear-after": null,
-            message: typeof notice === "string" ? notice : text("mutation/working", "Working..."),
-          }),
-        ]
-      : [],
+    dispatch: [
+      // What went wrong the last time is past.
+      ...dismissed(hasFailed ? keyOf(request) : undefined),
+      ...(id
+        ? [
+            event(":notifications/flash", {
+              "notification-id": id,
+              "working?": true,
+              "disappear-after": null,
+              message: typeof notice === "string" ? notice : text("mutation/working", "Working..."),
+            }),
+          ]
+        : []),
+    ],
     ...(waiting ? {} : { http: requestOf(sent) }),
     ...(request["keep-as"] !== undefined && { "unsent-actions/keep": request }),
     ...(request["closes-dialog?"] && { "hold-keys": true }),
@@ -223,7 +227,7 @@ handle(":mutate/done", ({ state }, sent) => {
     ...keysGoOn(sent),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: putAny(answer, ":done?", true) }],
     dispatch: [
-      ...dismissed(sent),
+      ...dismissed(sent["working-notice-id"]),
       ...(updates ? [event(":remote/loaded", { "pushed-updates": updates as Dict<Path, unknown> })] : []),
       ...(then ? [withParams(withEntry(then, ":answer", reply), getIn(reply, [":then-params"]))] : []),
     ],
@@ -257,7 +261,8 @@ handle(":mutate/error", ({ state, text }, sent) => {
     const message = error ?? fallback;
     const told = { kind: ":error", ...(message ? { message } : {}), ...own } as const;
     const typed = place === undefined ? [] : typedIn(sent.action[1]);
-    if (typed.length === 0) return [event(":notifications/show", told)];
+    if (typed.length === 0)
+      return [event(":notifications/show", { "notification-id": keyOf(sent), ...told })];
     const words = typed.join("\n");
     const handedBack = {
       "notification-id": words,
@@ -274,7 +279,11 @@ handle(":mutate/error", ({ state, text }, sent) => {
     ...(place !== undefined && { "unsent-actions/drop": sent }),
     ...keysGoOn(sent),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: { error: error ?? ":error" } }],
-    dispatch: [...dismissed(sent), ...followUp(), ...(sent.refetch ? [sent.refetch] : [])],
+    dispatch: [
+      ...dismissed(sent["working-notice-id"]),
+      ...followUp(),
+      ...(sent.refetch ? [sent.refetch] : []),
+    ],
   });
 });
 

@@ -247,6 +247,17 @@ test.each<[string, object, object, readonly unknown[]]>([
   expect(after.map(([id, payload]) => getIn(payload, [":message"]) ?? id)).toEqual(expected);
 });
 
+test("the notice of a failed action goes when the action is tried again", () => {
+  const { system, reply } = client();
+  const send = () =>
+    system.dispatch(event(":mutate", { action: action(":test/act", "x"), "error-notice": {} }));
+  send();
+  reply("on-error", refused);
+  send();
+  const notices = system.events().filter(([id]) => id.startsWith(":notifications"));
+  expect(notices.map(([id]) => id)).toEqual([":notifications/show", ":notifications/dismiss"]);
+});
+
 test("emptying the cache forgets the drafts in memory", () => {
   const system = testSystem({ state: { drafts: dict([["d1", { id: "d1" }]]) } as object });
   system.dispatch(event(":cache/reset", { "silent?": true }));

@@ -3,7 +3,7 @@ import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
 import { openDraftId } from "@client/core/state/accessors";
-import { type Dict, entries, keywordOf, type Path } from "@model/data";
+import { type Dict, entries, keywordOf, type Path, type PathSegment } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { Change, TextFields } from "./unsent-changes";
 
@@ -25,7 +25,7 @@ declare module "@client/core/loop/events" {
     /** Uploads a picture for the open script; `then` gets its `image-id`. */
     ":scripts/add-image": {
       readonly file: File;
-      readonly key?: unknown;
+      readonly key?: PathSegment;
       readonly then?: AppEvent;
       readonly "on-error"?: AppEvent;
     };
