@@ -21,6 +21,7 @@ test.each([
   ["Urban Forestry, 2016|#Summer Heat|An Overview|It was published in 1998. © 2015 The Authors", "2015"],
   ["#Summer heat|Maria Jones|University of Bern|12 March 2019|Trees cool.", "Jones 2019"],
   ["#Summer heat|Maria Jones|March 2019|Trees cool.", "Jones 2019"],
+  ["#Summer heat|Maria Jones, Tom Lee|University of Bern, March 2019|Trees cool.", "Jones Lee 2019"],
   ["#Summer heat|Case Study|March 2019|Trees cool.", ""],
   ["#Summer Heat|Case Study|Trees cool the streets of Bern, 2019", ""],
   ["#Summer heat|Bern, March 2019|Trees cool.", ""],

@@ -45,7 +45,9 @@ function bylineOf(lines: readonly Line[]) {
     const people = index > 0 ? peopleIn(text.replace(ENDS_WITH_YEAR, "")) : [];
     const isBelowTitle = size < largest && lines[index - 1]?.size === largest;
     const below = lines.slice(index + 1, index + 4).map((line) => line.text);
-    const date = below.map((line) => IS_DATE.exec(line)?.[1]).find(Boolean);
+    const date = below
+      .map((line) => (IS_DATE.exec(line) ?? ((IS_PLACE.test(line) && ENDS_WITH_YEAR.exec(line)) || []))[1])
+      .find(Boolean);
     const isSigned = people.length > 1 || IS_PLACE.test(below[0] ?? "") || date;
     if (people.length > 0 && (year || /^by\s/i.test(text) || (isBelowTitle && isSigned)))
       return { people, year: year ?? date };
