@@ -12,6 +12,7 @@ import {
   type Reading,
   voicesOfCard,
 } from "@model/table-read/reading";
+import { toldGenders } from "@model/table-read/told-gender";
 import { chooseVoice, type Narrator, narratorKey, providerOf, voiceKey } from "@model/table-read/voices";
 import { publish } from "@service/drafts/editing";
 import { writtenDraft } from "@service/drafts/head-edits";
@@ -70,10 +71,11 @@ function assignVoices(service: Service, connection: Connection, fields: Fields):
   const cards = characterCards(reading);
   const used = cards.flatMap((card) => voicesOfCard(card)?.[key] ?? []);
   const narratorId = reading.narrator?.[narratorKey(reading.provider)] ?? voices[0]["voice-id"];
+  const toldGender = toldGenders(reading);
   const ops = cards
     .filter((card) => asked.has(card.id) && !voicesOfCard(card)?.[key])
     .flatMap((card) => {
-      const voiceId = chooseVoice(voices, card.gender, used, narratorId)["voice-id"];
+      const voiceId = chooseVoice(voices, card.gender ?? toldGender(card), used, narratorId)["voice-id"];
       used.push(voiceId);
       return setFieldOps(card, [":tts", `:${key}`], voiceId);
     });
