@@ -164,10 +164,12 @@ describe("a screenplay", () => {
     const { page, expectText } = await open([":action", ""]);
     await type(page, "\nRain starts.\n\n");
     await page.keyboard.insertText("É");
-    await type(page, "tienne waits.\n\ncIvo\n(low)\nGo.");
+    await type(page, "tienne waits.\n\nthe sea is flat.\n\nsilence.\n\ncIvo\n(low)\nGo.");
     await expectText(
       "action Rain starts.",
       "action Étienne waits.",
+      "action The sea is flat.",
+      "action Silence.",
       "character Ivo",
       "parens (low)",
       "dialogue Go.",

@@ -30,6 +30,11 @@ effect("server-events", (what, system) => system[":dispatcher"].holdServerEvents
 
 export const mountedEditors = new Set<FieldEditor>();
 
+export function editorOf(element: unknown): FieldEditor | undefined {
+  for (const editor of mountedEditors) if (editor.view.dom === element) return editor;
+  return undefined;
+}
+
 // No edit of a field waits in a queue now, so whatever differs from the state is the editor's to catch up on.
 afterAllEvents((system) => {
   for (const editor of mountedEditors) editor.follow(system[":app-state"].value);

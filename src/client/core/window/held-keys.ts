@@ -21,6 +21,18 @@ const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltG
 /** Also of the nameless keys with which a browser fills in a form. */
 export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers.has(key);
 
+const times = new WeakMap<KeyboardEvent, number>();
+
+/** When the writer pressed it, also if it had to wait. */
+export const pressedAt = (pressed: KeyboardEvent): number => times.get(pressed) ?? pressed.timeStamp;
+
+/** The same key, for where the keyboard is by now. */
+export function copyOfKey(pressed: KeyboardEvent): KeyboardEvent {
+  const copy = new KeyboardEvent("keydown", pressed);
+  times.set(copy, pressedAt(pressed));
+  return copy;
+}
+
 /** What held keys have brought from the clipboard, or write by an input method. */
 const texts = new WeakMap<KeyboardEvent, () => string>();
 
@@ -65,7 +77,7 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;
-  if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
+  if (!target.dispatchEvent(copyOfKey(pressed))) return;
   if (metaKey || leavesPage(pressed)) return;
   // With both Control and Alt a key has its third letter.
   if (ctrlKey !== altKey) {

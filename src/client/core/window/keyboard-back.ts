@@ -2,7 +2,7 @@
 // had come to by keys.
 
 import { isCovered } from "./covered";
-import { areKeysHeld, isFieldAwaited } from "./held-keys";
+import { areKeysHeld, copyOfKey, isFieldAwaited } from "./held-keys";
 
 type Stop = {
   readonly element: HTMLElement;
@@ -114,7 +114,7 @@ function regain(pressed: KeyboardEvent): void {
   if (!active || active === before) return;
   // The browser types into what has the keyboard now, unless that makes something else of the key.
   pressed.stopImmediatePropagation();
-  if (!active.dispatchEvent(new KeyboardEvent("keydown", pressed))) pressed.preventDefault();
+  if (!active.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
 }
 
 function leave({ target, relatedTarget }: FocusEvent): void {

@@ -15,6 +15,7 @@ import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useLayoutEffect, useRef } from "react";
 import { kindOfKey } from "../paragraphs/kind-choices";
+import { followFirstLetter } from "./first-letter";
 import { Bar, keepCaret, Tool } from "./Tool";
 
 const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
@@ -161,7 +162,8 @@ const below = ["bottom left", "top left"] as const;
 const above = ["top left", "bottom left"] as const;
 
 function OpenElementBar({ id, orderPath }: BarProps) {
-  const { dispatch, text } = useApp();
+  const app = useApp();
+  const { dispatch, text } = app;
   const kind = useQuery(":paragraph/kind", id);
   const highlighted = useQuery(":element-mode/focused-kind") ?? kind;
   const choices = useQuery(":element-choices", Boolean(useQuery(":tfm/note?")));
@@ -183,11 +185,15 @@ function OpenElementBar({ id, orderPath }: BarProps) {
         dispatch(event(":element-mode/choose", { "paragraph-id": id, "order-path": orderPath, kind }));
       else if (key === "ArrowUp" || key === "ArrowDown")
         dispatch(event(":element-mode/move", { key, current: kind, elements: choices }));
-      else dispatch(event(":element-mode/key", { key, "order-path": orderPath }));
+      else {
+        dispatch(event(":element-mode/key", { key, "order-path": orderPath }));
+        const chosen = kindOfKey(choices, key);
+        if (chosen) followFirstLetter(app, pressed, { id, before: kind, chosen });
+      }
     };
     window.addEventListener("keydown", take, true);
     return () => window.removeEventListener("keydown", take, true);
-  }, [dispatch, id, orderPath, kind, choices]);
+  }, [app, dispatch, id, orderPath, kind, choices]);
 
   useLayoutEffect(() => {
     const height = bar.current?.offsetHeight ?? 0;

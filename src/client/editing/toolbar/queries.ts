@@ -4,6 +4,7 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { EditedDraft } from "@features/drafts/queries";
 import type { Keyword } from "@model/data";
 import { lookup } from "@model/data";
+import type { Analysis } from "@model/document/analysis/analysis";
 import type { ElementChoice } from "@model/document/element-kinds";
 import { elementChoices } from "@model/document/kinds-by-template";
 import type { Document } from "@model/document/paragraph";
@@ -21,6 +22,8 @@ declare module "@client/core/views/queries" {
     ":paragraph/kind": (id: ParagraphId | undefined) => Keyword | undefined;
     /** The kinds on offer, with the digits and letters that choose them. */
     ":element-choices": (isInNote: boolean) => readonly ElementChoice[];
+    /** What stands in the script's headings and cues. */
+    ":analysis/parts": () => Analysis["parts"] | undefined;
     ":settings/popup-format-palette?": () => boolean | undefined;
   }
 }
@@ -29,6 +32,7 @@ pathQueries({
   ":tfm/open?": [":edit", ":tfm", ":open?"],
   ":tfm/formats": [":edit", ":tfm", ":formats"],
   ":drafts/soft-reload?": [":edit", ":soft-reload?"],
+  ":analysis/parts": [":edit", ":analysis", ":parts"],
   ":paragraph/kind": (id) => [":document", ":paragraphs", id ?? "", ":kind"],
   ":settings/popup-format-palette?": [":current-account", ":settings", ":edit", ":popup-format-palette?"],
 });

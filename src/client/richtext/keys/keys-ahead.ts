@@ -4,6 +4,7 @@
 
 import {
   areKeysHeld,
+  copyOfKey,
   isModifier,
   isOfInputMethod,
   keptKeys,
@@ -12,7 +13,7 @@ import {
 } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { flushSync } from "react-dom";
-import { mountedEditors } from "../mounted-editors";
+import { editorOf } from "../mounted-editors";
 
 /** A key that comes to an idle page waits less. */
 const IDLE_MS = 10;
@@ -27,11 +28,6 @@ const OTHERS_MS = 50;
 // behind its first word, and the first letter of a sentence may become a capital.
 const word = /^[\p{L}\p{N}]+/u;
 const words = /^[\p{L}\p{N}]+(?:(?:[,;]? |[.?!] (?!\p{Ll}))[\p{L}\p{N}]+)*/u;
-
-const editorOf = (target: unknown) => {
-  for (const editor of mountedEditors) if (editor.view.dom === target) return editor;
-  return undefined;
-};
 
 const isText = (pressed: KeyboardEvent): boolean =>
   [...pressed.key].length === 1 &&
@@ -50,7 +46,7 @@ function write(document: Document, keys: KeyboardEvent[], until: number): void {
     const pressed = keys.shift()!;
     const editor = editorOf(document.activeElement);
     if (!editor || !isText(pressed)) pressAgain(document, pressed);
-    else if (editor.view.dom.dispatchEvent(new KeyboardEvent("keydown", pressed))) {
+    else if (editor.view.dom.dispatchEvent(copyOfKey(pressed))) {
       editor.type(pressed.key);
       const isWord = word.test(pressed.key);
       isBehindSpace = pressed.key === " " || (isBehindSpace && isWord);
@@ -73,7 +69,7 @@ function passOn(pressed: KeyboardEvent): void {
   if (!activeElement || activeElement === pressed.target || areKeysHeld()) return;
   pressed.stopImmediatePropagation();
   // Unless somebody uses it, the browser does with it what it does where the keyboard is now.
-  if (!activeElement.dispatchEvent(new KeyboardEvent("keydown", pressed))) pressed.preventDefault();
+  if (!activeElement.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
 }
 
 listenOnPage(({ platform: { window } }) => {

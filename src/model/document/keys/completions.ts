@@ -43,6 +43,12 @@ function completionFilter(typed: string, candidates: readonly string[]): readonl
   return candidates.filter((candidate) => plain(candidate).startsWith(query));
 }
 
+/** Whether a heading, a transition or one of these names begins so. */
+export function isKnownBeginning(kind: Keyword, text: string, names: Iterable<string> = []): boolean {
+  const known = { ":scene": scenePrefixes, ":transition": transitions, ":character": [...names] };
+  return completionFilter(text, known[kind as keyof typeof known] ?? []).length > 0;
+}
+
 export type HoldsCompletions = HoldsAnalysis & {
   readonly edit?: {
     readonly analysis?: {
