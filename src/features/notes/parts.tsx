@@ -1,6 +1,7 @@
 // Small views that the list, the panel and the pickers share.
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { ProgressRing } from "@client/ui/displays/Progress";
 import { Icon } from "@client/ui/icons/Icon";
 import { FuzzyList, type FuzzyListProps, matchRuns } from "@client/ui/lists/FuzzyList";
@@ -123,26 +124,30 @@ type PickerProps = Pick<
   readonly onClose: () => void;
 };
 
-/** A search that floats over the page. No modal: the caret must be able to return in the very event that closes it. */
-export const Picker = ({ onClose, ...list }: PickerProps) => (
-  <OverlayLayer>
-    {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape closes it as well */}
-    <div className="notes-picker-ground" onMouseDown={onClose}>
-      <div className="notes-picker" role="dialog" aria-label={list.placeholder}>
-        <FuzzyList
-          {...list}
-          field=":label"
-          searchKey=":words"
-          fuzzyOpts={{ threshold: 0.3 }}
-          initialLimit={64}
-          createNew={Boolean(list.onCreate)}
-          width={Math.min(512, window.innerWidth - 32)}
-          maxHeight="45vh"
-          large
-          noDismissOnSelect
-          onDismiss={onClose}
-        />
+/** A search that floats over the page, also beside a sidebar. No modal: the caret must be able to return in the very event that closes it. */
+export function Picker({ onClose, ...list }: PickerProps) {
+  const page = document.getElementById(PAGE_CONTAINER_ID)?.getBoundingClientRect();
+  const beside = page && `${page.left}px ${window.innerWidth - page.right}px`;
+  return (
+    <OverlayLayer>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape closes it as well */}
+      <div className="notes-picker-ground" style={{ paddingInline: beside }} onMouseDown={onClose}>
+        <div className="notes-picker" role="dialog" aria-label={list.placeholder}>
+          <FuzzyList
+            {...list}
+            field=":label"
+            searchKey=":words"
+            fuzzyOpts={{ threshold: 0.3 }}
+            initialLimit={64}
+            createNew={Boolean(list.onCreate)}
+            width={Math.min(512, window.innerWidth - 32)}
+            maxHeight="45vh"
+            large
+            noDismissOnSelect
+            onDismiss={onClose}
+          />
+        </div>
       </div>
-    </div>
-  </OverlayLayer>
-);
+    </OverlayLayer>
+  );
+}

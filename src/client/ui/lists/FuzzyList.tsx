@@ -75,7 +75,8 @@ export function FuzzyList<Item>(props: FuzzyListProps<Item>) {
   const { initialLimit, items } = props;
   const { text } = useApp();
   const [query, setQuery] = useState("");
-  const isCut = query.trim() === "" && initialLimit !== undefined && initialLimit < items.length;
+  const isBlank = query.trim() === "";
+  const isCut = isBlank && initialLimit !== undefined && initialLimit < items.length;
   return (
     <RowList
       {...props}
@@ -83,7 +84,8 @@ export function FuzzyList<Item>(props: FuzzyListProps<Item>) {
       query={query}
       onQuery={setQuery}
       keyOf={(item, index) => String(getIn(item, [":id"]) ?? index)}
-      empty={text("ui/nothing-found", "Nothing found")}
+      // Where one can write something new, an empty list has nothing to tell yet.
+      empty={isBlank && props.createNew ? undefined : text("ui/nothing-found", "Nothing found")}
       footer={
         isCut && (
           <div className="list-note">{text("fuzzy/search-to-show", "Search to show more results.")}</div>
@@ -213,7 +215,7 @@ function RowList<Item>(props: RowListProps<Item>) {
             )}
           </div>
         ))}
-        {rows.length === 0 && <div className="list-note tc">{props.empty}</div>}
+        {rows.length === 0 && props.empty && <div className="list-note tc">{props.empty}</div>}
       </div>
       {props.footer}
     </div>

@@ -59,7 +59,11 @@ test.each([
       .map(([front, ground]) => [front, ground, contrast(colors[front], colors[ground])] as const)
       .filter(([, , ratio]) => ratio < least)
       .map(([front, ground, ratio]) => `${front} on ${ground}: ${ratio.toFixed(2)}`);
-  expect(tooFaint(wordPairs, 4.5)).toEqual([]);
+  // On the paper of old or locked text, too, new words have the colour of their writer or revision.
+  const inks = new RegExp(theme === "light" ? "^(face|revision)-" : "^(collab|revision)-");
+  const marked = (Object.keys(colors) as ColorToken[]).filter((token) => inks.test(token));
+  const written = marked.map((ink) => [ink, "page-read-only"] as const);
+  expect(tooFaint([...wordPairs, ...written], 4.5)).toEqual([]);
   expect(tooFaint(markPairs, 3)).toEqual([]);
 });
 
