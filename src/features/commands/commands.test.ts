@@ -31,6 +31,7 @@ const facts = {
   author: [[":edit", ":my-role"], "author"],
   reader: [[":edit", ":my-role"], "readonly"],
   caret: [[":edit", ":selection", ":focus-id"], "p1"],
+  selected: [[":edit", ":selection", ":focused", "p1"], { length: 3 }],
   blocks: [[":edit", ":selection", ":macro?"], true],
   choosing: [[":edit", ":element-mode", ":active?"], true],
   changes: [[":edit", ":sidebar-right", ":tab"], ":changes"],
@@ -76,10 +77,13 @@ function runs(situation: string, chord: string, where = "body") {
 }
 
 test("a schedule offers nothing that only a text has, but finds its comments", () => {
-  const chords = ["Ctrl+f", "Ctrl+g", "Ctrl+Alt+b#66", "Ctrl+Shift+f", "Ctrl+Shift+s", "Ctrl+z", "Ctrl+e"];
+  const chords = [
+    ...["Ctrl+f", "Ctrl+g", "Ctrl+Alt+b#66", "Ctrl+Shift+f", "Ctrl+Shift+i", "Ctrl+Shift+s", "Ctrl+Alt+n#78"],
+    ...["Ctrl+z", "Ctrl+e"],
+  ];
   expect(chords.map((chord) => runs("schedule", chord))).toEqual([
     ":search/open",
-    ...Array(4).fill(undefined),
+    ...Array(6).fill(undefined),
     ":undo",
     ":export-dialog/toggle",
   ]);
@@ -137,6 +141,8 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["searching", "Enter", "text", ":search/replace-one", false],
   ["", "Ctrl+k", "title", ":commands.palette/open", true],
   ["palette", "Ctrl+k", "command-input", ":commands.palette/close", true],
+  ["palette caret selected", "Ctrl+k", "command-input", ":ui/toggle-on", true],
+  ["palette caret selected readonly", "Ctrl+k", "command-input", ":commands.palette/close", true],
   ["palette", "Ctrl+z", "body", ":undo", false],
   ["", "Ctrl+w", "body", ":transition", true],
   ["guest", "Ctrl+w", "body", ":transition", false],

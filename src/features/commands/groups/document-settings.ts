@@ -26,7 +26,7 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+Shift+i"),
-    contexts: [":editing"],
+    "required-contexts": [":editing", ":text"],
     ...panel(":info"),
     descs: ["Document info", "Rename document"],
   },

@@ -56,17 +56,17 @@ export const furtherEntries: readonly CommandEntry[] = [
     "no-focus-recovery?": true,
   },
   {
-    "required-contexts": [":document"],
+    "required-contexts": [":text"],
     event: stepNote(":back"),
     descs: ["Back to the note opened before"],
   },
   {
-    "required-contexts": [":document"],
+    "required-contexts": [":text"],
     event: stepNote(":forward"),
     descs: ["Forward to the note opened after"],
   },
   {
-    "required-contexts": [":document"],
+    "required-contexts": [":text"],
     "excluded-contexts": [":readonly?"],
     event: event(":notes/open-or-create-style"),
     descs: ["Open style note", "Style guide"],

@@ -20,14 +20,14 @@ const onSelectionInNote = {
 export const noteEntries: readonly CommandEntry[] = [
   {
     ...keysByCode("Mod+Alt", 79, "o"),
-    contexts: [":document"],
+    contexts: [":text"],
     event: event(":notes/show-list", { "focus?": true }),
     descs: ["Open note..."],
     "no-focus-recovery?": true,
   },
   {
     ...keysByCode("Mod+Alt", 78, "n"),
-    "required-contexts": [":document"],
+    "required-contexts": [":text"],
     "excluded-contexts": [":readonly?"],
     event: event(":notes/create"),
     descs: ["Start new note...", "Create note", "Insert note"],

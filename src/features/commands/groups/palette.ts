@@ -17,21 +17,14 @@ const next = event(":commands.palette/next");
 export const paletteEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+k"),
-    "required-contexts": [":palette", ":!micro-selection"],
-    event: close,
-    descs: ["Close palette"],
-    "from-inputs": ["command-input"],
-    "hide?": true,
-  },
-  {
-    ...keys("Mod+k"),
-    "required-contexts": [":palette", ":micro-selection"],
+    "required-contexts": [":palette", ":editing", ":micro-selection"],
     events: [event(":ui/toggle-on", { flag: menuFlags.link }), close],
     descs: ["Add Link"],
     "from-inputs": ["command-input"],
     icon: ":ui/link",
     "icon-size": 14,
   },
+  { ...inPalette("Mod+k", close), descs: ["Close palette"] },
   inPalette("ArrowUp", previous),
   inPalette("Shift+Tab", previous),
   inPalette("ArrowDown", next),
