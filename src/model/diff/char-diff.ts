@@ -88,13 +88,14 @@ function isScrap({ gone, come, same }: Change, next: Change): boolean {
   return same.length <= 3 && same.every(isInWord) && before.some(isInWord) && after.some(isInWord);
 }
 
+const sizeOf = ({ gone, come }: Change) => Math.max(gone.length, come.length);
+
 /** More than this never stands in both texts by chance, however much has changed around it. */
 const MOST_BY_CHANCE = 40;
 
 /** Changes with hardly anything between them read better as one. */
 function joined(changes: readonly Change[]): readonly Change[] {
   const kept: Change[] = [];
-  const sizeOf = ({ gone, come }: Change) => Math.max(gone.length, come.length);
   for (let change of changes) {
     for (let last = kept.at(-1); last; last = kept.at(-1)) {
       const { gone, come, same } = last;
@@ -111,6 +112,8 @@ function joined(changes: readonly Change[]): readonly Change[] {
   }
   return kept;
 }
+
+const isDigit = (letter: string | undefined) => letter !== undefined && /^\p{Nd}/u.test(letter);
 
 /** How well a change begins or ends between two items: best behind a sentence, worst within a word. */
 function clarity(before = "\n", after = "\n"): number {
@@ -141,19 +144,53 @@ function placed(
   return [row.slice(0, best), row.slice(best, best + length), row.slice(best + length)];
 }
 
-function runsOf(changes: readonly Change[]): readonly DiffRun[] {
-  const runs: (readonly [DiffRun[0], Items])[] = [];
-  let before: Items = [];
+/** "[looked|glanced]", not "[look|glanc]ed": a number, or a word of which little stays, changes as a whole. */
+function withWholeWords(before: Items, { gone, come, same }: Change): readonly [before: Items, Change] {
+  const start = before.findLastIndex((letter) => !isInWord(letter)) + 1;
+  const end = [...same, " "].findIndex((letter) => !isInWord(letter));
+  const [first, last] = [
+    [gone[0], come[0]],
+    [gone.at(-1), come.at(-1)],
+  ];
+  const left = first.some(isInWord) ? before.slice(start) : [];
+  const right = last.some(isInWord) ? same.slice(0, end) : [];
+  // What has only come or gone at one end of a word shows best by itself.
+  const isReplaced = gone.length > 0 && come.length > 0;
+  if (!isReplaced && (left.length === 0 || right.length === 0)) return [before, { gone, come, same }];
+  const size = Math.max(gone.length, come.length);
+  const takesLeft = left.length < size || (isDigit(left.at(-1)) && first.some(isDigit));
+  const takesRight = right.length < size || (isDigit(right[0]) && last.some(isDigit));
+  const [head, tail] = [takesLeft ? left : [], takesRight ? right : []];
+  return [
+    before.slice(0, before.length - head.length),
+    { gone: [...head, ...gone, ...tail], come: [...head, ...come, ...tail], same: same.slice(tail.length) },
+  ];
+}
+
+function readable(changes: readonly Change[]): readonly Change[] {
+  const found: Change[] = [{ gone: [], come: [], same: [] }];
   for (let { gone, come, same } of changes) {
+    const last = found.pop()!;
+    let before = last.same;
     if (gone.length === 0 && come.length > 0) [before, come, same] = placed(before, come, same);
     else if (come.length === 0 && gone.length > 0) [before, gone, same] = placed(before, gone, same);
-    runs.push([0, before], [-1, gone], [1, come]);
-    before = same;
+    const [kept, change] = withWholeWords(before, { gone, come, same });
+    found.push({ ...last, same: kept }, change);
   }
-  return [...runs, [0, before] as const].flatMap(([op, items]): DiffRun[] =>
-    items.length > 0 ? [[op, items.join("")]] : [],
-  );
+  return joined(found);
 }
+
+const runsOf = (changes: readonly Change[]): readonly DiffRun[] =>
+  changes
+    .flatMap(
+      ({ gone, come, same }) =>
+        [
+          [-1, gone],
+          [1, come],
+          [0, same],
+        ] as const,
+    )
+    .flatMap(([op, items]): DiffRun[] => (items.length > 0 ? [[op, items.join("")]] : []));
 
 /** The runs that turn one text into the other, without cutting a letter; null when a text is missing. */
 export function charDiff(a: string, b: string): readonly DiffRun[];
@@ -163,5 +200,7 @@ export function charDiff(
 ): readonly DiffRun[] | null;
 export function charDiff(a: string | null | undefined, b: string | null | undefined) {
   if (typeof a !== "string" || typeof b !== "string") return null;
-  return runsOf(joined(changesOf(lettersOf(a), lettersOf(b))));
+  const changes = joined(changesOf(lettersOf(a), lettersOf(b)));
+  // What was joined in the first round may cut other words.
+  return runsOf(readable(readable(changes)));
 }
