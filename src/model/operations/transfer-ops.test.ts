@@ -1,5 +1,6 @@
 import { dict, dictById, lookup } from "@model/data";
 import {
+  childOrder,
   type Document,
   mainOrder,
   orderParagraphs,
@@ -9,6 +10,7 @@ import {
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
+import { inverseOf } from "./inverse";
 import { joinOps } from "./paragraph-ops";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
@@ -25,21 +27,29 @@ const start: Holder = {
   document: { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) },
 };
 
+/** Alternates stand behind "+". */
 const shown = (state: Holder) =>
   orderParagraphs(state)
-    .map(({ content, translations }) => `${content?.t}/${lookup(translations, "fr")?.t ?? ""}`)
+    .map(({ content, translations, alts = [] }) =>
+      [`${content?.t}/${lookup(translations, "fr")?.t ?? ""}`, ...alts].join("+"),
+    )
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b", "move a c" (after c; "-" is the front). */
+/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate). */
 function edit(state: Holder, what: string): Operations {
-  const [verb, id = "", second = "", typed = ""] = what.split(" ");
+  const [verb, ...ids] = what.split(" ");
+  const [id = "", second = "", typed = ""] = ids;
   const paragraph = paragraphById(state, id)!;
   if (verb === "join")
     return exactOperations(state, joinOps(state, mainOrder, paragraph, paragraphById(state, second)!));
-  if (verb === "remove")
-    return exactOperations(state, [
-      [":remove-paragraphs-after", { path: mainOrder, paragraphs: [paragraph] }],
-    ]);
+  if (verb === "remove") {
+    const paragraphs = ids.map((each) => paragraphById(state, each)!);
+    return exactOperations(state, [[":remove-paragraphs-after", { path: mainOrder, paragraphs }]]);
+  }
+  if (verb === "save") {
+    const paragraphs = [{ id: second, kind: ":action", content: { t: second } }] as const;
+    return [[":insert-paragraphs-after", { path: childOrder(id, ":alts"), paragraphs }]];
+  }
   if (verb === "move") {
     const places = { "from-path": mainOrder, "to-path": mainOrder, "to-id": second === "-" ? null : second };
     return exactOperations(state, [[":paragraphs/move", { "paragraph-ids": [id], ...places }]]);
@@ -68,25 +78,29 @@ test.each([
   }
 });
 
-function edits(what: string): Operations {
-  let state = start;
+/** "undo" takes back the edit before it. */
+function edits(from: Holder, what: string): Operations {
+  let [state, last]: [Holder, Operations] = [from, []];
   return what.split(", ").flatMap((next) => {
-    const operations = edit(state, next);
-    state = applyDocumentOperations(state, operations);
-    return operations;
+    last =
+      next === "undo"
+        ? inverseOf(last).map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation)
+        : edit(state, next);
+    state = applyDocumentOperations(state, last);
+    return last;
   });
 }
 
 /** What several writers end with who made their edits before they heard of each other. */
-function meeting(writers: readonly string[]): string {
+function meeting(from: Holder, writers: readonly string[]): string {
   let served: Operations = [];
-  for (const own of writers.map(edits)) {
+  for (const own of writers.map((what) => edits(from, what))) {
     const [missed, lists] = transformOpLists(served, own);
     served = [...served, ...lists.flat()];
-    const ends = [served, [...own, ...missed]].map((all) => shown(applyDocumentOperations(start, all)));
+    const ends = [served, [...own, ...missed]].map((all) => shown(applyDocumentOperations(from, all)));
     expect(ends[1]).toBe(ends[0]);
   }
-  return shown(applyDocumentOperations(start, served));
+  return shown(applyDocumentOperations(from, served));
 }
 
 test.each([
@@ -105,8 +119,19 @@ test.each([
     ["move c a, join a c, remove a", "join a b, type c 1 x, remove a"],
     "c/Cx",
   ],
-])("every translation stays, once, when %s", (_, writers, expected) => {
-  expect(meeting(writers)).toBe(expected);
+  ["one saves an alternate of a line that another joins", ["join a b", "save b x"], "ab/AB+x c/C"],
+  [
+    "one saves an alternate of a line that is joined to it meanwhile",
+    ["save b x, join a b", "save c y, join b c"],
+    "abc/ABC+y+x",
+  ],
+])("every translation and alternate stays, once, when %s", (_, writers, expected) => {
+  expect(meeting(start, writers)).toBe(expected);
+});
+
+test("joined lines that one cuts and pastes keep their alternate while another deletes the first one", () => {
+  const having = applyDocumentOperations(start, edits(start, "save b x"));
+  expect(meeting(having, ["join a b, remove a, undo", "remove a"])).toBe("ab/AB+x c/C");
 });
 
 test.each([

@@ -826,6 +826,16 @@ test("typing stays in a note that two bring back with different lines", () => {
   expect(shownLetters(crossed(start, [back(["a", "b"])], [back(["b", "a"]), belowB]))).toBe("abYn");
 });
 
+test("a line that is in two notes that come back stands in the first", () => {
+  const back = (id: string): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { path: [":document", ":notes"], paragraphs: [{ ...note, id, "paragraph-order": ["a", "b"] }] },
+  ];
+  const start = { document: { ...scriptOf("a b").document, "paragraph-order": [] } };
+  const served = crossed(start, [back("n")], [back("m")]);
+  expect(["n", "m"].map((id) => orderIds(served, childOrder(id)))).toEqual([["a", "b"], []]);
+});
+
 test("typing stays in a note that came back, when the co-writer who removed it too had moved a line out", () => {
   const notes = [":document", ":notes"] as const;
   const [source, target] = [note, { ...note, id: "m" }];

@@ -168,14 +168,19 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
     const [kind, params] = inverse(other) as typeof other;
     return [[[kind, { ...params, "restoring?": true }], removal], []];
   }
-  const changed = [inContainers(removal, [source, target], other)];
-  if (!isKind(other, ":paragraphs/move")) return [changed, [other]];
-  if (!target) return [changed, [[other[0], { ...other[1], "homeless?": true }]]];
+  const changed = inContainers(removal, [source, target], other);
+  if (!isKind(other, ":paragraphs/move")) return [[changed], [other]];
+  if (!target) return [[changed], [[other[0], { ...other[1], "homeless?": true }]]];
+  if (!isKind(changed, ":remove-paragraphs-after")) return [[changed], [other]];
+  // Between two parts of one paragraph it belongs to what has become of that.
+  const origin = source && originOf(changed, source);
+  if (origin && origin === originOf(changed, target))
+    return [[withStep(changed, origin.paragraph, other)], []];
   // A mere reference can't come back.
   const paragraphs = removed.filter(({ id, kind }) => id === target && kind);
-  if (!isKind(removal, ":remove-paragraphs-after") || paragraphs.length === 0) return [changed, [other]];
-  const holder = { path: opOrderPath(removal[1]), "after-paragraph-id": null, paragraphs };
-  return [changed, [[other[0], { ...other[1], holder }]]];
+  if (paragraphs.length === 0) return [[changed], [other]];
+  const holder = { path: opOrderPath(changed[1]), "after-paragraph-id": null, paragraphs };
+  return [[changed], [[other[0], { ...other[1], holder }]]];
 }
 
 export const containerOf = (

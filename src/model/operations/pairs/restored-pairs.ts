@@ -1,6 +1,6 @@
 import { dict, entries, equal, getIn, merge, setIn } from "@model/data";
 import { derivedId } from "@model/document/new-paragraph";
-import { isChildOrderField } from "@model/document/orders";
+import { childIds, childOrderFields, isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import {
@@ -21,7 +21,7 @@ import {
   transformArrangements,
 } from "./arrange-paragraphs";
 import { bothTexts, rewordingOf } from "./both-texts";
-import { KnownOrders } from "./known-orders";
+import { KnownOrders, type Place, samePath } from "./known-orders";
 import {
   addedParagraphs,
   type Insertion,
@@ -32,6 +32,7 @@ import {
   shifted,
   type TextOperation,
 } from "./pair-basics";
+import { withChanges } from "./removal-pairs";
 import { cutOf, handingOver } from "./split-merge-pairs";
 
 type Ids = readonly ParagraphId[];
@@ -234,6 +235,32 @@ function splitAndCopy(
   ];
 }
 
+/** Where each paragraph stands that the inserted ones hold. */
+const heldPlaces = (insertion: Insertion): readonly (readonly [ParagraphId, Place])[] =>
+  addedParagraphs(insertion).flatMap((holder) =>
+    childOrderFields.flatMap((field) =>
+      (childIds(holder, field) ?? []).map(
+        (id, k, ids) => [id, { path: childOrder(holder.id, field), after: ids[k - 1] ?? null }] as const,
+      ),
+    ),
+  );
+
+/** Two paragraphs that come back both hold the same one: it stands in the first. */
+function heldTwice(a: Insertion, b: Insertion, transform: PairTransform): TransformedPair | undefined {
+  const first = new Map(heldPlaces(a));
+  for (const [id, from] of heldPlaces(b)) {
+    const to = first.get(id);
+    if (!to || samePath(from.path, to.path)) continue;
+    const places = { "from-path": from.path, "from-id": from.after, "to-path": to.path, "to-id": to.after };
+    const move: DocumentOperation = [":paragraphs/move", { "paragraph-ids": [id], ...places }];
+    // Safe: the orders are those of paragraphs.
+    const [source, target] = [from, to].map(({ path }) => path[2] as ParagraphId);
+    const [others, own] = transform(withChanges(a, target!, inverse(move)), withChanges(b, source!, move));
+    return [[...others, move], own];
+  }
+  return undefined;
+}
+
 /**
  * A paragraph that was gone on both sides comes back on both, mostly by undoing. The first one's stands, with the
  * words of both. The second is never just taken out: what was typed into it since would go with it.
@@ -245,6 +272,9 @@ export function restoredTwice(
 ): TransformedPair | undefined {
   const [addedByA, addedByB] = [addedParagraphs(a), addedParagraphs(b)];
   if (addedByA.length === 0 || addedByB.length === 0) return undefined;
+  const areInsertions = isKind(a, ":insert-paragraphs-after") && isKind(b, ":insert-paragraphs-after");
+  const held = areInsertions && heldTwice(a, b, transform);
+  if (held) return held;
   const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
   const shared = addedByB.filter(({ id }) => byId.has(id));
   if (shared.length === 0) return undefined;

@@ -10,7 +10,7 @@ import {
   isInsert,
 } from "../text/text-change";
 import { cutTextChange, erasedBefore, type TransformOptions } from "../text/transform-text";
-import type { Erased, TextEdit } from "../types";
+import type { DocumentOperation, Erased, TextEdit } from "../types";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { type Place, samePath } from "./known-orders";
 import { withStep } from "./origins";
@@ -285,6 +285,33 @@ export function splitAndArranging(split: Split, arranging: ArrangingOperation): 
   });
   if (!isTaken) return [[split], moved];
   return [to ? [[":split", { ...split[1], "order-path": to.path }]] : [], moved];
+}
+
+/** What comes to a joined paragraph, such as an alternate, goes on to the one that it was joined to. */
+export function mergeAndHeld(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
+  const { "base-id": base, paragraph } = merge[1];
+  const { ids, from, to } = rearrangementOf(arranging);
+  if (to?.path[1] !== ":paragraphs" || to.path[2] !== paragraph.id) return undefined;
+  // That goes back there because the other one has gone.
+  if (arranging[0] === ":paragraphs/move" && arranging[1]["restoring?"]) return undefined;
+  const place: Place = { path: to.path.with(2, base) as Place["path"], after: null };
+  const move = (at: Place, flags: object): DocumentOperation => [
+    ":paragraphs/move",
+    {
+      ...flags,
+      "paragraph-ids": ids,
+      "from-path": at.path,
+      "from-id": at.after,
+      "to-path": place.path,
+      "to-id": place.after,
+    },
+  ];
+  const isThere = from?.after === null && samePath(from.path, place.path);
+  const passed: DocumentOperation =
+    arranging[0] === ":insert-paragraphs-after"
+      ? [arranging[0], { ...arranging[1], path: place.path, "after-paragraph-id": place.after }]
+      : move(from!, arranging[1]);
+  return [[move(to, {}), merge], isThere ? [] : [passed]];
 }
 
 /** Joined paragraphs stay joined: what was put between them comes after both. */

@@ -18,6 +18,7 @@ import {
 import { restoredTwice } from "./restored-pairs";
 import {
   mergeAndArranging,
+  mergeAndHeld,
   mergeAndMerge,
   mergeAndSplit,
   mergeAndText,
@@ -47,6 +48,8 @@ function eitherOrder(
   // What is typed into a translation has no place in the joined text, so the merge gives way.
   if (isKind(x, ":merge") && isKind(y, ":change-content") && y[1]["paragraph-id"] === x[1].paragraph.id)
     if (!isContent(y[1].field) && y[1].change.some(isInsert)) return undoneBy(y, x);
+  const held = isKind(x, ":merge") && isArranging(y) && mergeAndHeld(x, y);
+  if (held) return held;
   if (isKind(x, ":remove-paragraphs-after") || isKind(x, ":cards/remove") || isKind(x, ":merge")) {
     // The text of a merged paragraph lives on, all else about it goes.
     const isMergedText = isKind(x, ":merge") && isKind(y, ":change-content") && isContent(y[1].field);
