@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
 import { patient, writable } from "./gestures";
@@ -12,7 +13,7 @@ let isLateThere = false;
 const site = createServer(({ url }, response) => {
   if (url === "/late.gif" && !isLateThere) response.writeHead(404).end();
   // Longer than keys wait for anything else.
-  else setTimeout(() => response.end(onePixel), url === "/a.gif" ? 5000 : 0);
+  else setTimeout(() => response.end(onePixel), url?.startsWith("/a") ? 5000 : 0);
 });
 let writer: Writer;
 beforeAll(async () => {
@@ -22,6 +23,18 @@ beforeAll(async () => {
   );
 });
 afterAll(() => void site.close());
+
+const home = () => `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+
+const pasteHtml = (page: Page, plain: string, html: string) =>
+  page.locator(".paragraph-text:focus").evaluate(
+    (field, given) => {
+      const clipboardData = new DataTransfer();
+      for (const [type, text] of Object.entries(given)) clipboardData.setData(type, text);
+      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    },
+    { "text/html": html, "text/plain": plain },
+  );
 
 test("pasted pictures are kept with the script; one that fails can be tried again or removed", async () => {
   const draft = await writer.newDraft([[":general", ""]]);
@@ -40,14 +53,8 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
   await page.keyboard.type("One");
   await expectSaved("One");
 
-  const home = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
-  const html = `<img src="${home}/a.gif"><p>Two</p><img src="${home}/late.gif"><p>Three</p>`;
-  await page.locator(".paragraph-text:focus").evaluate((field, content) => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData("text/html", content);
-    clipboardData.setData("text/plain", "Two\nThree");
-    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  }, html);
+  const html = `<img src="${home()}/a.gif"><p>Two</p><img src="${home()}/late.gif"><p>Three</p>`;
+  await pasteHtml(page, "Two\nThree", html);
   await page.keyboard.type("!");
   await expectSaved("One", "picture", "Two", "failed", "Three!");
   const pictures = page.locator(".paragraph-image");
@@ -65,7 +72,7 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
   await expectSaved("One?", "Two", "picture", "Three!");
 });
 
-test("a picture whose writer has gone on to another draft waits to be taken back to its own", async () => {
+test("a picture or a paste whose writer has gone on to another draft waits to be taken back to its own", async () => {
   const [other, draft] = [
     await writer.newDraft([[":general", "Gulls"]]),
     await writer.newDraft([[":general", "Waves"]]),
@@ -100,5 +107,16 @@ test("a picture whose writer has gone on to another draft waits to be taken back
   await expect
     .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
     .toContain(":image");
+
+  // So does a pasted text that waits for its pictures.
+  await writable(page);
+  await page.locator("[data-text-of]", { hasText: "Waves" }).click();
+  await page.keyboard.press("End");
+  await pasteHtml(page, "Rain\nWind", `<p>Rain</p><p>Wind</p><img src="${home()}/again.gif">`);
+  await page.getByText("Uploading 1 images").waitFor();
+  await page.goBack();
+  await page.waitForURL(`/drafts/${other}`);
+  await page.getByRole("button", { name: "Open", exact: true }).click(patient);
+  await page.locator("[data-text-of]", { hasText: "Rain" }).waitFor(patient);
   expect(await writer.texts(other)).toEqual([[":general", "Gulls"]]);
 });

@@ -1,3 +1,4 @@
+import "@client/core/routes/transition";
 import "@client/clipboard/paste";
 import { type AppEvent, event, receivedEvent } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
@@ -650,10 +651,11 @@ test("numbers are assigned in the main draft only", () => {
 test("a paste that waits in vain for its pictures goes on without them", () => {
   const at = editor("action:a^");
   const picture = { id: id(4), kind: ":image", "__image-src": "https://example.com/a.png" } as const;
+  const topic = at.system.state.topic!;
   const goOn = event(":insert-paragraphs-after", { ...after(at), path, paragraphs: [] });
   at.run(
     event(":paste/upload-remote-images", { "paste-params": goOn, paragraphs: [picture] }),
-    event(":paste/remote-images-uploaded", { paragraphs: [{ id: id(5), kind: ":image" }] }),
+    event(":paste/remote-images-uploaded", { topic, paragraphs: [{ id: id(5), kind: ":image" }] }),
   );
   expect(at.run()).toBe("action:a^");
   vi.advanceTimersByTime(60_000);

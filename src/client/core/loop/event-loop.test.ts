@@ -126,14 +126,13 @@ test.each([
   expect(app.state.document).not.toBe(document);
 });
 
-test("what an answer writes is offered to who has gone to another draft", () => {
+test("what an answer writes waits for the draft in which it was asked for", () => {
   const [screen, other] = [topic(":drafts", "d1"), topic(":drafts", "d2")];
   const app = testSystem({ state: { document, topic: other } });
   const answer = event(":test/edit", [insert(2, "c")]);
   app.dispatch(onErrand(answer, { screen }));
   expect([app.state.document, logOf(app.state)]).toEqual([document, undefined]);
-  const dispatch = [event(":drafts/when-loaded", { then: answer })];
-  expect(app.events()).toContainEqual([":transition/offer", { topic: screen, dispatch }]);
+  expect(app.events()).toContainEqual([":transition/answer", { topic: screen, then: answer }]);
   app.dispatch(onErrand(answer, { screen: other }));
   expect(app.state.document).not.toBe(document);
 });

@@ -3,6 +3,7 @@ import { log } from "../errors/log";
 import type { Topic, Transition } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
+import type { State } from "../state/state";
 import { component, type Dispatcher, type Errand, kept, type System } from "./components";
 import { type Effects, runnerOf } from "./effects";
 import { type AppEvent, event, type HandlerContext, handlerOf } from "./events";
@@ -31,8 +32,10 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
 }
 
 /** What an answer writes belongs into the draft in which it was asked for. */
-const writesElsewhere = (effects: Effects, screen: Topic | undefined, now: Topic | undefined): boolean =>
-  Boolean(effects["document-ops"]?.length) && screen?.[0] === ":drafts" && !equal(screen, now);
+const writesElsewhere = (effects: Effects, screen: Topic | undefined, { topic, document }: State): boolean =>
+  Boolean(effects["document-ops"]?.length) &&
+  screen?.[0] === ":drafts" &&
+  !(document && equal(screen, topic));
 
 type AfterEvent = (system: System) => void;
 const afterEvents: AfterEvent[] = [];
@@ -123,10 +126,8 @@ export class EventLoop implements Dispatcher {
       if (first) for (const nested of first) this.run(nested);
       const guarded = first?.length ? { ...context, state: system[":app-state"].value } : context;
       const screen = this.errand?.screen;
-      if (screen && writesElsewhere(effects, screen, guarded.state.topic)) {
-        const dispatch = [event(":drafts/when-loaded", { then: current })];
-        effects = { dispatch: [event(":transition/offer", { topic: screen, dispatch })] };
-      }
+      if (screen && writesElsewhere(effects, screen, guarded.state))
+        effects = { dispatch: [event(":transition/answer", { topic: screen, then: current })] };
       effects = guardEffects(guarded, effects);
       this.runEffects(effects);
       if (this.errand && current[0] === ":transition") {

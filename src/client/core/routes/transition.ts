@@ -19,6 +19,8 @@ declare module "../loop/events" {
   interface Events {
     /** The screen is there that the writer asked for, and left before it came. */
     ":transition/offer": Transition;
+    /** For the draft in which an answer was asked for. Whoever has left that is offered to go back. */
+    ":transition/answer": { readonly topic: Topic; readonly then: AppEvent };
   }
 }
 
@@ -113,6 +115,13 @@ handle(":transition/offer", ({ state, text }, payload) => {
     button: { label: text("open", "Open"), event: open },
   } as const;
   return { dispatch: [event(":notifications/show", notice)] };
+});
+
+handle(":transition/answer", ({ state }, { topic, then }) => {
+  const whenLoaded = event(":drafts/when-loaded", { then });
+  if (!equal(state.topic, topic))
+    return { dispatch: [event(":transition/offer", { topic, dispatch: [whenLoaded] })] };
+  return { dispatch: [state.document ? then : whenLoaded] };
 });
 
 // Tours wait for this event; it does nothing by itself.

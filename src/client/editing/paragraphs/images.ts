@@ -4,9 +4,10 @@ import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
-import { openDraftId, uiSetting } from "@client/core/state/accessors";
+import type { Topic } from "@client/core/routes/topics";
+import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
-import { equal, setOf } from "@model/data";
+import { equal, setOf, type ValueSet } from "@model/data";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -48,7 +49,10 @@ declare module "@client/core/loop/events" {
     ":image/close-drop-box": null;
     ":image/prepare-failed": { readonly "mutation/error"?: string };
     /** The service's answer. A paragraph whose picture it couldn't store still names the source. */
-    ":paste/remote-images-uploaded": { readonly paragraphs?: readonly ReadParagraph[] };
+    ":paste/remote-images-uploaded": {
+      readonly topic: Topic;
+      readonly paragraphs?: readonly ReadParagraph[];
+    };
   }
 }
 
@@ -59,9 +63,12 @@ declare module "@client/core/loop/effects" {
   }
 }
 
-declare module "@client/core/state/state" {
-  interface EditState {
-    readonly "remote-images"?: { readonly "paste-params"?: AppEvent | null };
+/** What is pasted as soon as the service has fetched its pictures. The answer may find the writer elsewhere. */
+type WaitingPaste = { readonly paste: AppEvent; readonly ids: ValueSet<ParagraphId> };
+
+declare module "@client/ui/interface-state" {
+  interface WindowInterface {
+    readonly "waiting-paste"?: WaitingPaste | null;
   }
 }
 
@@ -178,7 +185,7 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   const anchor =
     paragraphById(state, place["after-paragraph-id"]) ?? paragraphById(state, orderIds(state, path).at(-1));
   // Whoever has left the draft is offered to come back to it with the picture.
-  const hasPlace = anchor || !openDraftId(state);
+  const hasPlace = anchor || !state.document;
   if (!imageId || !dimensions || !hasPlace) return { ...stop, dispatch: [failure(context)] };
   if (place["replace?"] && anchor?.id === place["after-paragraph-id"])
     return { ...stop, "document-ops": [showPicture(anchor, imageId, dimensions)] };
@@ -235,19 +242,18 @@ handle(":image/retried", ({ state }, { paragraphs }) => {
   return { "document-ops": [showPicture(picture, stored["image-id"], stored["dims-px"])] };
 });
 
-const waitingPath = [":edit", ":remote-images", ":paste-params"];
-const PENDING = ":paste/pending-remote-images";
+const waitingPath = [":ui", ":waiting-paste"] as const;
 /** When the line is lost no answer comes, and the paste goes on without its pictures. */
 const PATIENCE_MS = 60_000;
 
 const idsOf = (paragraphs: readonly Paragraph[]) => setOf(paragraphs.map(({ id }) => id));
 
 handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste, paragraphs }) => {
+  const topic = state.topic!;
   const count = paragraphs.filter((paragraph) => paragraph["__image-src"]).length;
   return {
-    "apply-ops": [{ p: waitingPath, set: paste }],
+    "apply-ops": [setAt(waitingPath, { paste, ids: idsOf(paragraphs) })],
     dispatch: [
-      event(":ui/set-value", { setting: PENDING, value: idsOf(paragraphs) }),
       event(":spinner/start", {
         title: text("image/uploading", "Uploading %1 images...", [count]),
         messages: Array.from({ length: count }, (_, index) =>
@@ -255,9 +261,9 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
         ),
         "modal?": true,
       }),
-      { event: event(":paste/remote-images-uploaded", { paragraphs }), "delay-ms": PATIENCE_MS },
+      { event: event(":paste/remote-images-uploaded", { paragraphs, topic }), "delay-ms": PATIENCE_MS },
     ],
-    backend: [[":editor/upload-remote-images", { paragraphs, topic: state.topic }]],
+    backend: [[":editor/upload-remote-images", { paragraphs, topic }]],
   };
 });
 
@@ -265,17 +271,17 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
 const settled = ({ "__image-src": source, ...paragraph }: ReadParagraph): Paragraph =>
   source ? { ...paragraph, "source-url": source } : paragraph;
 
-handle(":paste/remote-images-uploaded", (context, { paragraphs = [] }) => {
+handle(":paste/remote-images-uploaded", (context, { topic, paragraphs = [] }) => {
   const { state } = context;
-  const paste = state.edit?.["remote-images"]?.["paste-params"];
+  const waiting = state.ui?.["waiting-paste"];
   // An answer that comes after the waiting has ended must not be taken for that of the next paste.
-  if (!paste || !equal(uiSetting(state, PENDING), idsOf(paragraphs))) return;
+  if (!waiting || !equal(waiting.ids, idsOf(paragraphs))) return;
+  const then = withEntry(waiting.paste, ":paragraphs", paragraphs.map(settled));
   return {
-    "apply-ops": [{ p: waitingPath, set: null }],
+    "apply-ops": [setAt(waitingPath, null)],
     dispatch: [
-      event(":ui/set-value", { setting: PENDING, value: null }),
       event(":spinner/stop"),
-      withEntry(paste, ":paragraphs", paragraphs.map(settled)),
+      event(":transition/answer", { topic, then }),
       ...(paragraphs.some((paragraph) => paragraph["__image-src"]) ? [failure(context)] : []),
     ],
   };
