@@ -139,6 +139,8 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["searching", "Ctrl+g", "search-input", ":search/next-result", true],
   ["searching", "Enter", "replace-input", ":search/replace-one", true],
   ["searching", "Enter", "text", ":search/replace-one", false],
+  ["searching", "Tab", "search-input", ":search/next-tab", true],
+  ["searching", "Tab", "button", ":search/next-tab", false],
   ["", "Ctrl+k", "title", ":commands.palette/open", true],
   ["palette", "Ctrl+k", "command-input", ":commands.palette/close", true],
   ["palette caret selected", "Ctrl+k", "command-input", ":ui/toggle-on", true],

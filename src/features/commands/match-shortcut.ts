@@ -49,6 +49,9 @@ function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, pl
   // Tab and the arrows walk through the hits, but not for somebody who writes beside the open search.
   if (place["in-text?"] && isPlain(pressed) && pressed.key !== "Escape" && named.includes(":searching"))
     return false;
+  // On a control it leads to the next one.
+  const isOnControl = !place["in-input?"] && !place["in-text?"] && !pressed["body-target?"];
+  if (pressed.key === "Tab" && isOnControl) return false;
   const { "from-inputs": from = [], "only-from-inputs": only } = entry;
   if (!place["in-input?"]) return !only;
   return from === ":all" || [...from, ...(only ?? [])].some((id) => id === place["input-id"]);

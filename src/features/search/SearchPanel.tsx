@@ -28,7 +28,7 @@ type FieldProps = {
 };
 
 function Field({ icon, label, onText, onKeyDown, ...input }: FieldProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const hasOptions = useOpen(":search/advanced");
   const element = useRef<HTMLInputElement>(null);
   const request = useSearch("focus-request");
@@ -50,8 +50,15 @@ function Field({ icon, label, onText, onKeyDown, ...input }: FieldProps) {
         placeholder={label}
         autoComplete="off"
         spellCheck={false}
+        aria-keyshortcuts="F6"
+        aria-description={text("search/key-to-panel", "F6 leads to the options and results")}
         onFocus={() => dispatch(event(":focus/blur"))}
         onKeyDown={(pressed) => {
+          // Tab goes through the groups of results.
+          if (pressed.key === "F6") {
+            pressed.preventDefault();
+            element.current?.closest("search")?.querySelector("button")?.focus();
+          }
           if (pressed.key !== "Escape" || pressed.nativeEvent.isComposing || hasOptions)
             return onKeyDown?.(pressed);
           // Before a comment among the hits, which was opened last.
