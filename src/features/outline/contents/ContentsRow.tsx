@@ -9,7 +9,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { startsAct } from "@model/outline/cards";
-import { type CSSProperties, type DragEvent, type KeyboardEvent, memo } from "react";
+import { type CSSProperties, type DragEvent, memo } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { CardField } from "../cards/CardField";
 import {
@@ -129,8 +129,9 @@ function Preview({ row, paragraph, beat }: Shown) {
   return preview ? <p className="row-preview">{preview}</p> : null;
 }
 
-function Words(props: Shown) {
-  const { paragraph, beat, isEditing, isInInbox } = props;
+function Words({ go, ...props }: Shown & { readonly go: () => void }) {
+  const { id, paragraph, beat, isEditing, isInInbox } = props;
+  const { isFocused } = useQuery(":nav-outline/row-state", id);
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isEditable = useQuery(":outline/editable?");
@@ -156,7 +157,16 @@ function Words(props: Shown) {
   const title = isNamedAbove ? beat.title?.t.trim() && <RichTextLine value={beat.title} /> : heading;
   return (
     <div className="row-words">
+      {/* biome-ignore lint/a11y/useSemanticElements: a browser would drag the link and not its row */}
       <div
+        role="link"
+        tabIndex={0}
+        aria-current={isFocused}
+        onKeyDown={(key) => {
+          if (key.key !== "Enter") return;
+          key.preventDefault();
+          go();
+        }}
         className={classes(
           "row-title truncate",
           !title && "is-placeholder",
@@ -247,11 +257,6 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
       event(":outline/jump-to-beat-in-script", beat ? { "beat-id": id } : { "paragraph-id": paragraph?.id }),
     );
   };
-  const goByKey = (key: KeyboardEvent) => {
-    if (key.key !== "Enter" || key.target !== key.currentTarget) return;
-    key.preventDefault();
-    go();
-  };
   const highlight = (on: ParagraphId | null) => () =>
     dispatch(event(":nav-outline/highlight-drag-items", { "paragraph-id": on }));
   // Safe: React sets custom properties, which its types don't know.
@@ -263,10 +268,9 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
       {...(isEditable && drops)}
     >
       {beat && !isInInbox && <Names beat={beat} />}
-      {/* biome-ignore lint/a11y: a row holds buttons and fields of its own, and answers to Enter */}
+      {/* biome-ignore lint/a11y: its title is the link for keys */}
       <div
         id={rowElementId(id)}
-        tabIndex={isEditing ? undefined : 0}
         className={classes(
           "contents-row",
           beat && "is-beat",
@@ -279,7 +283,6 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
         draggable={isEditable && !isEditing && row?.kind !== ":inner-beat"}
         onDragStart={onDragStart}
         onClick={go}
-        onKeyDown={goByKey}
         onDoubleClick={() => beat && !isEditing && !isFilteredOut && !isDocument && dispatch(edit)}
         onContextMenu={openMenu}
         onMouseEnter={highlight(id)}
@@ -287,7 +290,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
       >
         <Strips hues={hues} className={classes(around?.id !== id && "is-light")} />
         <Lead {...shown} />
-        <Words {...shown} />
+        <Words {...shown} go={go} />
         {beat?.["note-id"] && <NoteButton card={beat} size={14} />}
         {row && !isDocument && hasPageLines && row.kind !== ":inner-beat" && (
           <span className="row-length">{pageEighthsLabel(row["line-count"], { "ascii?": true })}</span>
