@@ -13,8 +13,8 @@ beforeAll(async () => {
   [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
 });
 
-const board = (page: Page) => page.getByRole("table", { name: "Board" });
-const inbox = (page: Page) => page.getByRole("table", { name: "Unscheduled" });
+const board = (page: Page) => page.getByRole("grid", { name: "Board" });
+const inbox = (page: Page) => page.getByRole("grid", { name: "Unscheduled" });
 const strip = (table: Locator, set: string) => table.locator(".strip-row", { hasText: set });
 const cell = (row: Locator, column: string) => row.locator(`[data-column="${column}"]`);
 const show = (page: Page, name: string) =>
@@ -107,7 +107,7 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   await button(page, "Create new Crew ...").click();
   await page.getByLabel("Role", { exact: true }).fill("Gaffer");
   await button(page, "Create").click();
-  await page.getByRole("table", { name: "Resources" }).getByText("Gaffer").waitFor();
+  await page.getByRole("grid", { name: "Resources" }).getByText("Gaffer").waitFor();
 
   await show(page, "Cast");
   await page.locator(".resource-row", { hasText: "Jon" }).getByText("Jon").click();
@@ -197,7 +197,7 @@ test("strips are planned by keys alone", async () => {
     await press(page, "ContextMenu");
     await chooseByKeys(page, ...entries);
   };
-  await page.getByRole("group", { name: "Unscheduled" }).focus();
+  await page.getByRole("grid", { name: "Unscheduled" }).focus();
   await press(page, "ArrowDown");
   await move("Move down");
   await lists(inbox(page), "Boat, Pier, Chapel");
@@ -206,7 +206,7 @@ test("strips are planned by keys alone", async () => {
   await press(page, "ArrowDown");
   await move("Move to", "Day 1");
   await lists(board(page), "Day 1, Pier, Boat");
-  await page.getByRole("group", { name: "Board" }).focus();
+  await page.getByRole("grid", { name: "Board" }).focus();
   await press(page, "Home", "ArrowDown", "ArrowDown");
   await move("Move up");
   await lists(board(page), "Day 1, Boat, Pier");

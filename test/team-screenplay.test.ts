@@ -106,11 +106,11 @@ test("a script goes from its import to the first day's call sheet", { timeout: 4
   await sees(page, "Current snapshot was published to schedule");
   await button(page, "Open Schedule").click();
   await button(page, "Create schedule").click(patient);
-  const inbox = page.getByRole("table", { name: "Unscheduled" });
+  const inbox = page.getByRole("grid", { name: "Unscheduled" });
   await inbox.getByText("Tide House").waitFor(patient);
   await button(page, "Inbox actions").click();
   await choose(page, "Move to board");
-  await page.getByRole("table", { name: "Board" }).getByText("Causeway", { exact: true }).waitFor(patient);
+  await page.getByRole("grid", { name: "Board" }).getByText("Causeway", { exact: true }).waitFor(patient);
   await page.locator(".schedule-entry").getByText("Call Sheet", { exact: true }).click(patient);
   await page.locator("#call-sheet-editor").getByText("Day 1 of 1").waitFor(patient);
 

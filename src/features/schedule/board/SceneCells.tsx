@@ -6,7 +6,7 @@ import { columnValue, type RowValues, type Scene } from "@model/schedule/row-val
 import { stripColumnSpecs } from "@model/schedule/tables";
 import { typedShootDuration } from "@model/schedule/values";
 import type { ReactNode } from "react";
-import { pinStyle } from "../tables/Table";
+import { CHOSEN_ID, pinStyle } from "../tables/Table";
 import type { RowState } from "../tables/use-row";
 import { useItem } from "../views/use-item";
 import type { Column } from "../views/view-queries";
@@ -59,6 +59,7 @@ export function SceneCells(props: Props) {
   return props.columns.map((column, k) => (
     <td
       key={column.key}
+      id={props.row.column === column.key ? CHOSEN_ID : undefined}
       data-column={column.key}
       title={
         column.key === ":synopsis" || column.key === ":set"

@@ -85,7 +85,7 @@ function DayRow({ day, columns }: OfColumns & { readonly day: Day }) {
   return (
     <tr
       {...useRowDrag(day.id, ":board-order")}
-      data-row={day.id}
+      {...row.attributes}
       className={classes("day-row dark-mode", row.className)}
       onClick={selectOnClick(app, day.id, false)}
       onContextMenu={menuOnClick(app, () => rowMenu(app, day))}
@@ -135,7 +135,7 @@ function BannerRow({ banner, columns }: OfColumns & { readonly banner: Banner })
   return (
     <tr
       {...useRowDrag(id, ":board-order")}
-      data-row={id}
+      {...row.attributes}
       className={classes("banner-row", row.className)}
       onClick={selectOnClick(app, id, !row.isLive)}
       onContextMenu={menuOnClick(app, () => rowMenu(app, banner))}
@@ -190,7 +190,7 @@ type RowProps = OfColumns & { readonly list: Target["list"] };
 function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip }) {
   const app = useApp();
   const { id } = strip;
-  const row = useRow(id);
+  const row = useRow(id, columns);
   const scene = useScene(strip);
   const view = useQuery(":schedule/view", ":board");
   const group = useGroupLook(strip);
@@ -228,7 +228,7 @@ function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip 
       )}
       <tr
         {...drag}
-        data-row={id}
+        {...row.attributes}
         className={classes(
           "strip-row",
           row.className,

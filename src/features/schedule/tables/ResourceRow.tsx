@@ -106,7 +106,7 @@ export const ResourceRow = memo(function ResourceRow({ id, columns, dates, mayEx
   };
   const awayLabel = text("schedule/unavailable", "Unavailable");
   return (
-    <tr data-row={id} className={classes("resource-row", row.className)} onClick={choose}>
+    <tr {...row.attributes} className={classes("resource-row", row.className)} onClick={choose}>
       {columns.map((column) => (
         <td key={column.key} data-column={column.key} style={pinStyle(column)}>
           {contentOf(resource, use, row, column)}

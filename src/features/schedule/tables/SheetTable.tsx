@@ -21,12 +21,12 @@ type RowProps = {
 
 function KnownSheetRow({ sheet, columns, isOmitted, stripCount }: RowProps & { readonly sheet: Sheet }) {
   const app = useApp();
-  const row = useRow(sheet.id);
+  const row = useRow(sheet.id, columns);
   const scene = useScene(sheet);
   const view = useQuery(":schedule/view", ":sheet");
   return (
     <tr
-      data-row={sheet.id}
+      {...row.attributes}
       className={classes("strip-row", row.className, isOmitted && "is-omitted")}
       style={row.isInspected ? undefined : slugStyle(view, scene.values)}
       onClick={selectOnClick(app, sheet.id, false)}

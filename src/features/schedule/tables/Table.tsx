@@ -32,6 +32,9 @@ export const IsPrint = createContext(false);
 type LiveWidth = { readonly key: Keyword; readonly width: number } | undefined;
 const SetLiveWidth = createContext<(live: LiveWidth) => void>(() => {});
 
+/** Of the row or cell that the arrows have come to, which the table tells of while it has the keyboard. */
+export const CHOSEN_ID = "schedule-chosen";
+
 export const pinStyle = (column: Column | undefined): CSSProperties | undefined =>
   column?.left === undefined ? undefined : { position: "sticky", left: column.left, zIndex: 1 };
 
@@ -78,14 +81,13 @@ type TableProps = {
   readonly around?: HTMLAttributes<HTMLElement>;
 };
 
-function Frame({
-  label,
-  columns,
-  days,
-  header,
-  className,
-  children,
-}: TableProps & { readonly children: ReactNode }) {
+type FrameProps = TableProps & {
+  readonly children: ReactNode;
+  /** On paper there are none. */
+  readonly forKeys?: HTMLAttributes<HTMLElement>;
+};
+
+function Frame({ label, columns, days, header, className, children, forKeys }: FrameProps) {
   const isPrint = use(IsPrint);
   const [live, setLive] = useState<LiveWidth>();
   const widths = columns.map(({ key, width }) => (key === live?.key ? live.width : width));
@@ -94,6 +96,7 @@ function Frame({
   return (
     <SetLiveWidth value={setLive}>
       <table
+        {...forKeys}
         aria-label={label}
         className={classes("schedule-table", className)}
         // Paper can't be scrolled: a column is at least as wide as its words.
@@ -217,23 +220,23 @@ function WindowedTable(props: TableProps) {
         <tr style={{ height }} />
       </tbody>
     );
+  const forKeys: HTMLAttributes<HTMLElement> = {
+    role: "grid",
+    tabIndex: 0,
+    "aria-activedescendant": selected < 0 ? undefined : CHOSEN_ID,
+    onKeyDown: (key) => moveSelection(app, props, key),
+    onContextMenu: handOnMenu,
+  };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: it is the table's place in the order of Tab
     <div
       {...props.around}
       {...leaveProps(app)}
       ref={scroller}
-      role="group"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrows work from here
-      tabIndex={0}
-      aria-label={props.label}
       className="schedule-scroller"
       onDragOverCapture={scrollNearEdges}
-      onKeyDown={(key) => moveSelection(app, props, key)}
-      onContextMenu={handOnMenu}
     >
       <DaysInSight value={daysInSight}>
-        <Frame {...props}>
+        <Frame {...props} forKeys={forKeys}>
           {items.map(({ key, index, start }, k) => (
             <Fragment key={key}>
               {gap(start - (items[k - 1]?.end ?? 0))}

@@ -4,7 +4,8 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { use } from "react";
 import type { RowFlags } from "../board/drag-events";
 import { useMayWrite } from "../views/use-item";
-import { IsPrint } from "./Table";
+import type { Column } from "../views/view-queries";
+import { CHOSEN_ID, IsPrint } from "./Table";
 
 const onPaper: RowFlags = {
   isInspected: false,
@@ -19,9 +20,15 @@ export type RowState = RowFlags & {
   /** Its cells may be editors. */
   readonly isLive: boolean;
   readonly className: string | undefined;
+  readonly attributes: {
+    readonly "data-row": ParagraphId;
+    readonly id: string | undefined;
+    readonly "aria-selected": boolean;
+  };
 };
 
-export function useRow(id: ParagraphId): RowState {
+/** With its columns, if they can be chosen singly. */
+export function useRow(id: ParagraphId, columns: readonly Column[] = []): RowState {
   const isPrint = use(IsPrint);
   const onScreen = useQuery(":schedule/row-flags", id);
   const flags = isPrint ? onPaper : onScreen;
@@ -31,5 +38,11 @@ export function useRow(id: ParagraphId): RowState {
     flags.isDragged && "is-dragged",
     flags.drop === "after" && "is-drop-target",
   );
-  return { ...flags, isPrint, className, isLive: useMayWrite() && flags.isInspected };
+  const hasChosenCell = columns.some(({ key }) => key === flags.column);
+  const attributes = {
+    "data-row": id,
+    id: flags.isInspected && !hasChosenCell ? CHOSEN_ID : undefined,
+    "aria-selected": flags.isInspected || flags.isSelected,
+  };
+  return { ...flags, isPrint, className, attributes, isLive: useMayWrite() && flags.isInspected };
 }
