@@ -73,7 +73,9 @@ function element({ tag, className, attributes, style }: HtmlForm, key: string, c
   return createElement(tag, { key, className, ...attributes, style: css, draggable }, child);
 }
 
-function run(text: string, marks: Marks, className: string, key: string): ReactNode {
+function run(text: string, marks: Marks, over: readonly DecoratedSpan[], key: string): ReactNode {
+  const className = over.map((span) => span.className).join(" ");
+  const role = over.find((span) => span.role)?.role;
   const kind = referenceKindOf(marks);
   if (kind) {
     const form = referenceHtml(kind, marks[kind]);
@@ -86,7 +88,13 @@ function run(text: string, marks: Marks, className: string, key: string): ReactN
   }
   return editorMarkKeys.reduceRight<ReactNode>(
     (child, mark) => (isRemoval(marks[mark]) ? child : element(markHtml(mark, marks[mark]), key, child)),
-    className ? element({ tag: "span", className }, key, text) : text,
+    className ? (
+      <span key={key} className={className} role={role}>
+        {text}
+      </span>
+    ) : (
+      text
+    ),
   );
 }
 
@@ -115,7 +123,7 @@ function runs(
     for (const to of [...cuts.filter((cut) => start < cut && cut < end), end]) {
       addInsets(from);
       const over = spans.filter((span) => span.start <= from && to <= span.end);
-      nodes.push(run(text.slice(from, to), marks, over.map((span) => span.className).join(" "), `${from}`));
+      nodes.push(run(text.slice(from, to), marks, over, `${from}`));
       from = to;
     }
   }, content);

@@ -67,13 +67,15 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   const reviewed = useQuery(":spellcheck/focused-word", id);
   const named = useQuery(":paragraph/named-elements", id, field);
   const hits = useQuery(":search/hits", id);
-  const { showsDeletions, foldsDeletions } = useQuery(":page/surface");
+  const { showsDeletions, foldsDeletions, changeMarks } = useQuery(":page/surface");
   const marked = useQuery(":paragraph/with-deletions", showsDeletions && !del ? id : "");
   return useMemo((): EditDecorations => {
     const { length } = content.t;
     const changes = {
       "remote-selections": remote,
-      changemarks: changemarkDecorationAttrs({ ...content, ins, del }),
+      changemarks: changemarkDecorationAttrs({ ...content, ins, del }).filter(
+        ([, { changemark }]) => changemark !== "ins" || changeMarks !== ":hide",
+      ),
       "delete-marks": marked && deleteMarksOf(fieldValue(marked, field)),
       "hover-deletes?": foldsDeletions,
       "del-marker?": showsDeletions && Boolean(del),
@@ -106,6 +108,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     marked,
     showsDeletions,
     foldsDeletions,
+    changeMarks,
   ]);
 }
 

@@ -25,8 +25,8 @@ export const replacing = (kind: DecorationKind, add: readonly Decoration[] = [])
 });
 
 export const spanDecorations = (doc: Node, decorations: EditDecorations, kind: SpanKey): Decoration[] =>
-  decoratedSpans(decorations, kind, doc.content.size).map(({ start, end, className, color }) =>
-    Decoration.inline(start, end, { class: className }, { kind, color }),
+  decoratedSpans(decorations, kind, doc.content.size).map(({ start, end, className, color, role }) =>
+    Decoration.inline(start, end, { class: className, ...(role && { role }) }, { kind, color }),
   );
 
 export const replacingSpans = (doc: Node, decorations: EditDecorations, kind: SpanKey): DecorationCommand =>

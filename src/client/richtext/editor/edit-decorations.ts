@@ -45,7 +45,11 @@ export type DecoratedSpan = {
   readonly className: string;
   /** Of a co-writer's selection. */
   readonly color?: string;
+  /** What the marks of a change tell whoever hears the text. */
+  readonly role?: "insertion" | "deletion" | undefined;
 };
+
+const changeRoles = { ins: "insertion", del: "deletion", hidden: undefined } as const;
 
 const span = ([start, end]: TextRange, ...names: readonly (string | false | null | undefined)[]) => ({
   start,
@@ -58,8 +62,8 @@ const plain = (name: string): string => (name.startsWith(":") ? nameOf(name as `
 const spansByKey = {
   comments: ({ comments = [] }) => comments.map(([range, id]) => span(range, "comment", `comment-${id}`)),
   changemarks: ({ changemarks = [] }) =>
-    changemarks.map(([range, { changemark, author, revision, "prompt-id": prompt }]) =>
-      span(
+    changemarks.map(([range, { changemark, author, revision, "prompt-id": prompt }]) => ({
+      ...span(
         range,
         "paragraph-fragment",
         changemark && `changemark-${changemark}`,
@@ -67,7 +71,8 @@ const spansByKey = {
         revision && `in-revision-${plain(revision)}`,
         prompt && `prompt-${plain(prompt)}`,
       ),
-    ),
+      role: changemark && changeRoles[changemark],
+    })),
   "named-elements": ({ "named-elements": named = [] }) =>
     named.map(([range, id]) => span(range, "paragraph-highlight", "is-named", `highlight-${id}`)),
   misspellings: ({ misspellings = [] }) => Array.from(misspellings, (range) => span(range, "spelling")),

@@ -6,11 +6,12 @@ import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
 import { pageOf } from "@model/document/analysis/analysis-readers";
 import { paragraphFormat } from "@model/document/document-format";
 import { elementKindList } from "@model/document/element-kinds";
-import { emptyRichText } from "@model/document/rich-text";
-import type { Subdoc, SubdocId } from "@model/merge/comparison";
+import { emptyRichText, markSegments } from "@model/document/rich-text";
+import { markedParagraph, type Subdoc, type SubdocId } from "@model/merge/comparison";
 import type { Decisions } from "@model/merge/decisions";
 import { type KeyboardEvent, memo } from "react";
 import { decisionsFor, type Review, type ReviewedHunk, subdocAction } from "../flow/review";
@@ -33,6 +34,32 @@ function focusNeighbour(key: KeyboardEvent): void {
   next?.querySelector<HTMLElement>(".hunk-text")?.focus();
 }
 
+/** Colors and lines tell it in the text. */
+function useChangeWords(
+  { kind, "first-paragraph-id": id }: ReviewedHunk,
+  field: "title" | "content",
+): string {
+  const { text } = useApp();
+  const versions = useQuery(":merge/versions");
+  const [before, now] = [versions?.base, versions?.branch].map((document) =>
+    lookup(document?.paragraphs, id),
+  );
+  const value = now && kind === ":change" ? markedParagraph(before, now, false)[field] : undefined;
+  const marked = (mark: "del" | "ins") =>
+    markSegments((part, marks) => (marks[mark] ? part.trim() : ""), value ?? emptyRichText)
+      .filter(Boolean)
+      .join(" … ");
+  const [removed, added] = [marked("del"), marked("ins")];
+  if (kind === ":remove") return text("merge/removed-line", "removed");
+  if (kind === ":insert") return text("merge/added-line", "added");
+  return [
+    removed && text("merge/removed-words", "removed “%1”", [removed]),
+    added && text("merge/added-words", "added “%1”", [added]),
+  ]
+    .filter(Boolean)
+    .join(", ");
+}
+
 const HunkRow = memo(function HunkRow({
   hunk,
   isActive,
@@ -51,6 +78,7 @@ const HunkRow = memo(function HunkRow({
   const mayDecide = useQuery(":write-access?");
   const page = analysis?.sections ? pageOf(analysis, id) : undefined;
   const { label, tone } = verdictOf(text, hunk);
+  const change = useChangeWords(hunk, title ? "title" : "content");
   const highlight = () => dispatch(event(":merge/highlight-hunk", hunk));
   const unhighlight = () => dispatch(event(":merge/unhighlight-hunk"));
   const press = (key: KeyboardEvent) => {
@@ -70,6 +98,7 @@ const HunkRow = memo(function HunkRow({
       <button
         type="button"
         className="hunk-text"
+        aria-description={change}
         onClick={() => {
           dispatch(event(":merge/select-hunk", { hunk }));
           dispatch(event(":ui/toggle-off", { flag: PANEL_OPEN }));
