@@ -259,6 +259,12 @@ describe("pickers", () => {
     await press("ArrowDown", "Enter", "Tab");
     await focused(button("Remove Tide tables"));
     await chips("People").toEqual(["Mara Lindqvist", "Tomas Brandt", "Camera crew (3 people)"]);
+    // A name is nobody's address, so Enter takes whom it has found.
+    await button("Remove Tomas Brandt").click();
+    await people().fill("tomas");
+    await overlays().getByText("Tomas Brandt").waitFor();
+    await press("Enter");
+    await chips("People").toContain("Tomas Brandt");
     await people().fill("bo@example.com");
     await page.getByRole("heading", { name: "Pickers" }).click();
     await chips("People").toContain("bo@example.com");

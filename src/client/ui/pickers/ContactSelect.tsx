@@ -84,6 +84,7 @@ export function ContactSelect(props: ContactSelectProps) {
       typedRow={{
         key: "invitation",
         content: invitation,
+        isUnfit: !isValidEmail(address),
         onPick() {
           if (addAddress()) return true;
           dispatch(event(":ui/set-value", { setting: rejectedAddress, value: typed }));
