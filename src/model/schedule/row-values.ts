@@ -52,7 +52,7 @@ export type Scene = {
   readonly sheetDerived: Derived;
   readonly strip?: Strip;
   readonly derived: Derived;
-  /** Of its script, for a sheet that was published before there was a second one. */
+  /** Its script may have been numbered anew since the sheet was published. */
   readonly episode: number | undefined;
 };
 
@@ -84,7 +84,7 @@ export function rowValues(
     "strip-number": `${number}${derived["split-letter"] ?? ""}`,
     "bare-number": number,
     sheet: sheetNumber,
-    "episode-number": sheet?.["episode-number"] ?? episode,
+    "episode-number": episode ?? sheet?.["episode-number"] ?? undefined,
     ie: place && capitalised(place),
     set: derived["set-name"] ?? sheetDerived["set-name"] ?? ((parts && sceneSetName(parts)) || undefined),
     time: time && capitalised(time),

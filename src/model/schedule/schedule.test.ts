@@ -71,7 +71,7 @@ import {
   testTags,
 } from "./test-schedule";
 import { simulateSchedule, simulateUpdate } from "./test-simulation";
-import { parseClock, parseDuration, parsePageCount } from "./values";
+import { parseClock, parseDuration, parsePageCount, typedShootDuration } from "./values";
 
 const scenes: readonly SceneSketch[] = [
   ["INT. KITCHEN - DAY", "MARY"],
@@ -224,6 +224,25 @@ describe("a board", () => {
     it.run((state) => splitStripOps(state, id));
     it.type(id, ":shoot-duration", "0:45");
     expect(sheet()?.["shoot-duration"]).toBe(120);
+  });
+
+  test("the duration of a piece can be emptied, and the other piece keeps its own", () => {
+    const it = bench();
+    const [first] = it.strips as [string];
+    it.run((state) => splitStripOps(state, first));
+    const second = inboxOrder(it.state, it.boardId)[1]!;
+    const durations = () =>
+      [first, second].map((id) => {
+        const strip = stripById(it.state, id);
+        return typedShootDuration(sheetById(it.state, strip?.["sheet-id"]), strip) || "estimated";
+      });
+    it.type(second, ":shoot-duration", "2:00");
+    for (const _ of ["once", "twice"]) {
+      it.type(second, ":shoot-duration", "");
+      expect(durations()).toEqual([120, "estimated"]);
+    }
+    it.type(first, ":shoot-duration", "");
+    expect(durations()).toEqual(["estimated", "estimated"]);
   });
 
   test("times its strips, with travel between sets, and totals its days", () => {

@@ -111,7 +111,7 @@ function sheetScriptInfo(state: HoldsScripts, sheet: Sheet) {
   return {
     "script-id": sheet["script-id"] ?? undefined,
     "script-title": script?.title ?? undefined,
-    "episode-number": sheet["episode-number"] ?? episodeNumberOf(script?.info?.episode),
+    "episode-number": scriptEpisode(state, sheet["script-id"] ?? "") ?? sheet["episode-number"] ?? undefined,
     "scene-number": sheetSceneNumberLabel(sheet),
     "scene-heading": sheet["scene-heading"]?.toUpperCase() ?? "",
   };

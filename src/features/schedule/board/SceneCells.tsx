@@ -10,7 +10,7 @@ import { CHOSEN_ID, pinStyle } from "../tables/Table";
 import type { RowState } from "../tables/use-row";
 import { useItem } from "../views/use-item";
 import type { Column } from "../views/view-queries";
-import { CastCell, cellText, EditableCell, PageCount } from "./cells";
+import { CastCell, cellText, EditableCell, NumberCell, PageCount } from "./cells";
 
 type Props = {
   readonly id: ParagraphId;
@@ -34,8 +34,8 @@ function contentOf({ id, scene, row, showsLocation, setClass }: Props, { key, he
   const type = spec?.["edit-type"];
   const value = columnValue(values, key);
   if (row.isLive && row.column === key && type && !spec["readonly?"]) {
-    const typed = key === ":strip-number" ? values["bare-number"] : value;
-    return <EditableCell id={id} col={key} type={type} label={header} value={typed} />;
+    if (key === ":strip-number") return <NumberCell id={id} label={header} values={values} />;
+    return <EditableCell id={id} col={key} type={type} label={header} value={value} />;
   }
   if (key === ":pages") return <PageCount label={values.pages} />;
   if (key === ":set")

@@ -5,7 +5,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { clockText } from "@model/document/dates";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { resourceName } from "@model/schedule/row-values";
+import { type RowValues, resourceName } from "@model/schedule/row-values";
 import type { EditType } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
@@ -104,6 +104,19 @@ export function EditableCell({ id, col, commit, ...input }: EditableCellProps) {
       onEscape={() => dispatch(event(":schedule/select-row", { "row-id": null }))}
     />
   );
+}
+
+type NumberCellProps = Pick<EditableCellProps, "id" | "label" | "disabled"> & { readonly values: RowValues };
+
+/** A piece's letter follows from its place, so only what stands before it is stored. */
+export function NumberCell({ values, ...cell }: NumberCellProps) {
+  const { "strip-number": number, "bare-number": bare } = values;
+  const letter = number.slice(bare.length);
+  const commit = (typed: string) => {
+    const value = letter && typed.endsWith(letter) ? typed.slice(0, -letter.length) : typed;
+    return event(":schedule/edit-field", { "strip-id": cell.id, col: ":strip-number", value });
+  };
+  return <EditableCell {...cell} col=":strip-number" type=":text" value={number} commit={commit} />;
 }
 
 /** "2 3/8", with the whole pages in bold. */

@@ -12,6 +12,7 @@ import { stripColumnSpecs } from "@model/schedule/tables";
 import type { Group, Sheet, Strip } from "@model/schedule/types";
 import { complexityWithPages, estimatedMinutes, estimatedTimeBreakdown } from "@model/schedule/values";
 import { type KeyboardEvent, useState } from "react";
+import { NumberCell } from "../board/cells";
 import { useBoardSettings, useDerived, useItem, useMayWrite, useScene } from "../views/use-item";
 import { EditableFact, Fact, Section } from "./parts";
 import { ChangeSetMenu, ResourceList, ResourceListItem } from "./resource-lists";
@@ -30,16 +31,13 @@ function Facts({ id, scene: { values, strip, derived } }: Props) {
       value={columnValue(values, col)}
     />
   );
+  const sheetLabel = text("schedule/sheet", "Sheet");
   return (
     <Section>
       <div className="inspector-facts">
-        <EditableFact
-          id={id}
-          col=":strip-number"
-          label={text("schedule/sheet", "Sheet")}
-          value={values["bare-number"]}
-          disabled={!strip}
-        />
+        <Fact label={sheetLabel}>
+          <NumberCell id={id} label={sheetLabel} values={values} disabled={!strip} />
+        </Fact>
         <Fact label={text("schedule/day", "Day")}>{day["day-number"] ?? "-"}</Fact>
         {fact(":ie", text("schedule/ie", "I/E"))}
         {fact(":time", text("schedule/time-of-day", "Time of Day"))}

@@ -7,10 +7,10 @@ import { fieldOf } from "@model/operations/pairs/field-pairs";
 import { toIsoDate } from "../dates";
 import { scheduleAnalysis } from "../derivation/derive";
 import { derivedOf } from "../derivation/result";
-import { boardById, scheduleItem, settingsPath, sheetById, stripById } from "../document";
+import { boardById, isStrip, scheduleItem, settingsPath, sheetById, stripById } from "../document";
 import { dayWeather } from "../lookups";
 import { needsOf, travelMinutes } from "../resources";
-import type { Day, IsoDate, ScheduleItem, SettingKey } from "../types";
+import type { Day, IsoDate, SettingKey, Strip } from "../types";
 import {
   DEFAULT_TRAVEL_MINUTES,
   parseClock,
@@ -97,17 +97,18 @@ const seededFields: readonly unknown[] = [
   ":shoot-duration",
 ];
 
-function seedOps(state: HoldsDocument, item: ScheduleItem, field: Field, value: unknown): Ops {
-  const sheet =
-    item.kind === ":schedule/strip" && seededFields.includes(field)
-      ? sheetById(state, item["sheet-id"])
-      : undefined;
-  if (!sheet || item.kind !== ":schedule/strip") return [];
+function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unknown): Ops {
+  const sheet = seededFields.includes(field) ? sheetById(state, strip["sheet-id"]) : undefined;
   // Safe: the list above names fields of both.
-  const [own, before] = [sheet, item].map((each) => lookup(each, field as ":shots") ?? undefined);
+  const [own, before] = [sheet, strip].map((each) => lookup(each, field as ":shots") ?? undefined);
   // A correction follows, unless other pieces of the scene have their value from the sheet.
-  const isGiven = own === before && stripsOfSheet(state, sheet.id, item["board-id"] ?? "").length === 1;
-  return own === undefined || isGiven ? setPathsOps(sheet, [[field, value]]) : [];
+  const isGiven =
+    own === before && stripsOfSheet(state, sheet?.id ?? "", strip["board-id"] ?? "").length === 1;
+  const isSeeded = own === undefined || isGiven;
+  // Emptied, the strip would go on showing the number of its sheet.
+  const isHidden = value === undefined && !isSeeded && typeof own === "number" && (before || own) === own;
+  const ops = setPathsOps(strip, [[field, isHidden ? 0 : value]]);
+  return ops.length > 0 && isSeeded ? [...ops, ...setPathsOps(sheet, [[field, value]])] : ops;
 }
 
 /** What is typed takes the place of a forecast for another date. */
@@ -142,8 +143,10 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   }
   if (item.kind === ":schedule/day" && keys[0] === ":weather")
     return { ops: weatherOps(state, item, field, value) };
-  const ops = setPathsOps(item, [[field === ":pages" ? ":page-lines" : field, value]]);
-  return { ops: ops.length > 0 ? [...ops, ...seedOps(state, item, field, value)] : [] };
+  const stored = field === ":pages" ? ":page-lines" : field;
+  return {
+    ops: isStrip(item) ? stripOps(state, item, stored, value) : setPathsOps(item, [[stored, value]]),
+  };
 }
 
 export function toggleTravelOps(state: HoldsDocument, stripId: ParagraphId): Ops {

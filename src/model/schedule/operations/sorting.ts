@@ -54,7 +54,7 @@ function autoSortedStrips(state: HoldsDocument, stripIds: Ids): Ids {
       ...setKeys.get(id)!,
       rank(parts?.["scene/ie"], "int.", "ext."),
       rank(parts?.["scene/time-of-day"], "day", "night"),
-      strip?.["shoot-duration"] ?? undefined,
+      strip?.["shoot-duration"] || undefined,
       -cast.length,
     ];
   };
