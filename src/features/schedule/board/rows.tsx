@@ -169,8 +169,14 @@ function LeadRow({ id, row, col, label, minutes, columns, children }: LeadRowPro
   );
 }
 
-const SetName = ({ id }: { readonly id: ParagraphId | undefined }) =>
-  resourceName(useItem(id, ":schedule/resource"));
+function SetName({ id }: { readonly id: ParagraphId | undefined }) {
+  const name = resourceName(useItem(id, ":schedule/resource"));
+  return (
+    <span className="truncate" title={name}>
+      {name}
+    </span>
+  );
+}
 
 /** The name of the group's colour, and whether the pointer is on the group. */
 export function useGroupLook({ "group-id": groupId }: Strip) {
@@ -211,9 +217,11 @@ function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip 
           label={app.text("schedule/travel-time", "Travel time")}
           minutes={travel}
         >
-          <SetName id={derived["prev-set-resource-id"]} />
-          {" -> "}
-          <SetName id={derived["set-resource-id"]} />
+          <span className="travel-way">
+            <SetName id={derived["prev-set-resource-id"]} />
+            {"->"}
+            <SetName id={derived["set-resource-id"]} />
+          </span>
         </LeadRow>
       )}
       {hasLead && values["setup-time"] > 0 && !strip["omitted?"] && (
@@ -223,7 +231,7 @@ function StripRows({ strip, columns, list }: RowProps & { readonly strip: Strip 
           label={app.text("schedule/setup-time", "Setup Time")}
           minutes={values["setup-time"]}
         >
-          {app.text("schedule/setup-for", "Setup for strip %1", [values["bare-number"]])}
+          {app.text("schedule/setup-for", "Setup for strip %1", [values["strip-number"]])}
         </LeadRow>
       )}
       <tr
