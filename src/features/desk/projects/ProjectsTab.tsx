@@ -144,7 +144,7 @@ function ProjectRow({ project }: Props) {
           className="desk-opener"
           onClick={() => transition(topic(":desk", ":projects", project.id))}
         >
-          <span className="desk-title truncate">{project.name}</span>
+          <span className="desk-title">{project.name}</span>
         </button>
         {project["bible-id"] && <Icon icon=":beats/bible" size={18} color=":strong-muted" />}
       </div>

@@ -72,7 +72,7 @@ type TitleProps = {
 /** The title is the button; it reaches over its whole row or card, under their other controls. */
 export function ScriptTitle({ script, draftId, children }: TitleProps) {
   const { navigate } = useApp();
-  const title = <span className="desk-title truncate">{children}</span>;
+  const title = <span className="desk-title">{children}</span>;
   if (script["archived?"] || !draftId) return title;
   return (
     <button type="button" className="desk-opener" onClick={navigate(topic(":drafts", draftId))}>
