@@ -49,13 +49,15 @@ function tabToNextLine(pressed: KeyboardEvent<HTMLInputElement>): void {
 /** A line that is edited where it stands and saved when it is left. */
 export function TitleInput({ id, value, placeholder, className, onSave }: InputProps) {
   const mayWrite = useMayChangeScript();
+  // Until the script is there, nobody knows whether it lacks the line.
+  const isThere = Boolean(useEditedScript().id);
   const [typed, setTyped] = useState<string>();
   return (
     <input
       id={id}
       className={className}
       aria-label={placeholder}
-      placeholder={placeholder}
+      placeholder={isThere ? placeholder : undefined}
       readOnly={!mayWrite}
       value={typed ?? value ?? ""}
       onChange={({ target }) => setTyped(target.value)}
