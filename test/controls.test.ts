@@ -486,3 +486,19 @@ test("one click turns a group once, opens a section, or copies", async () => {
   await done().toBe("Copied");
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("https://example.com/low-water");
 });
+
+test("where the system brings its own colours, switches, what is chosen and the edges of menus stay", async () => {
+  await page.emulateMedia({ forcedColors: "active" });
+  const ground = await page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const styleOf = (selector: string, property: "backgroundColor" | "outlineStyle", part?: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate((element, [name, of]) => getComputedStyle(element, of)[name], [property, part] as const);
+  for (const chosen of [".switch.is-on", ".segmented-grid [aria-pressed=true]", ".list-row.is-selected"])
+    expect(await styleOf(chosen, "backgroundColor"), chosen).not.toBe(ground);
+  expect(await styleOf(".switch:not(.is-on)", "backgroundColor", "::after")).not.toBe(ground);
+  for (const raised of [".menu", ".panel", ".switch:not(.is-on)"])
+    expect(await styleOf(raised, "outlineStyle"), raised).toBe("solid");
+  await page.emulateMedia({ forcedColors: "none" });
+});

@@ -14,3 +14,4 @@ import "./styles/buttons.css";
 import "./styles/fields.css";
 import "./styles/panels.css";
 import "./styles/displays.css";
+import "./styles/forced-colors.css";
