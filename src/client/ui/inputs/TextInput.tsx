@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
-import { useApp, useQuery } from "@client/core/views/view";
+import { useApp } from "@client/core/views/view";
 import { clockText } from "@model/document/dates";
-import type { AriaAttributes, FocusEvent, KeyboardEvent, ReactNode } from "react";
+import { type AriaAttributes, type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from "react";
 import { type Action, useAction } from "../buttons/action";
 import { Icon, type IconId } from "../icons/Icon";
 import { type Setting, valueElementId } from "../interface-state";
@@ -127,7 +127,8 @@ export function DurationInput(props: DurationInputProps) {
   const { defaultValue = 0, disabled, maxTime = "99:59:00", onBlur, setting } = props;
   const { dispatch, text } = useApp();
   const run = useAction();
-  const stored = useQuery(":ui/set", setting);
+  /** What was entered since the keyboard came. */
+  const latest = useRef<{ readonly value: number | undefined }>(undefined);
   const id = valueElementId(setting);
   const [hours = "00", minutes = "00"] = clockText(defaultValue).split(":");
   const most = convertInput("time", maxTime) as number;
@@ -136,14 +137,17 @@ export function DurationInput(props: DurationInputProps) {
     const [hourField, minuteField] = frame.querySelectorAll("input");
     const texts = [hourField!.value.trim(), minuteField!.value.trim()];
     const isEmpty = texts.every((typed) => typed === "");
-    const entered = Number(texts[0] || 0) * 60 + Math.min(Number(texts[1] || 0), 59);
-    const value = isEmpty ? undefined : Math.min(entered, most);
+    const minutes = Number(texts[0] || 0) * 60 + Math.min(Number(texts[1] || 0), 59);
+    const value = isEmpty ? undefined : Math.min(minutes, most);
+    latest.current = { value };
     dispatch(event(":ui/set-value", { setting, value }));
     run(props.onValueChange, value);
   };
   const leave = (blur: FocusEvent<HTMLElement>) => {
     const isInside = blur.relatedTarget?.parentElement === blur.target.parentElement;
-    if (!isInside && stored !== undefined && stored !== null) run(onBlur, stored);
+    if (isInside) return;
+    if (latest.current?.value !== undefined) run(onBlur, latest.current.value);
+    latest.current = undefined;
   };
   const field = (part: "hours" | "minutes", digits: string, max: number) => (
     <input
@@ -158,9 +162,12 @@ export function DurationInput(props: DurationInputProps) {
       className="tc w2c"
       onFocus={(focus) => focus.target.select()}
       onChange={(typed) => {
-        const entered = typed.target.value.replace(/\D/g, "");
+        const { parentElement: frame, value } = typed.target;
+        const entered = value.replace(/\D/g, "");
         typed.target.value = Number(entered) > max ? String(max) : entered;
-        change(typed.target.parentElement!);
+        change(frame!);
+        // "1030" and "9:30" can be typed in one go.
+        if (part === "hours" && /^(\d\d|\d\D)$/.test(value)) frame!.querySelectorAll("input")[1]!.focus();
       }}
       onKeyDown={(key) => {
         const by = { ArrowUp: 1, ArrowDown: -1 }[key.key];

@@ -1,15 +1,16 @@
 import { event } from "@client/core/loop/events";
-import { shortDayText } from "@client/core/views/time-text";
+import { longDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { WeekdayPicker } from "@client/ui/inputs/Checkbox";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { DurationInput } from "@client/ui/inputs/TextInput";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import { setOf } from "@model/data";
 import { clockText } from "@model/document/dates";
 import { calendarDateOf, toIsoDate } from "@model/schedule/dates";
 import type { ScheduleSettings, SettingKey } from "@model/schedule/types";
 import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE, parseClock } from "@model/schedule/values";
-import { useId } from "react";
+import { type KeyboardEvent, useId } from "react";
 
 type ShootingSettingsProps = {
   readonly settings: ScheduleSettings;
@@ -19,14 +20,44 @@ type ShootingSettingsProps = {
   readonly baseHoursLabel?: string;
 };
 
-type MinutesFieldProps = {
+type LengthFieldProps = {
+  readonly setting: SettingKey;
   readonly label: string;
   readonly minutes: number | null | undefined;
+  readonly maxTime?: string;
+  readonly onChange: (key: SettingKey, minutes: unknown) => void;
+};
+
+const leaveByKeys = (key: KeyboardEvent<HTMLElement>) => {
+  if ((key.key !== "Enter" && key.key !== "Escape") || !(key.target instanceof HTMLElement)) return;
+  key.preventDefault();
+  key.stopPropagation();
+  key.target.blur();
+};
+
+const LengthField = ({ setting, label, minutes, maxTime, onChange }: LengthFieldProps) => (
+  <div>
+    <span className="field-label">{label}</span>
+    <DurationInput
+      // A co-writer's change shows.
+      key={minutes}
+      setting={[":schedule/length", setting]}
+      aria-label={label}
+      defaultValue={minutes ?? undefined}
+      maxTime={maxTime}
+      disabled={useQuery(":write-access?") === false}
+      onKeyDown={leaveByKeys}
+      onBlur={(entered) => onChange(setting, entered)}
+    />
+  </div>
+);
+
+type ClockFieldProps = Pick<LengthFieldProps, "label" | "minutes"> & {
   readonly onChange: (minutes: number) => void;
 };
 
-/** Hours and minutes. What can't be read gets a notice, and the field shows its value again. */
-function MinutesField({ label, minutes, onChange }: MinutesFieldProps) {
+/** A time of day. What can't be read gets a notice, and the field shows its value again. */
+function ClockField({ label, minutes, onChange }: ClockFieldProps) {
   const { dispatch } = useApp();
   const id = useId();
   const commit = (typed: string) => {
@@ -65,25 +96,28 @@ export function ShootingSettings({
     <div className="shooting-settings">
       <div>
         <span className="field-label">{text("schedule/starting-date", "Starting Date")}</span>
-        <p className="starting-date">{date && shortDayText(date)}</p>
+        <p className="starting-date">{date && longDayText(date)}</p>
         <DayPicker selected={date} onSelect={(_, day) => onChange(":shooting-date", toIsoDate(day))} />
       </div>
       <div className="shooting-times">
-        <MinutesField
+        <LengthField
+          setting=":day-length"
           label={text("schedule/day-length", "Day Length")}
           minutes={settings["day-length"]}
-          onChange={(minutes) => onChange(":day-length", minutes)}
+          maxTime="23:59:00"
+          onChange={onChange}
         />
-        <MinutesField
+        <ClockField
           label={text("schedule/day-start", "Day Start")}
           minutes={settings["day-start"] ?? DEFAULT_DAY_START}
           onChange={(minutes) => onChange(":day-start", minutes)}
         />
         {!withoutBaseHours && (
-          <MinutesField
+          <LengthField
+            setting=":base-minutes-per-page"
             label={baseHoursLabel ?? text("schedule/base-hours-per-page", "Base Hours Per Page")}
             minutes={settings["base-minutes-per-page"] ?? DEFAULT_MINUTES_PER_PAGE}
-            onChange={(minutes) => onChange(":base-minutes-per-page", minutes)}
+            onChange={onChange}
           />
         )}
         <fieldset>
