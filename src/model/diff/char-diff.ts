@@ -157,9 +157,9 @@ function withWholeWords(before: Items, { gone, come, same }: Change): readonly [
   // What has only come or gone at one end of a word shows best by itself.
   const isReplaced = gone.length > 0 && come.length > 0;
   if (!isReplaced && (left.length === 0 || right.length === 0)) return [before, { gone, come, same }];
-  const size = Math.max(gone.length, come.length);
-  const takesLeft = left.length < size || (isDigit(left.at(-1)) && first.some(isDigit));
-  const takesRight = right.length < size || (isDigit(right[0]) && last.some(isDigit));
+  const isLittle = left.length + right.length < 2 * Math.max(gone.length, come.length);
+  const takesLeft = isLittle || (isDigit(left.at(-1)) && first.some(isDigit));
+  const takesRight = isLittle || (isDigit(right[0]) && last.some(isDigit));
   const [head, tail] = [takesLeft ? left : [], takesRight ? right : []];
   return [
     before.slice(0, before.length - head.length),

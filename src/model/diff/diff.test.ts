@@ -50,6 +50,7 @@ test.each([
   ["We walked anyway.", "We swam.", "We [walked anyway|swam]."],
   ["So he may.", "So I may not.", "So [he|I] may| not]."],
   ["She looked at him.", "She glanced at him.", "She [looked|glanced] at him."],
+  ["The tide mill stands.", "The tidal mill stood.", "The [tide|tidal] mill [stands|stood]."],
   ["There were three boats.", "Three boats.", "[There were three|Three] boats."],
   ["Ann walks for 10 miles.", "Anna walked for 12 miles.", "Ann|a] walk[s|ed] for [10|12] miles."],
   [oldLine, `${newLine}${oldLine} ${newLine}`, `|${newLine}]${oldLine}| ${newLine}]`],
