@@ -443,9 +443,16 @@ test("the assistant drafts an outline, and its later suggestions are decided one
 
   await page.locator("#sidebar-right-btn").click();
   await page.getByRole("tab", { name: "Suggestions" }).click();
-  await button(page.locator(".suggestions-panel"), "Ask AI").click();
+  await page.locator(".suggestions-panel [contenteditable=true]").click();
+  await page.keyboard.type("What now?");
+  await press(page, "Control+Enter");
   await titles(page, ".is-suggested .card-title").toBe("Harvest Weeds");
-  await card(page, "Weeds").getByRole("button", { name: "Reject AI suggestion" }).click();
+  const reject = card(page, "Weeds").getByRole("button", { name: "Reject AI suggestion" });
+  await reject.click();
+  await titles(page, ".is-suggested .card-title").toBe("Harvest");
+  await press(page, "Control+z");
+  await titles(page, ".is-suggested .card-title").toBe("Harvest Weeds");
+  await reject.click();
   await button(page, "Accept all suggestions").click();
   await titles(page, ".beat-card:not(.is-suggested) .card-title").toBe("Planting Harvest Weeds");
 });

@@ -112,7 +112,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   ]);
 }
 
-function usePlaceholder({ paragraph, placeholder }: Props, isEmpty: boolean): string | undefined {
+function usePlaceholder({ paragraph, placeholder, isReadOnly }: Props, isEmpty: boolean): string | undefined {
   const { text } = useApp();
   const { isDocument } = useQuery(":page/surface");
   const isFirst = useQuery(":page/first-id") === paragraph.id;
@@ -120,6 +120,7 @@ function usePlaceholder({ paragraph, placeholder }: Props, isEmpty: boolean): st
   if (!isEmpty || paragraph.del) return undefined;
   if (placeholder !== undefined) return placeholder;
   if (isDocument && isFirst && paragraph.kind === ":title") return text("page/your-title", "Your title...");
+  if (paragraph.kind === ":image" && !isReadOnly) return text("page/describe-image", "Add a description...");
   if (!beat) return undefined;
   return nameOfBeat(beat) || text("untitled", "Untitled");
 }

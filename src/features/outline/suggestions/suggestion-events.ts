@@ -213,8 +213,13 @@ handle(":ai.outlining/check-line", (context) => {
 
 afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":ai.outlining/check-line"));
 
+/** The question's field has an undo of its own, which would keep the decision from being undone. */
+const leaveQuestion: Effects = {
+  "send-commands": [{ "paragraph-id": QUESTION_ID, command: command(":quill/blur") }],
+};
+
 const decide = ({ state, now }: HandlerContext, ids: Ids, accepts: boolean): Effects =>
-  outlineEdit(state, decisionOps(state, ids, accepts, new Date(now)));
+  mergeEffects(outlineEdit(state, decisionOps(state, ids, accepts, new Date(now))), leaveQuestion);
 
 handle(":ai.outlining.session/accept-beat", (context, { "beat-id": id }) => decide(context, [id], true));
 handle(":ai.outlining.session/reject-beat", (context, { "beat-id": id }) => decide(context, [id], false));
