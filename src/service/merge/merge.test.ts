@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { type CommentRecord, highlightCopy } from "@model/comments/records";
-import { type Dict, dict, lookup, type Path, size } from "@model/data";
+import { type Dict, dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
+import type { Snapshot } from "@model/snapshots/snapshots";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -95,7 +96,7 @@ test("a copy for everyone is for those, too, who share the main draft alone", as
 
 test("two copies are merged one after the other, each once, and never over unseen words", async () => {
   const { main, first, second, fork, heads, run, texts } = await sharedScript();
-  const [one, two] = [await fork(), await fork()];
+  const [one, two] = [await fork(), await fork({ description: "Two" })];
   const [a, b] = await texts();
   await write(one, first, "1");
   await write(two, second, "2");
@@ -108,6 +109,10 @@ test("two copies are merged one after the other, each once, and never over unsee
   await write(main, first, "m");
   await run(two, "done");
   expect(await texts()).toEqual([`m1${a}`, `2${b}`]);
+  const index = await ada.ask([":snapshots/for-draft", main], [":snapshots", ":drafts", main]);
+  const taken = [...values(index["by-id"] as Dict<string, Snapshot>)];
+  const names = taken.flatMap(({ description }) => description ?? []);
+  expect(names.toSorted()).toEqual(["Pre-merge of “Branch copy”", "Pre-merge of “Two”"]);
 });
 
 test("a decision lapses when the main draft changes its paragraph, and a writer in the copy interrupts", async () => {

@@ -72,8 +72,9 @@ function merge(
     mergeOps(versions, readDecisions(fields["decisions"]), readStrategy(fields["strategy"])),
   ]);
   const { description } = copy;
+  const before = `Pre-merge of ${description ? `“${description}”` : "a copy"}`;
   store.transaction(() => {
-    takeSnapshot(service, main, { accountId });
+    takeSnapshot(service, main, { accountId, description: before });
     publish(service, main.id, { ops: soundOps(versions.main, ops), account: accountId, "envelope-id": null });
     takeSnapshot(service, main, { accountId });
     store.put(":drafts", copy.id, { ...copy, "merged-at": new Date(), "fork-snapshot-id": first.id });
