@@ -33,9 +33,11 @@ test.each([
 test.each([
   ["d", "c b=Two a=One", "b"],
   ["d", "c b a", "c"],
+  ["d=One", "c b a", "a"],
   ["a", "", undefined],
-])("what %s is compared with, after %j", (id, older, expected) => {
-  const list = [id, ...older.split(" ").filter(Boolean)].map((each) => {
+])("what %s is compared with, after %j", (newest, older, expected) => {
+  const [id = ""] = newest.split("=");
+  const list = [newest, ...older.split(" ").filter(Boolean)].map((each) => {
     const [name, description] = each.split("=");
     return { id: name, description } as Snapshot;
   });

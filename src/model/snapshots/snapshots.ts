@@ -59,10 +59,13 @@ export function revisionRange(all: Snapshots, id: string): Snapshots {
   return base < 0 ? older : older.slice(0, base + 1);
 }
 
-/** The last one before it that has a name, where a colour alone is none; else the last one of all. */
+/**
+ * The last one before it that has a name, where a colour alone is none. The first with a name holds all since the draft's
+ * beginning, and an autosave what came after the one before.
+ */
 export function previousSnapshot(all: Snapshots, id: string): Snapshot | undefined {
-  const older = startingAt(all, id).slice(1);
-  return older.find(({ description }) => description) ?? older[0];
+  const [snapshot, ...older] = startingAt(all, id);
+  return older.find(({ description }) => description) ?? older.at(isNamed(snapshot) ? -1 : 0);
 }
 
 /** The first colour that no snapshot has and that isn't to be skipped. */

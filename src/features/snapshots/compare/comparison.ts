@@ -85,7 +85,13 @@ function enter(state: State, topic: Topic): Effects {
   };
   return {
     "set-browser-path": { path: topicUrlPath(topic), topic },
-    "reset-ops": [setAt([":edit"], edit)],
+    "reset-ops": [
+      setAt([":edit"], edit),
+      // The first change may be far from the first page.
+      ...(topic[0] === ":snapshots" || edit["snapshots/after-load"]
+        ? []
+        : [setAt([":edit", ":analysis", ":then"], event(":snapshots/next-hunk", {}))]),
+    ],
     dom: [{ id: "page-container", "with-element": (page) => page.scrollTo({ top: 0 }) }],
     dispatch: [
       event(":ui/set-value", { setting: ":snapshots/diff-idx", value: -1 }),
