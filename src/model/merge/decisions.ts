@@ -96,3 +96,18 @@ export function settledActions(
   for (const id of changes.kinds.keys()) settle(id);
   return actions;
 }
+
+/** What the main draft has deleted and nobody has decided on, where the strategy brings it back in the branch's wording. */
+export const returningIds = (
+  changes: BranchChanges,
+  decisions: Decisions,
+  strategy: Strategy,
+): readonly ParagraphId[] => {
+  const actions = settledActions(changes, decisions, strategy);
+  return [...changes.contested].filter(
+    (id) =>
+      changes.kinds.get(id) !== ":remove" &&
+      !decidedAction(changes, decisions, id) &&
+      takesBranch(actions.get(id)),
+  );
+};

@@ -25,7 +25,14 @@ import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { branchChanges, type Versions } from "./changes";
 import { compareForMerge, markedBranch, subdocHunks } from "./comparison";
-import { type Decisions, type MergeAction, mergeActions, type Strategy, strategyOf } from "./decisions";
+import {
+  type Decisions,
+  type MergeAction,
+  mergeActions,
+  returningIds,
+  type Strategy,
+  strategyOf,
+} from "./decisions";
 import { filterBranchDocument } from "./excerpt";
 import { mergeOps } from "./merge";
 import { placesIn } from "./places";
@@ -314,6 +321,21 @@ test("a translation that both sides went on with keeps the words of both", () =>
     "a b c",
   );
 });
+
+test.each([
+  ["A C", strategyOf(":drop", true), {}, "B"],
+  ["A C", strategyOf(":accept", false), {}, "B"],
+  ["A C", reject, {}, ""],
+  ["A C", strategyOf(":drop", true), { B: ":keep" }, ""],
+  ["A=AB C", strategyOf(":drop", true), {}, ""],
+] as const)(
+  "whoever merges a reworded line into %j learns what returns undecided",
+  (main, strategy, actions, told) => {
+    const versions = versionsOf("A B C", main, "A=Az B=Bz C");
+    const decisions = decideAll(versions, (id) => (actions as Record<string, MergeAction>)[id] ?? null);
+    expect(returningIds(branchChanges(versions), decisions, strategy).join("")).toBe(told);
+  },
+);
 
 test("a footnote and a beat come with the text that points to them", () => {
   const versions = versionsOf("A", "A", "A B");
