@@ -103,3 +103,15 @@ test("who has come to a control by keys is there again", async () => {
     await expect.poll(focused, patient).toBe(name);
   }
 });
+
+test("the title page takes the keyboard, and gives it back", async () => {
+  await line().click(patient);
+  await press(page, "End");
+  await page.getByLabel("Open title page").click();
+  await page.keyboard.type("Low Water\nA river");
+  await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue(), patient).toBe("A river");
+  expect(await page.getByPlaceholder("Untitled").inputValue()).toBe("Low Water");
+  await page.getByLabel("Close title page").click();
+  await page.keyboard.type("xyz");
+  await line().getByText("Waves.xyz", { exact: true }).waitFor(patient);
+});

@@ -130,7 +130,7 @@ handle(":doc-menu/scroll-to-title", () => ({
 }));
 
 handle(":doc-menu/edit-title-page", () => ({
-  "dispatch-first": [event(":focus/unset")],
+  "dispatch-first": [event(":focus/blur")],
   "focus-field": TITLE_FIELD_ID,
   dispatch: [
     event(":outline/hide-board", { "keep-scroll?": true }),

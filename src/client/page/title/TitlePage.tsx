@@ -167,16 +167,18 @@ function Details() {
 export const TitlePage = memo(function TitlePage({ isSeason }: { readonly isSeason: boolean }) {
   const { dispatch, text } = useApp();
   const isOpen = Boolean(useQuery(":doc-menu/open?")) || isSeason;
-  const toggle = event(":doc-menu/toggle");
+  const open = event(":doc-menu/edit-title-page");
+  // Whoever was at its foot would otherwise find themselves in the middle of the first page.
+  const close = [event(":doc-menu/toggle"), event(":doc-menu/scroll-to-title"), event(":focus/restore")];
   return (
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button at its foot opens it by keyboard */}
       <section
         aria-label={text("title/title-page", "Title page")}
         className={classes("title-page", isOpen && "is-open")}
-        onClickCapture={() => dispatch(event(":focus/unset"))}
+        onClickCapture={() => dispatch(event(":focus/blur"))}
         onClick={({ target }) => {
-          if (!isOpen && target instanceof Element && !target.closest("button")) dispatch(toggle);
+          if (!isOpen && target instanceof Element && !target.closest("button")) dispatch(open);
         }}
       >
         <div className="title-body">
@@ -193,8 +195,7 @@ export const TitlePage = memo(function TitlePage({ isSeason }: { readonly isSeas
                 isOpen ? text("title/close", "Close title page") : text("title/open", "Open title page")
               }
               aria-expanded={isOpen}
-              // Whoever was at its foot would otherwise find themselves in the middle of the first page.
-              onClick={isOpen ? [toggle, event(":doc-menu/scroll-to-title")] : toggle}
+              onClick={isOpen ? close : open}
             />
           </div>
         )}

@@ -32,10 +32,10 @@ type InputProps = {
   readonly onSave: (value: string) => void;
 };
 
-/** Shift+Tab still leads to the buttons between two lines. */
-function tabToNextLine(pressed: KeyboardEvent<HTMLInputElement>): void {
+/** By Tab or Enter. Shift+Tab still leads to the buttons between two lines. */
+function goToNextLine(pressed: KeyboardEvent<HTMLInputElement>): void {
   const { key, shiftKey, currentTarget } = pressed;
-  if (key !== "Tab" || shiftKey) return;
+  if (!["Tab", "Enter"].includes(key) || shiftKey) return;
   const lines = currentTarget.closest(".title-body")?.querySelectorAll<HTMLInputElement>(".title-row input");
   const all = Array.from(lines ?? []);
   const next = all[all.indexOf(currentTarget) + 1];
@@ -65,7 +65,7 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
         const { key, currentTarget, nativeEvent } = pressed;
         if (nativeEvent.isComposing) return;
         if (key === "Enter" || key === "Escape") currentTarget.blur();
-        tabToNextLine(pressed);
+        goToNextLine(pressed);
       }}
       onBlur={() => {
         if (typed !== undefined && typed !== value) onSave(typed.trim());
