@@ -129,10 +129,22 @@ test.each([
   expect(meeting(start, writers)).toBe(expected);
 });
 
-test("joined lines that one cuts and pastes keep their alternate while another deletes the first one", () => {
-  const having = applyDocumentOperations(start, edits(start, "save b x"));
-  expect(meeting(having, ["join a b, remove a, undo", "remove a"])).toBe("ab/AB+x c/C");
-});
+test.each([
+  ["deletes the first one after that", ["join a b, remove a, undo", "remove a"], "ab/AB c/C+x"],
+  ["deletes it before that", ["remove a", "join a b, remove a, undo"], "a/A b/B c/C+x"],
+  [
+    "does, and a third writes in the second",
+    ["remove a", "join a b, remove a, undo", "type b 1 y"],
+    "a/A b/By c/C+x",
+  ],
+  ["deletes the one with an alternate", ["join b c, remove b, undo", "remove b"], "a/A bc/BC+x"],
+])(
+  "joined lines that one cuts and pastes have all they had, once, when another %s",
+  (_, writers, expected) => {
+    const having = applyDocumentOperations(start, edits(start, "save c x"));
+    expect(meeting(having, writers)).toBe(expected);
+  },
+);
 
 test.each([
   ["", "ab/xABy c/C", "a/xA b/By c/C"],

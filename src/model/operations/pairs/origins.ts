@@ -5,7 +5,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation, Moved, Origin } from "../types";
 import type { Place } from "./known-orders";
-import { changedBy, isKind, type Of } from "./pair-basics";
+import { changedBy, isContent, isKind, type Of } from "./pair-basics";
 
 /*
  * Several may bring back one removed paragraph, each in the state in which they know it. It is there once only when
@@ -65,6 +65,16 @@ function withTail(removal: Removal, step: DocumentOperation): Removal {
   );
 }
 
+/** What has come to a part beside its main text comes back with that part. */
+function withOneMore(steps: Origin["steps"], step: DocumentOperation): Origin["steps"] {
+  if (!isKind(step, ":change-content") || isContent(step[1].field)) return [...steps, step];
+  const id = step[1]["paragraph-id"];
+  const at = steps.findLastIndex((each) => isKind(each, ":split") && each[1].paragraph.id === id);
+  const split = steps[at];
+  if (!split || !isKind(split, ":split")) return [...steps, step];
+  return steps.with(at, [split[0], { ...split[1], paragraph: changedBy(split[1].paragraph, step) }]);
+}
+
 /** The removal, which doesn't take the paragraph as it was any more, but as the step has left it. */
 export function withStep(removal: Removal, paragraph: Paragraph, step: DocumentOperation): Removal {
   const known = originOf(removal, paragraph.id);
@@ -72,7 +82,7 @@ export function withStep(removal: Removal, paragraph: Paragraph, step: DocumentO
   const origin: Origin = known ?? { paragraph, steps: [] };
   return withOrigins(withTail(removal, step), [
     ...origins.filter((each) => each !== known),
-    { ...origin, steps: [...origin.steps, step] },
+    { ...origin, steps: withOneMore(origin.steps, step) },
   ]);
 }
 

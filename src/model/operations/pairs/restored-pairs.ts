@@ -82,11 +82,16 @@ function followers(own: readonly Paragraph[], others: readonly Paragraph[]) {
   return new Map(own.flatMap((next, k) => (k > 0 && !known.has(next.id) ? [[own[k - 1]!.id, next]] : [])));
 }
 
-/** The copy without an end that comes back as a paragraph of its own, after the other copy. */
+/** The copy without the end of each text that comes back as that of a paragraph of its own, after the other copy. */
 function withoutTail(copy: Paragraph, other: Paragraph, follower: Paragraph | undefined): Paragraph {
-  const tail = follower?.content?.t;
-  if (!tail || !copy.content?.t.endsWith(tail) || other.content?.t.endsWith(tail)) return copy;
-  return { ...copy, content: splitRichText(copy.content, copy.content.t.length - tail.length)[0] };
+  if (!follower) return copy;
+  return fieldsOf(follower).reduce((rest, [field, tail]) => {
+    const path = fieldPath(field);
+    const [own, others] = [copy, other].map((each) => getIn(each, path));
+    if (!isRichText(tail) || !tail.t || !isRichText(own) || !own.t.endsWith(tail.t)) return rest;
+    if (isRichText(others) && others.t.endsWith(tail.t)) return rest;
+    return setIn(rest, path, splitRichText(own, own.t.length - tail.t.length)[0]);
+  }, copy);
 }
 
 /** Adds and moves the ids: setting the order as a whole would pass over what happened in it since. */

@@ -1,7 +1,10 @@
-import { equal } from "@model/data";
+import { equal, getIn } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
 import { opOrderPath } from "../document-operations";
 import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
+import { transferSteps } from "../transfer-ops";
 import type { DocumentOperation, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { originOf, outcomeOf, repeated, revival } from "./origins";
@@ -15,6 +18,11 @@ function waitingAfter(
 ): readonly DocumentOperation[] {
   if (!isKind(removal, ":remove-paragraphs-after")) return [];
   const removed = removal[1].paragraphs;
+  if (isKind(operation, ":transfer")) {
+    if (!operation[1]["returning?"]) return [];
+    const halves = transferSteps(operation[1]).flatMap((half) => waitingAfter(half, removal));
+    return halves.length === 2 ? halves : [];
+  }
   if (isKind(operation, ":paragraphs/move")) {
     const { ids, to } = rearrangementOf(operation);
     const isGone = (id: unknown) => removed.some((each) => each.id === id && each.kind);
@@ -46,10 +54,14 @@ function changeAndReturn(waiting: Waiting, insertion: Insertion): TransformedPai
   const [kind, params] = insertion;
   const names = touchedBy([":no-op", { waiting }]);
   const isAlone = params.paragraphs.every(({ id }) => id === paragraph.id || !names.includes(id));
-  if (!isAlone || !params.paragraphs.some((each) => equal(each, paragraph))) return undefined;
+  // Of a text that is changed only the text itself counts.
+  const part = (each: Paragraph) =>
+    isKind(operation, ":change-content") ? getIn(each, fieldPath(operation[1].field)) : each;
+  const isSame = (each: Paragraph) => each.id === paragraph.id && equal(part(each), part(paragraph));
+  if (!isAlone || !params.paragraphs.some(isSame)) return undefined;
   const step = repeated(operation, opOrderPath(params));
   const paragraphs = params.paragraphs.flatMap((each) =>
-    each.id === paragraph.id ? outcomeOf({ paragraph, steps: [step] }) : [each],
+    each.id === paragraph.id ? outcomeOf({ paragraph: each, steps: [step] }) : [each],
   );
   return [[step], [[kind, { ...params, paragraphs }]]];
 }
