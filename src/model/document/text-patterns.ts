@@ -38,3 +38,11 @@ export const titleCase = (text: string): string =>
     /(?<=(?:^|[\s(/-])(?:[odl]['’])?)\p{L}/gu,
     (letter) => letter.toUpperCase(),
   );
+
+const shiftedSigns = { superscript: "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻", subscript: "₀₁₂₃₄₅₆₇₈₉₊₋" } as const;
+
+/** Numbers stay apart from what they stand beside: ten to the sixth is not "106". Words stay as they are. */
+export const shiftedNumber = (text: string, place: keyof typeof shiftedSigns): string =>
+  /^[\d+-]+$/.test(text)
+    ? text.replace(/./g, (sign) => shiftedSigns[place]["0123456789+-".indexOf(sign)]!)
+    : text;

@@ -4,6 +4,7 @@ import { type Alignment, headingKindOrder } from "@model/document/element-kinds"
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { emptyRichText, joinRichTexts, type Marks, type RichText } from "@model/document/rich-text";
+import { shiftedNumber } from "@model/document/text-patterns";
 import {
   paragraphPerLine,
   type ReadFile,
@@ -89,15 +90,8 @@ function highlightOf(name: string): string | undefined {
   return lightness(channels) > 100 && Math.min(...channels) < 240 ? storedColor(name, 10) : undefined;
 }
 
-const raised = "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻";
-const lowered = "₀₁₂₃₄₅₆₇₈₉₊₋";
-
-/** Numbers stay apart from what they stand beside: ten to the sixth is not "106". */
-function wordsOf({ value = "\t", type }: WordNode, alignment: WordNode["verticalAlignment"]): string {
-  const signs = alignment === "superscript" ? raised : alignment === "subscript" ? lowered : undefined;
-  if (!signs || type !== "text" || !/^[\d+-]+$/.test(value)) return value;
-  return value.replace(/./g, (sign) => signs["0123456789+-".indexOf(sign)]!);
-}
+const wordsOf = ({ value = "\t", type }: WordNode, place: WordNode["verticalAlignment"]): string =>
+  type === "text" && (place === "superscript" || place === "subscript") ? shiftedNumber(value, place) : value;
 
 const marksOf = (node: WordNode): Marks => ({
   ...(node.isBold && { b: true }),

@@ -28,6 +28,13 @@ test.each([
   expect(paragraphs.map(({ content }) => content?.t)).toEqual([text]);
 });
 
+test("the number of a footnote is no digit of the year before it", () => {
+  const year = { text: "Built in 1788", x: 72, y: 100, width: 80, size: 12 };
+  const pieces = [year, { text: "1", x: 152, y: 96, width: 4, size: 7 }];
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  expect(paragraphs[0]?.content?.t).toBe("Built in 1788¹");
+});
+
 test("a paper in columns is read column by column, under what spans them", () => {
   const line = (text: string, x: number, y: number, width: number) => ({ text, x, y, width, size: 10 });
   const column = (name: string, x: number, top: number) =>

@@ -1,4 +1,6 @@
 // The text of a PDF, which knows only where its words stand. Places are points from the upper left corner.
+import { shiftedNumber } from "@model/document/text-patterns";
+
 export type TextPiece = {
   readonly text: string;
   readonly x: number;
@@ -64,6 +66,16 @@ function cellsOf(pieces: readonly TextPiece[]): Cell[] {
   return cells.map(({ words, x, right }) => ({ text: inReadingOrder(words), x, right }));
 }
 
+/** Small ones above the line lead to a footnote, or are exponents. */
+function withRaisedNumbers(row: readonly TextPiece[]): readonly TextPiece[] {
+  const largest = row.reduce((most, piece) => (piece.size > most.size ? piece : most));
+  return row.map((piece) =>
+    piece.size < 0.8 * largest.size && piece.y < largest.y - 0.1 * largest.size
+      ? { ...piece, text: shiftedNumber(piece.text, "superscript") }
+      : piece,
+  );
+}
+
 export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
   const groups: TextPiece[][] = [];
   for (const piece of pieces.filter(({ text }) => text.trim()).sort((a, b) => a.y - b.y)) {
@@ -72,7 +84,7 @@ export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
     else groups.push([piece]);
   }
   return groups.map((group) => ({
-    cells: cellsOf(group),
+    cells: cellsOf(withRaisedNumbers(group)),
     y: group[0]!.y,
     size: group.reduce((most, { size }) => Math.max(most, size), 0),
     isReversed: group.filter((piece) => piece.isReversed).length * 2 > group.length,
