@@ -26,6 +26,18 @@ test("words from right to left come back from our PDF letter by letter", async (
   expect(await throughPdf("kestranepro", paragraphs)).toEqual(shown(paragraphs));
 });
 
+test("acts come back from our PDF as acts", async () => {
+  const paragraphs = [
+    line(":start-act", "ACT ONE"),
+    line(":scene", "INT. MILL - DAY"),
+    line(":action", "Clocks."),
+    line(":end-act", "END OF ACT ONE"),
+    line(":start-act", "ACT TWO"),
+    line(":scene", "EXT. SEA - DAY"),
+  ];
+  expect(await throughPdf("kestranepro", paragraphs)).toEqual(shown(paragraphs));
+});
+
 test("a line that had room for the next word ends its paragraph", async () => {
   const verses = [
     "Roses are red,",

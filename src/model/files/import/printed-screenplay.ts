@@ -149,6 +149,9 @@ function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
   return name !== "" && !/\p{Ll}/u.test(name) && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
 }
 
+/** Acts begin on a page of their own. */
+const ACT = /^(end of )?(?:act \S+|teaser|cold open|tag)$/i;
+
 /** The kind of a line that begins a paragraph. Columns are told by how they lie to each other, whatever the file. */
 function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   const text = rowText(line);
@@ -162,6 +165,9 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   }
   if (isCueAbove(next, line, left)) return draft(":character");
   const isCentred = Math.abs((x + right) / 2 - left - 30 * CHAR) < 3 * CHAR;
+  const act = isCentred && isInCapitals(text) ? ACT.exec(text) : null;
+  if (act?.[1]) return draft(":end-act");
+  if (act && line.gap === undefined) return draft(":start-act");
   if (isCentred) return { ...draft(":action"), isCentred };
   const isTransition = isCue(text) && (isTransitionLine(text) || x > left + 28 * CHAR);
   return draft(isTransition ? ":transition" : ":action");
