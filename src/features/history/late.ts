@@ -1,4 +1,5 @@
 import "@client/editing/paragraphs/history-panel";
+import "./AlternatesMark";
 import "./alternate-events";
 import "./edit-sessions";
 import "./history.css";
