@@ -170,6 +170,8 @@ function exactOperation(state: unknown, operation: DocumentOperation): Operation
     switch (kind) {
       case ":change-content": {
         const change = exactTextChange(textAt(state, params["paragraph-id"], params.field), params.change);
+        const parent = currentParagraph(state, params["paragraph-id"])?.["parent-id"];
+        if (parent) return [[kind, { ...params, "parent-id": parent, change }]];
         return change === params.change ? undefined : [[kind, { ...params, change }]];
       }
       case ":set-fields":

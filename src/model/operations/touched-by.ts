@@ -37,6 +37,7 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
   }
   switch (operation[0]) {
     case ":change-content":
+      return [operation[1]["paragraph-id"], operation[1]["parent-id"]].filter((id) => id !== undefined);
     case ":set-fields":
       return [operation[1]["paragraph-id"] ?? DOCUMENT];
     case ":transfer":

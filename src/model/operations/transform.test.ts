@@ -836,6 +836,21 @@ test("a line that is in two notes that come back stands in the first", () => {
   expect(["n", "m"].map((id) => orderIds(served, childOrder(id)))).toEqual([["a", "b"], []]);
 });
 
+test("typing stays in an alternate of a line when a co-writer removes the note that holds the line", () => {
+  const notes = [":document", ":notes"] as const;
+  const alternate: Paragraph = { ...line, id: "x", content: { t: "x" }, "parent-id": line.id };
+  const start = applyDocumentOperations(scriptOf("a"), [
+    addNote,
+    addLine("l"),
+    [":insert-paragraphs-after", { path: childOrder(line.id, ":alts"), paragraphs: [alternate] }],
+  ]);
+  const typing = exactOperations(start, [typeX(alternate.id, ":content")]);
+  const paragraphs = [paragraphById(start, note.id)!];
+  const removing = exactOperations(start, [[":remove-paragraphs-after", { path: notes, paragraphs }]]);
+  expect(shownLetters(crossed(start, removing, typing))).toBe("alxX");
+  expect(shownLetters(crossed(start, typing, removing))).toBe("alxX");
+});
+
 test("typing stays in a note that came back, when the co-writer who removed it too had moved a line out", () => {
   const notes = [":document", ":notes"] as const;
   const [source, target] = [note, { ...note, id: "m" }];

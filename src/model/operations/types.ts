@@ -149,6 +149,8 @@ export type OperationParams = {
   };
   readonly ":change-content": {
     readonly "paragraph-id": ParagraphId;
+    /** The paragraph whose alternate it changes. */
+    readonly "parent-id"?: ParagraphId;
     readonly field?: Field;
     readonly change: TextChange;
     /** The paragraphs that co-writers' merges took the change out of. When one comes back, the change returns to it. */

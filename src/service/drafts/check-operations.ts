@@ -106,6 +106,7 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
     isUuid(params["paragraph-id"]) &&
     optional(isField, params["field"]) &&
     isTextChange(params["change"]) &&
+    optional(isUuid, params["parent-id"]) &&
     optional(isUuid, params["other-id"]) &&
     optional(isIds, params["merged-from"]),
   ":split": (params) =>

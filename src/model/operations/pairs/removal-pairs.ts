@@ -103,17 +103,19 @@ const holdsText = (value: unknown): boolean =>
     isRichText(field) ? field.t !== "" : isMap(field) && holdsText(field),
   );
 
-/** The paragraph that the operation writes new words in, or the one that gets new paragraphs with words. */
-function writtenIn(operation: DocumentOperation): ParagraphId | undefined {
+/** The paragraphs that the operation writes new words in, or gives new paragraphs with words. */
+function writtenIn(operation: DocumentOperation): readonly unknown[] {
   const [kind, params] = operation;
-  if (params["everywhere?"]) return undefined;
+  if (params["everywhere?"]) return [];
   if (kind === ":change-content")
-    return params.change.some((edit) => isInsert(edit) && edit.i !== "") ? params["paragraph-id"] : undefined;
-  if (kind === ":set-fields") return holdsText(params.to) ? (params["paragraph-id"] ?? undefined) : undefined;
+    return params.change.some((edit) => isInsert(edit) && edit.i !== "")
+      ? [params["paragraph-id"], params["parent-id"]]
+      : [];
+  if (kind === ":set-fields") return holdsText(params.to) ? [params["paragraph-id"]] : [];
   if (kind !== ":insert-paragraphs-after" || params["only-refs?"] || !params.paragraphs.some(holdsText))
-    return undefined;
+    return [];
   const path = opOrderPath(params);
-  return path.length > 3 && path[1] === ":paragraphs" ? (path[2] as ParagraphId) : undefined;
+  return path.length > 3 && path[1] === ":paragraphs" ? [path[2]] : [];
 }
 
 /** A paragraph stays when somebody writes in it, or in what it holds, who doesn't know yet that it goes. */
@@ -122,9 +124,11 @@ export function writingAndRemoval(
   removal: DocumentOperation,
 ): TransformedPair | undefined {
   if (!isKind(removal, ":remove-paragraphs-after") && !isKind(removal, ":cards/remove")) return undefined;
-  const id = writtenIn(writing);
-  const paragraph =
-    id && removedParagraphs(removal).find((removed) => removed.id === id || heldIds(removed).includes(id));
+  const ids = writtenIn(writing);
+  if (ids.length === 0) return undefined;
+  const paragraph = removedParagraphs(removal).find((removed) =>
+    [removed.id, ...heldIds(removed)].some((id) => ids.includes(id)),
+  );
   // A mere reference can't come back.
   if (!paragraph?.kind) return undefined;
   const [added, others] = sparing(removal, paragraph);

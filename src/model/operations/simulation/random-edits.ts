@@ -311,6 +311,32 @@ export const linesWorld: World = {
       ];
       if (isWanted(typing)) return exactOperations(state, [typing]);
     }
+    if (paragraph?.kind === ":action" && random.once(8)) {
+      const alternate = paragraphById(state, random.pick([undefined, ...(paragraph.alts ?? [])]));
+      const operation: DocumentOperation = alternate
+        ? [
+            ":change-content",
+            {
+              "paragraph-id": alternate.id,
+              change: randomChange(random, alternate.content ?? emptyRichText, source),
+            },
+          ]
+        : [
+            ":insert-paragraphs-after",
+            {
+              path: childOrder(paragraph.id, ":alts"),
+              paragraphs: [
+                {
+                  id: source.newId(),
+                  kind: ":action",
+                  "parent-id": paragraph.id,
+                  content: { t: source.newLetters(2) },
+                },
+              ],
+            },
+          ];
+      if (isWanted(operation)) return exactOperations(state, [operation]);
+    }
     const above = paragraphById(state, ids[at - 1]);
     if (paragraph && above && random.once(5))
       return exactOperations(state, joinOps(state, path, above, paragraph));
