@@ -31,9 +31,11 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
   if (isArranging(operation)) {
     const { ids, from, to } = rearrangementOf(operation);
     const named = [...ids, ...namesOf(from), ...namesOf(to)];
+    if (operation[0] === ":paragraphs/move") return named;
+    const held = operation[1].paragraphs.flatMap(heldIds);
     return operation[0] === ":remove-paragraphs-after"
-      ? [...named, ...operation[1].paragraphs.flatMap(heldIds), ...originIds(operation[1])]
-      : named;
+      ? [...named, ...held, ...originIds(operation[1])]
+      : [...named, ...held];
   }
   switch (operation[0]) {
     case ":change-content":

@@ -1012,6 +1012,29 @@ test("whoever deletes a dual dialogue that has given way since gets back what is
   expect(shown(applyDocumentOperations(state, operations))).toBe("a|NORA|Late.Again.|(low)|IVO|n|YTwice.|g");
 });
 
+// Pair by pair, each line would look for its place in the whole text: more than a minute, in which nobody is answered.
+test("thousands of lines at the end of a text stand beside those that others wrote there", () => {
+  const start = scriptOf("a");
+  const idsOf = (name: string, count: number) => Array.from({ length: count }, (_, k) => name + k);
+  const [ours, theirs, pasted] = [idsOf("o", 3000), idsOf("t", 1000), idsOf("p", 5000)];
+  const written = (ids: readonly string[]): OperationList =>
+    ids.map((id, k) => operationOf(start, `add ${id} ${ids[k - 1] ?? "a"}`));
+  const paragraphs = pasted.map((id): Paragraph => ({ id, kind: ":action" }));
+  const paste = { path: mainOrder, "after-paragraph-id": "a", paragraphs };
+  const remote: OperationList = [...written(theirs), [":insert-paragraphs-after", paste]];
+  const [remoteNow, local] = transformOpLists(remote, written(ours));
+  for (const operations of [
+    [...remote, ...local.flat()],
+    [...written(ours), ...remoteNow],
+  ])
+    expect(orderIds(applyDocumentOperations(start, operations))).toEqual([
+      "a",
+      ...ours,
+      ...pasted,
+      ...theirs,
+    ]);
+});
+
 test.each([
   ["make and break up dual dialogues alone", dualWorld],
   ["make and break up dual dialogues beside notes and cards", mixedWorld],

@@ -19,6 +19,8 @@ export type ListOptions = TransformOptions & {
 
 /** Two operations that go through the rules cost about as much as so many pairs of letters. */
 const RULE_WORK = 20;
+/** And so many when they are the only ones in their rows. */
+const MEETING_WORK = 400;
 
 /** No real pair needs more; a rule that answers with ever more operations must not hang the application. */
 const maximumSteps = (...operations: Operations): number =>
@@ -66,12 +68,12 @@ export function transformOne(
 const isText = (operation: DocumentOperation): operation is TextOperation =>
   operation[0] === ":change-content";
 
-/** Rows of text changes, and the rows of other operations between them. */
+/** Rows of text changes, and each of the other operations between them. */
 function runsOf(operations: Operations): readonly Operations[] {
   const runs: DocumentOperation[][] = [];
   for (const operation of operations) {
     const run = runs.at(-1);
-    if (run && isText(run[0]!) === isText(operation)) run.push(operation);
+    if (run && isText(run[0]!) && isText(operation)) run.push(operation);
     else runs.push([operation]);
   }
   return runs;
@@ -122,6 +124,9 @@ function transformTyping(
 const editsIn = (operations: Operations): number =>
   operations.reduce((sum, each) => sum + (isText(each) ? each[1].change.length : 1), 0);
 
+const paragraphsIn = (operations: Operations): number =>
+  operations.reduce((sum, [, params]) => sum + ("paragraphs" in params ? params.paragraphs.length : 0), 0);
+
 function transformRuns(
   remote: Operations,
   local: Operations,
@@ -129,7 +134,8 @@ function transformRuns(
 ): TransformedPair {
   const areMany = remote.length * local.length > 8;
   if (areMany && remote.every(isText) && local.every(isText)) return transformTyping(remote, local, options);
-  options?.spend?.(RULE_WORK * editsIn(remote) * editsIn(local));
+  const length = paragraphsIn(remote) + paragraphsIn(local);
+  options?.spend?.(RULE_WORK * editsIn(remote) * editsIn(local) + MEETING_WORK + length);
   let after = remote;
   const rebased: DocumentOperation[] = [];
   for (const operation of local) {
@@ -138,6 +144,18 @@ function transformRuns(
     rebased.push(...operations);
   }
   return [after, rebased];
+}
+
+/** Only its place, when that alone has changed: a long text may find another one for each line that meets it. */
+function withoutKnown(
+  operation: DocumentOperation,
+  before: DocumentOperation | undefined,
+): DocumentOperation {
+  const isMoved =
+    operation[0] === ":insert-paragraphs-after" &&
+    operation[0] === before?.[0] &&
+    operation[1].paragraphs === before[1].paragraphs;
+  return isMoved ? [operation[0], { ...operation[1], paragraphs: [] }] : operation;
 }
 
 /** The remote runs in their order, to be found by what they touch. */
@@ -156,8 +174,9 @@ class RemoteRuns {
   }
 
   set(place: number, run: Operations): void {
+    const before = this.runs[place]!;
     this.runs[place] = run;
-    for (const name of namesIn(run)) {
+    for (const name of namesIn(before === run ? run : run.map((each) => withoutKnown(each, before[0])))) {
       const places = this.places.get(name) ?? [];
       this.places.set(name, places);
       const at = firstFrom(places, place);

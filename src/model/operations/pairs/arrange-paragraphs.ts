@@ -3,6 +3,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation } from "../types";
 import {
+  haveCommon,
   KnownOrders,
   lastAmong,
   type Place,
@@ -280,6 +281,22 @@ export type TransformedPair = readonly [
   operation: readonly DocumentOperation[],
 ];
 
+const isNewText = (operation: ArrangingOperation): operation is Insertion =>
+  operation[0] === ":insert-paragraphs-after" &&
+  !(["undo?", "revived?", "gone-above", "gone-below"] as const).some((name) => operation[1][name]);
+
+/** Both write on behind one paragraph: the later one comes first. So it goes for each line of a long text. */
+function writtenBeside(a: ArrangingOperation, b: ArrangingOperation): TransformedPair | undefined {
+  if (!isNewText(a) || !isNewText(b)) return undefined;
+  const [kind, params] = a;
+  const { paragraphs, "after-paragraph-id": after } = b[1];
+  const last = paragraphs.at(-1);
+  const isOnePlace = (after ?? null) === (params["after-paragraph-id"] ?? null);
+  if (!last || !isOnePlace || !samePath(opOrderPath(params), opOrderPath(b[1]))) return undefined;
+  if (params.paragraphs.length === 0 || haveCommon(params.paragraphs, paragraphs)) return undefined;
+  return [[[kind, { ...params, path: opOrderPath(params), "after-paragraph-id": last.id }]], [b]];
+}
+
 /**
  * Two operations that add, remove or move paragraphs, each as it applies after the other; `a` came first. When `b`
  * undoes a step, what `a` has moved since stays there.
@@ -289,6 +306,8 @@ export function transformArrangements(
   b: ArrangingOperation,
   undoes = false,
 ): TransformedPair {
+  const beside = undoes ? undefined : writtenBeside(a, b);
+  if (beside) return beside;
   const [changeA, changeB] = [changeOf(a, false), changeOf(b, undoes)];
   if (areApart(changeA, changeB)) return [[a], [b]];
   const before = KnownOrders.before(changeA, changeB);

@@ -1,4 +1,4 @@
-import { InvariantError } from "@model/data";
+import { InvariantError, remembered } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -24,6 +24,13 @@ const GAP = "\0gap";
 const isMarker = (item: string): boolean => item.charCodeAt(0) === 0;
 
 type Order = { readonly path: OrderPath; readonly items: readonly string[] };
+
+const LONG = 32;
+const membersOf = remembered((items: readonly string[]) => new Set(items));
+
+/** A pasted text is asked for each of its paragraphs. */
+const holds = (items: readonly string[], id: string): boolean =>
+  items.length < LONG ? items.includes(id) : membersOf(items).has(id);
 
 const keyOf = (path: OrderPath): string => path.join("\0");
 export const samePath = (a: OrderPath, b: OrderPath): boolean => a === b || keyOf(a) === keyOf(b);
@@ -83,7 +90,7 @@ export class KnownOrders {
   }
 
   has(path: OrderPath, id: ParagraphId | null): boolean {
-    return this.at(path).includes(id ?? FRONT);
+    return holds(this.at(path), id ?? FRONT);
   }
   /** The last of the ids that stands there. */
   lastOf(path: OrderPath, ids: readonly ParagraphId[]): ParagraphId | undefined {
@@ -92,7 +99,7 @@ export class KnownOrders {
   /** The order in which the id stands, the given one if it does. */
   pathOf(id: ParagraphId, path?: OrderPath): OrderPath | undefined {
     if (path && this.has(path, id)) return path;
-    for (const order of this.orders.values()) if (order.items.includes(id)) return order.path;
+    for (const order of this.orders.values()) if (holds(order.items, id)) return order.path;
     return undefined;
   }
   /** The nearest id before this one for which the condition holds, null for the front. */
@@ -187,6 +194,15 @@ export class KnownOrders {
     }
     return steps;
   }
+}
+
+type Item = { readonly id: ParagraphId };
+
+/** Whether one of them is in both. Only the shorter list is gathered: the other may be a whole text. */
+export function haveCommon(a: readonly Item[], b: readonly Item[]): boolean {
+  const [few, many] = a.length < b.length ? [a, b] : [b, a];
+  const ids = new Set(few.map(({ id }) => id));
+  return ids.size > 0 && many.some(({ id }) => ids.has(id));
 }
 
 /** Where the last id stands that is among the others; -1 without one. A whole text may have gone and come back. */

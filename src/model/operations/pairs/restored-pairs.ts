@@ -21,7 +21,7 @@ import {
   transformArrangements,
 } from "./arrange-paragraphs";
 import { bothTexts, rewordingOf } from "./both-texts";
-import { KnownOrders, type Place, samePath } from "./known-orders";
+import { haveCommon, KnownOrders, type Place, samePath } from "./known-orders";
 import {
   addedParagraphs,
   type Insertion,
@@ -252,6 +252,9 @@ const heldPlaces = (insertion: Insertion): readonly (readonly [ParagraphId, Plac
 
 /** Two paragraphs that come back both hold the same one: it stands in the first. */
 function heldTwice(a: Insertion, b: Insertion, transform: PairTransform): TransformedPair | undefined {
+  const [few, many] = a[1].paragraphs.length < b[1].paragraphs.length ? [a, b] : [b, a];
+  // Most lines hold nothing, and the other one may be a whole text.
+  if (heldPlaces(few).length === 0 || heldPlaces(many).length === 0) return undefined;
   const first = new Map(heldPlaces(a));
   for (const [id, from] of heldPlaces(b)) {
     const to = first.get(id);
@@ -276,13 +279,12 @@ export function restoredTwice(
   transform: PairTransform,
 ): TransformedPair | undefined {
   const [addedByA, addedByB] = [addedParagraphs(a), addedParagraphs(b)];
-  if (addedByA.length === 0 || addedByB.length === 0) return undefined;
   const areInsertions = isKind(a, ":insert-paragraphs-after") && isKind(b, ":insert-paragraphs-after");
   const held = areInsertions && heldTwice(a, b, transform);
   if (held) return held;
+  if (!haveCommon(addedByA, addedByB)) return undefined;
   const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
   const shared = addedByB.filter(({ id }) => byId.has(id));
-  if (shared.length === 0) return undefined;
   if (isKind(b, ":split")) {
     if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
     const copy = byId.get(b[1].paragraph.id)!;
