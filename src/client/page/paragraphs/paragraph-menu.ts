@@ -36,13 +36,19 @@ function formattingItems(app: App, paragraph: Paragraph, orderPath: OrderPath): 
     "line-height": 1,
     ...paragraphFormat(answerNow(app, ":document/format"), paragraph),
   };
+  const startsPage = current["page-break?"];
   const choices = <Key extends "align" | "top" | "line-height">(
     key: Key,
     values: readonly (readonly [value: ElementFormat[Key], label: string])[],
   ) => ({
     items: values.map(([value, label]): MenuItem => {
-      if (value === current[key]) return { label, icon: ":ui/check", "on-click": () => {} };
-      const [, change] = setFieldsOp(paragraph, [[":format", `:${key}`], value]);
+      const endsBreak = key === "top" && startsPage;
+      if (value === current[key] && !endsBreak) return { label, icon: ":ui/check", "on-click": () => {} };
+      const [, change] = setFieldsOp(
+        paragraph,
+        [[":format", `:${key}`], value],
+        ...(endsBreak ? [[[":format", ":page-break?"], false] as const] : []),
+      );
       return { label, "on-click": event(":set-fields", change) };
     }),
   });
