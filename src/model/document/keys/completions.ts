@@ -20,7 +20,7 @@ const transitions = [
   "FADE TO BLACK.",
 ] as const;
 
-/** Whether an action's text, with the sign that ends it, is a transition; one that isn't known stands in capitals. */
+/** Whether a text, with the sign that ends it, is a transition; one that isn't known stands in capitals. */
 export const isTransition = (text: string): boolean =>
   /^[A-Z ]+ TO:$/.test(text) ||
   /^(smash|time|flash|quick) cut to:$/i.test(text) ||

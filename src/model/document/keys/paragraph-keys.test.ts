@@ -81,6 +81,13 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   [":", "after CUT TO", ":action", "CUT TO^", ["CUT TO^", ":change-to-transition 6"]],
   [":", "after cut to", ":action", "cut to^", ["cut to^", ":change-to-transition 6"]],
   [":", "after a kind of cut", ":action", "smash cut to^", ["smash cut to^", ":change-to-transition 12"]],
+  [
+    ":",
+    "after a speech, where Enter makes a cue",
+    ":character",
+    "cut to^",
+    ["cut to^", ":change-to-transition 6"],
+  ],
   [".", "after Fade out", ":action", "Fade out^", ["Fade out^", ":change-to-transition 8"]],
   ["Enter", "before spaces only", ":action", "ab^ ", ["ab^ ", ":insert-next-after :content"]],
   ["Enter", "at the start", ":action", "^ab", ["^ab", ":insert-same-before :content"]],

@@ -394,12 +394,14 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     ".": endTransition("."),
   },
   ":character": {
-    // The next scene often begins right after a line of dialogue, where Enter makes a cue.
+    // A scene often ends, and the next begins, right after a line of dialogue, where Enter makes a cue.
     Space: (context) =>
       isDoubleSpace(context) ? changeKind(context, ":action", "clear?") : beginHeading(context),
     Tab: (context) =>
       context.view.text === "" ? changeKind(context, ":action", "tabbed?") : openParenthetical(context),
     "S-Tab": (context) => changeKind(context, ":action", "tabbed?"),
+    ":": endTransition(":"),
+    ".": endTransition("."),
   },
   ":dialogue": {
     "S-Enter": (context) => {
