@@ -198,7 +198,8 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
   );
 
   test("a commenter on a phone replies and chats", async () => {
-    const { first, second } = await together("comment", { viewport: { width: 390, height: 760 } });
+    const phone = { viewport: { width: 390, height: 760 }, hasTouch: true, isMobile: true };
+    const { first, second } = await together("comment", phone);
     await button(second, "Comments").click();
     await second.getByText(SENTENCE).dblclick({ position: { x: 8, y: 8 } });
     await write(second, "Who?");
@@ -224,6 +225,8 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       .locator(".chat-message", { hasText: "Good evening" })
       .locator(".chat-quote", { hasText: "Hello" })
       .waitFor(patient);
+    // Nothing to scroll to covers the newest message.
+    expect(await second.locator(".chat-to-bottom").count()).toBe(0);
     expect(await item(first, "Chat").count()).toBe(1);
   });
 

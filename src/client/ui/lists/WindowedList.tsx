@@ -76,7 +76,9 @@ export function WindowedList<Item>(props: WindowedListProps<Item>) {
   const reportEnd = () => {
     const element = scroller.current;
     if (refId === undefined || !element) return;
-    const isAtEnd = element.scrollHeight - element.scrollTop - element.clientHeight <= END_SLACK;
+    // A control in the last row may reach beyond it, so that a finger meets it.
+    const end = element.lastElementChild!.getBoundingClientRect().bottom;
+    const isAtEnd = end - element.getBoundingClientRect().bottom <= END_SLACK;
     if (isAtEnd !== wasAtEnd.current)
       dispatch(event(":ui.virtuoso/at-bottom", { id: refId, "at-bottom?": isAtEnd }));
     wasAtEnd.current = isAtEnd;
