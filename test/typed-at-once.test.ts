@@ -254,21 +254,27 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     await expectTexts("INT. CELLAR", "A lamp burns. Low.");
   });
 
-  test.runIf(flavour === "kestrane")("an undo that leads back from the board is in the text", async () => {
-    const writer = await Writer.signUp(product);
-    const page = await writer.open(`/drafts/${await newDraft(writer)}`);
-    await writable(page);
-    await lateCode(page);
-    const line = page.locator("#page-container [data-text-of]", { hasText: "Waves." });
-    await line.click(patient);
-    await press(page, "End");
-    await page.keyboard.type(" Gulls.");
-    await button(page, "Beats").click();
-    await page.locator(".beat-card").first().waitFor(patient);
-    await press(page, "Control+z");
-    await page.keyboard.type(" Rain and wind.");
-    await line.getByText("Waves. Rain and wind.", { exact: true }).waitFor(patient);
-  });
+  test.runIf(flavour === "kestrane")(
+    "the way from the board to the text is there, also by an undo",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const page = await writer.open(`/drafts/${await newDraft(writer)}?view=board`);
+      await page.locator(".beat-card").first().waitFor(patient);
+      await lateCode(page);
+      await button(page, "Script").click();
+      await page.keyboard.type(", storm");
+      await page.locator("#page-container").getByText("night, storm").waitFor(patient);
+      const line = page.locator("#page-container [data-text-of]", { hasText: "Waves." });
+      await line.click(patient);
+      await press(page, "End");
+      await page.keyboard.type(" Gulls.");
+      await button(page, "Beats").click();
+      await page.locator(".beat-card").first().waitFor(patient);
+      await press(page, "Control+z");
+      await page.keyboard.type(" Rain and wind.");
+      await line.getByText("Waves. Rain and wind.", { exact: true }).waitFor(patient);
+    },
+  );
 
   test.runIf(flavour === "plumetta")(
     "the name of a snapshot goes on in the text, and that of a copy at the same word of the copy",

@@ -101,14 +101,15 @@ handle(":settings/remember-focus-exit", ({ state }, payload) => {
 });
 
 /** Where the writer left off in the text of the open draft; nothing while another view is in front of it. */
-function lastPlace(state: State) {
+function lastPlace(state: State, isBehindBoard = true) {
   const id = openDraftId(state);
   const position = id ? readingPosition(state, id) : undefined;
-  if (position?.["board?"] && !isPhoneLayout(state)) return undefined;
+  const isOnBoard = isBehindBoard && position?.["board?"];
+  if (isOnBoard && !isPhoneLayout(state)) return undefined;
   // A season outline has a title page and a board, and no text to write in.
   if (state.edit?.["bible?"]) return undefined;
   const remembered =
-    id && !position?.["board?"]
+    id && !isOnBoard
       ? (position?.["paragraph-id"] ??
         (accountSetting(state, [":last-focus", keywordOf(id)]) as ParagraphId | undefined))
       : undefined;
@@ -151,8 +152,12 @@ handle(":settings/back-to-caret", ({ state }) => {
   const caret = caretOnPage(state) ?? caretInShownNote(state);
   if (caret) return backTo(state, caret);
   // The note in which they were typing has closed meanwhile.
-  const isLeft = !focusedId(state) && state.edit?.selection?.["on-page"];
-  return isLeft ? mergeEffects(backToPage(state), { dispatch: [event(":focus/restore")] }) : undefined;
+  const { "on-page": isLeft, blurred } = state.edit?.selection ?? {};
+  if (focusedId(state)) return;
+  if (isLeft) return mergeEffects(backToPage(state), { dispatch: [event(":focus/restore")] });
+  // Whoever has opened the draft on its board had none in the text yet.
+  const last = blurred ? undefined : lastPlace(state, false);
+  return last && backTo(state, last.place);
 });
 
 handle(":settings/notes-shown", ({ state }) => {
