@@ -118,6 +118,40 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await expect.poll(() => shown(other)).toEqual(await textsAtFirst);
 });
 
+test("undo goes on after a look at an earlier version, but takes back nothing older than a revert there", async () => {
+  const draft = await ada.newDraft([[":action", "One."]]);
+  const page = await ada.open(`/drafts/${draft}`);
+  const stored = (text: string) =>
+    expect.poll(async () => (await ada.texts(draft))[0]?.[1], patient).toBe(text);
+  const back = async () => {
+    await button(page.locator("#editor-bar"), "Main Draft").click();
+    await page.locator(".paragraph-text:focus").waitFor(patient);
+  };
+  await writable(page);
+  await append(page, "One.", " Two.");
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await file(page, "Here");
+  await append(page, "One.", " Three.");
+  await stored("One. Two. Three.");
+
+  await page.getByRole("button", { name: "Here" }).click();
+  await button(page, "Reset to this Snapshot").waitFor(patient);
+  await back();
+  await press(page, "Control+z");
+  await stored("One. Two.");
+  await press(page, "Control+Shift+z");
+  await stored("One. Two. Three.");
+
+  await fromRowMenu(page, "Here", "Compare to current version");
+  await button(page, "Revert change").click(patient);
+  await button(page, "Sure?").click();
+  await stored("One. Two.");
+  await back();
+  await press(page, "Control+z");
+  await page.keyboard.type("!");
+  await stored("One. Two.!");
+});
+
 test("whoever looks at an earlier version is told when the draft closes to them", async () => {
   const draft = await ada.newDraft([[":action", "Rain on the window."]]);
   await ada.share(draft, ben);

@@ -23,6 +23,9 @@ export function keepStepsOps(state: State): readonly PathOperation[] {
   return id && document && undos ? [setAt([":kept-steps", id], { history: { undos, redos }, document })] : [];
 }
 
+/** After a change that was made elsewhere, an undo would mean that one, and take back an older one. */
+export const forgetSteps = (id: DraftId): PathOperation => ({ p: [":kept-steps"], unset: id });
+
 /** What others write meanwhile comes after the draft has opened, unless it had to be fetched: then the steps are void. */
 export function keptStepsOps(state: State): readonly PathOperation[] {
   const id = openDraftId(state);

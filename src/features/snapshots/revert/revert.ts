@@ -13,6 +13,7 @@ import type { Text } from "@client/core/views/translation";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { menuFlags } from "@client/editing/format-events";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
+import { forgetSteps } from "@features/drafts/kept-steps";
 import { lookup } from "@model/data";
 import { resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems, revertParagraphs } from "@model/diff/revert";
@@ -24,7 +25,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { namesakeOps } from "@model/outline/namesakes";
 import { showComparison } from "../compare/comparison";
 import { type Branch, comparisonOps } from "../compare/state";
-import { type OfSnapshot, snapshotDocument, snapshotRecord, topicSnapshot } from "../records";
+import { type OfSnapshot, snapshotDocument, snapshotRecord, topicDraftId, topicSnapshot } from "../records";
 import { dateTimeText } from "../texts";
 
 type Reset = OfSnapshot & { readonly description: string };
@@ -62,9 +63,10 @@ const hunkIds = (state: State, id: ParagraphId | null | undefined): readonly Par
 
 function sending(state: State, branch: Branch, ops: readonly DocumentOperation[]): Effects {
   if (ops.length === 0) return { "apply-ops": comparisonOps({ branch: { ...branch, waiting: null } }) };
-  const topic = topicOf(":drafts", state.edit?.draft?.id ?? "");
+  const id = state.edit?.draft?.id ?? "";
+  const topic = topicOf(":drafts", id);
   return {
-    "apply-ops": comparisonOps({ branch: { ...branch, waiting: [] } }),
+    "apply-ops": [...comparisonOps({ branch: { ...branch, waiting: [] } }), forgetSteps(id)],
     backend: [[":revert-mode/revert!", { topic, "base-id": branch["change-id"], opss: [ops] }]],
   };
 }
@@ -257,13 +259,16 @@ handle(":revert-mode/revert-all!", (_, reset) => ({
   ],
 }));
 
-handle(":revert-mode/reset-done", ({ text }) => {
+handle(":revert-mode/reset-done", ({ state, text }) => {
   const then = event(":notifications/flash", {
     message: text("revert-mode/done", "Draft reset"),
     emoji: "↺",
     "disappear-after": 3000,
   });
-  return { dispatch: [event(":snapshots/back-to-draft"), then] };
+  return {
+    "apply-ops": [forgetSteps(topicDraftId(state.topic) ?? "")],
+    dispatch: [event(":snapshots/back-to-draft"), then],
+  };
 });
 
 handle(":revert-mode/reset-failed", ({ state, text }) => {
