@@ -1,12 +1,11 @@
 import { query, question } from "@client/core/views/queries";
-import { dayText } from "@client/core/views/time-text";
+import { clockText, dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeView } from "@client/shell/places";
 import { PlainLoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { ColorPill } from "@client/ui/displays/Pill";
 import type { Color } from "@client/ui/styles/colors";
-import { timeText } from "@features/snapshots/texts";
 import type { AuditEntry, AuditedAction } from "@model/audit-log/entries";
 import type { DraftId } from "@model/document/paragraph";
 import { Fragment } from "react";
@@ -46,7 +45,7 @@ function Entry({ entry }: { readonly entry: AuditEntry }) {
   return (
     <div className="flex items-start gap2 pv1p5 f7">
       <span className="flex-n f8 muted" style={{ width: "3.5rem" }}>
-        {timeText(entry["inserted-at"]).replace(/\s/, "")}
+        {clockText(entry["inserted-at"]).replace(/\s/, "")}
       </span>
       <span className="flex-g1 minw-0">
         <span className="db semibold truncate">{useQuery(":account-info", entry["account-id"])?.name}</span>

@@ -1,11 +1,8 @@
 import { errorNotice } from "@client/core/errors/error-notice";
-import { dayText } from "@client/core/views/time-text";
+import { clockText, dayText } from "@client/core/views/time-text";
 import type { Snapshot } from "@model/snapshots/snapshots";
 
-export const timeText = (date: Date): string =>
-  date.toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" });
-
-export const dateTimeText = (date: Date): string => `${dayText(date)}, ${timeText(date)}`;
+export const dateTimeText = (date: Date): string => `${dayText(date)}, ${clockText(date)}`;
 
 export const snapshotName = (snapshot: Snapshot): string =>
   snapshot.description || dateTimeText(snapshot["taken-at"]);

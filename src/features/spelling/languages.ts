@@ -3,6 +3,8 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { locale as interfaceLocale } from "@client/core/views/time-text";
+import { capitalised } from "@model/document/text-patterns";
 import { languageTag } from "@model/spelling/dictionaries";
 
 declare module "@client/core/loop/events" {
@@ -21,8 +23,11 @@ export const ADDING_FLAG = ":spellcheck/adding-dict?";
 
 export function languageName(locale: string): string {
   try {
-    const names = new Intl.DisplayNames(["en"], { type: "language", languageDisplay: "standard" });
-    return names.of(languageTag(locale)) ?? locale;
+    const names = new Intl.DisplayNames([interfaceLocale()], {
+      type: "language",
+      languageDisplay: "standard",
+    });
+    return capitalised(names.of(languageTag(locale)) ?? locale);
   } catch {
     return locale; // a setting that is no language tag
   }

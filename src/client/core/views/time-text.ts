@@ -10,13 +10,17 @@ export const tellTimesIn = (next: string): void => {
   language = next;
 };
 
-const locale = () => (language === "en" ? "en-US" : language);
+/** For whatever else the browser tells by itself. */
+export const locale = (): string => (language === "en" ? "en-US" : language);
 
 /** "Jan 05, 2024" */
 export const dayText = (time: Date): string =>
   time.toLocaleDateString(locale(), { month: "short", day: "2-digit", year: "numeric" });
 /** "Jan 5, 2024" */
 export const dateText = (time: Date): string => time.toLocaleDateString(locale(), { dateStyle: "medium" });
+/** "3:04 PM" */
+export const clockText = (time: Date): string =>
+  time.toLocaleTimeString(locale(), { hour: "numeric", minute: "2-digit" });
 /** "Jan 5, 2024, 3:04 PM" */
 export const momentText = (time: Date): string =>
   time.toLocaleString(locale(), { dateStyle: "medium", timeStyle: "short" });

@@ -1,5 +1,6 @@
 import { useApp, useQuery } from "@client/core/views/view";
 import type { CaretRecord } from "@client/editing/state";
+import { kindLabel } from "@client/editing/toolbar/ElementChooser";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
 import type { TextProps } from "@client/richtext/field-props";
 import { changemarkDecorationAttrs, deleteMarksOf } from "@client/richtext/marks/change-marks";
@@ -128,7 +129,10 @@ function usePlaceholder({ paragraph, placeholder, isReadOnly }: Props, isEmpty: 
 function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const { orderPath, paragraph, field = ":content" } = props;
   const { id } = paragraph;
+  const { text } = useApp();
   const surface = useQuery(":page/surface");
+  const label =
+    lookup(surface.format.elements, paragraph.kind)?.label ?? lookup(elementKindTable, paragraph.kind)?.label;
   // The first letter may stand in the middle of a sentence.
   const goesOn = useQuery(":focus/written-on")?.["paragraph-id"] === id && !paragraph.content?.t;
   const focusPos = useQuery(":focus-pos", id);
@@ -148,10 +152,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
       <RichTextField
         {...shown}
         {...handlers}
-        label={
-          lookup(surface.format.elements, paragraph.kind)?.label ??
-          lookup(elementKindTable, paragraph.kind)?.label
-        }
+        label={label && kindLabel(text, { kind: paragraph.kind, label })}
         paragraphId={id}
         orderPath={orderPath}
         docKind={props.docKind ?? ":document"}

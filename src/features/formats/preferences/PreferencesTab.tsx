@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { kindLabel } from "@client/editing/toolbar/ElementChooser";
 import {
   FontSelect,
   ThemeChoice,
@@ -99,7 +100,7 @@ function SmartQuotesRow() {
 function ScriptFlow() {
   const { text } = useApp();
   const choices = [
-    ...featureKinds.map(({ kind, label = "" }) => ({ kind, name: label })),
+    ...featureKinds.map((choice) => ({ ...choice, name: kindLabel(text, choice) })),
     ...useKinds().filter(({ isCustom }) => isCustom),
   ];
   return (
