@@ -163,6 +163,7 @@ test.each<readonly [string, Key, string]>([
   ["character:A|dialogue:a|character:B|dialogue:b^|action:c", dual, "dual:A/a/B/b^|action:c"],
   ["action:a^", dual, "action:a^"],
   ["dual:ab^", splitRight, "dual:/ab//|action:^"],
+  ["action:a|action:^|action:b", addPicture, "action:a|image:|action:^|action:b"],
   ["action:a^b|action:c", addPicture, "action:a^b|image:|action:c"],
   ["action:ab^", addPicture, "action:ab|image:|action:^"],
   ["image:|action:a^", removePicture, "action:a^"],

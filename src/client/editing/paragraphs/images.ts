@@ -194,14 +194,16 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
     "dims-px": dimensions,
     "dims-printed": imagePrintSize(dimensions),
   });
-  const next = anchor && neighbourOf(state, path, anchor.id, ":down");
+  // Whoever has begun a line for the picture would find it empty above.
+  const isBegun = anchor?.kind === defaultKind(state, path) && !anchor.content?.t;
+  const next = isBegun ? anchor : anchor && neighbourOf(state, path, anchor.id, ":down");
   // Who writes on meanwhile is in the middle of a sentence, which doesn't go on in the next paragraph.
   const staysInText = next !== undefined && takesCaret(next);
   const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     stop,
     insertParagraphsAfter(state, {
-      "after-paragraph-id": anchor?.id ?? null,
+      "after-paragraph-id": (isBegun ? neighbourOf(state, path, anchor.id, ":up") : anchor)?.id ?? null,
       paragraphs: staysInText ? [picture] : [picture, line],
       path,
       "dismissed?": staysInText,
