@@ -138,6 +138,11 @@ test.each([
     "a/A b/By c/C+x",
   ],
   ["deletes the one with an alternate", ["join b c, remove b, undo", "remove b"], "a/A bc/BC+x"],
+  [
+    "joins the second to the line above, and a third writes in the first",
+    ["join b c, remove b, undo", "remove b, join a c", "type b 1 y"],
+    "a/A+x bc/ByC",
+  ],
 ])(
   "joined lines that one cuts and pastes have all they had, once, when another %s",
   (_, writers, expected) => {

@@ -4,7 +4,7 @@ import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation, Moved, Origin } from "../types";
-import type { Place } from "./known-orders";
+import { type Place, without } from "./known-orders";
 import { changedBy, isContent, isKind, type Of } from "./pair-basics";
 
 /*
@@ -94,6 +94,25 @@ export function withoutOrigin(removal: Removal, ids: readonly ParagraphId[]): Re
   const { origins = [] } = removal[1];
   const left = origins.filter((each) => !membersOf(each).some((id) => ids.includes(id)));
   return left.length < origins.length ? withOrigins(removal, left) : removal;
+}
+
+/** The removal after something has left the paragraphs: nobody who has them back as they were has that, too. */
+export function withoutHeld(removal: Removal, ids: readonly ParagraphId[]): Removal {
+  const isLeaving = (step: DocumentOperation) =>
+    isKind(step, ":paragraphs/move") && step[1]["paragraph-ids"].some((id) => ids.includes(id));
+  const { origins = [] } = removal[1];
+  const left = origins.map(({ paragraph, steps }): Origin => {
+    const orders = Array.from(entries(paragraph)).filter(([field]) => isChildOrderField(field));
+    return {
+      steps: steps.filter((step) => !isLeaving(step)),
+      paragraph: orders.reduce(
+        // Safe: an order holds ids.
+        (next, [field, held]) => setIn(next, [field], without(held as readonly ParagraphId[], ids)),
+        paragraph,
+      ),
+    };
+  });
+  return withOrigins(removal, left);
 }
 
 const placeOf = ([, params]: Removal): Place => ({

@@ -1,6 +1,6 @@
 import { type Dict, dict, entries, isMap, keys } from "@model/data";
-import { isChildOrderField } from "@model/document/orders";
-import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { childIds, childOrderFields, isChildOrderField } from "@model/document/orders";
+import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { opOrderPath, toPathOperations } from "../document-operations";
 import { inverse } from "../inverse";
@@ -8,11 +8,13 @@ import { applyPathOperation } from "../path-operations";
 import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, samePlace, type TransformedPair } from "./arrange-paragraphs";
+import { type Place, samePath } from "./known-orders";
 import {
   keptTogether,
   originOf,
   returnToPlace,
   revival,
+  withoutHeld,
   withoutMoved,
   withoutOrigin,
   withoutPlaces,
@@ -98,6 +100,16 @@ export const heldIds = (paragraph: Paragraph): readonly ParagraphId[] =>
     isChildOrderField(field) && Array.isArray(value) ? (value as ParagraphId[]) : [],
   );
 
+/** Where each of them stands. */
+export const heldPlaces = (holders: readonly Paragraph[]): readonly (readonly [ParagraphId, Place])[] =>
+  holders.flatMap((holder) =>
+    childOrderFields.flatMap((field) =>
+      (childIds(holder, field) ?? []).map(
+        (id, k, ids) => [id, { path: childOrder(holder.id, field), after: ids[k - 1] ?? null }] as const,
+      ),
+    ),
+  );
+
 const holdsText = (value: unknown): boolean =>
   Array.from(entries(value as Dict<Field, unknown> | undefined)).some(([, field]) =>
     isRichText(field) ? field.t !== "" : isMap(field) && holdsText(field),
@@ -174,8 +186,12 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   }
   const changed = inContainers(removal, [source, target], other);
   if (!isKind(other, ":paragraphs/move")) return [[changed], [other]];
-  if (!target) return [[changed], [[other[0], { ...other[1], "homeless?": true }]]];
-  if (!isKind(changed, ":remove-paragraphs-after")) return [[changed], [other]];
+  const isRemoval = isKind(changed, ":remove-paragraphs-after");
+  if (!target) {
+    const left = isRemoval ? withoutHeld(changed, other[1]["paragraph-ids"]) : changed;
+    return [[left], [[other[0], { ...other[1], "homeless?": true }]]];
+  }
+  if (!isRemoval) return [[changed], [other]];
   // Between two parts of one paragraph it belongs to what has become of that.
   const origin = source && originOf(changed, source);
   if (origin && origin === originOf(changed, target))
@@ -205,12 +221,21 @@ const inContainers = <Operation extends Removal | Insertion | Split>(
     operation,
   );
 
+/** The move as it takes the paragraphs from where they come back. */
+function fromHolder(move: DocumentOperation, added: readonly Paragraph[]): DocumentOperation {
+  if (!isKind(move, ":paragraphs/move") || move[1]["from-path"]?.[1] !== ":paragraphs") return move;
+  const [, held] = heldPlaces(added).find(([id]) => id === move[1]["paragraph-ids"][0]) ?? [];
+  if (!held || samePath(held.path, rearrangementOf(move).from!.path)) return move;
+  return [move[0], { ...move[1], "from-path": held.path, "from-id": held.after }];
+}
+
 /** A container comes back while something happened to what it held. */
 export function insertionAndOther(
   insertion: Insertion | Split,
-  other: DocumentOperation,
+  moving: DocumentOperation,
 ): TransformedPair | undefined {
   const added = isKind(insertion, ":split") ? [insertion[1].paragraph] : insertion[1].paragraphs;
+  const other = fromHolder(moving, added);
   const containers = ordersOf(other).map((path) => containerOf(path, added));
   if ((!isKind(insertion, ":split") && insertion[1]["only-refs?"]) || !containers.some(Boolean))
     return undefined;

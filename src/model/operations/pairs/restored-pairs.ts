@@ -1,6 +1,6 @@
 import { dict, entries, equal, getIn, merge, setIn } from "@model/data";
 import { derivedId } from "@model/document/new-paragraph";
-import { childIds, childOrderFields, isChildOrderField } from "@model/document/orders";
+import { isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import {
@@ -21,7 +21,7 @@ import {
   transformArrangements,
 } from "./arrange-paragraphs";
 import { bothTexts, rewordingOf } from "./both-texts";
-import { haveCommon, KnownOrders, type Place, samePath } from "./known-orders";
+import { haveCommon, KnownOrders, samePath } from "./known-orders";
 import {
   addedParagraphs,
   type Insertion,
@@ -32,7 +32,7 @@ import {
   shifted,
   type TextOperation,
 } from "./pair-basics";
-import { withChanges } from "./removal-pairs";
+import { heldPlaces, withChanges } from "./removal-pairs";
 import { cutOf, handingOver } from "./split-merge-pairs";
 
 type Ids = readonly ParagraphId[];
@@ -240,23 +240,13 @@ function splitAndCopy(
   ];
 }
 
-/** Where each paragraph stands that the inserted ones hold. */
-const heldPlaces = (insertion: Insertion): readonly (readonly [ParagraphId, Place])[] =>
-  addedParagraphs(insertion).flatMap((holder) =>
-    childOrderFields.flatMap((field) =>
-      (childIds(holder, field) ?? []).map(
-        (id, k, ids) => [id, { path: childOrder(holder.id, field), after: ids[k - 1] ?? null }] as const,
-      ),
-    ),
-  );
-
 /** Two paragraphs that come back both hold the same one: it stands in the first. */
 function heldTwice(a: Insertion, b: Insertion, transform: PairTransform): TransformedPair | undefined {
-  const [few, many] = a[1].paragraphs.length < b[1].paragraphs.length ? [a, b] : [b, a];
+  const [few, many] = [a, b].map(addedParagraphs).sort((x, y) => x.length - y.length);
   // Most lines hold nothing, and the other one may be a whole text.
-  if (heldPlaces(few).length === 0 || heldPlaces(many).length === 0) return undefined;
-  const first = new Map(heldPlaces(a));
-  for (const [id, from] of heldPlaces(b)) {
+  if (heldPlaces(few!).length === 0 || heldPlaces(many!).length === 0) return undefined;
+  const first = new Map(heldPlaces(addedParagraphs(a)));
+  for (const [id, from] of heldPlaces(addedParagraphs(b))) {
     const to = first.get(id);
     if (!to || samePath(from.path, to.path)) continue;
     const places = { "from-path": from.path, "from-id": from.after, "to-path": to.path, "to-id": to.after };
