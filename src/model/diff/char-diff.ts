@@ -167,17 +167,19 @@ function withWholeWords(before: Items, { gone, come, same }: Change): readonly [
   ];
 }
 
-function readable(changes: readonly Change[]): readonly Change[] {
+/** The changes at their best places. */
+function placedChanges(changes: readonly Change[], areWordsWhole: boolean): readonly Change[] {
   const found: Change[] = [{ gone: [], come: [], same: [] }];
   for (let { gone, come, same } of changes) {
     const last = found.pop()!;
     let before = last.same;
     if (gone.length === 0 && come.length > 0) [before, come, same] = placed(before, come, same);
     else if (come.length === 0 && gone.length > 0) [before, gone, same] = placed(before, gone, same);
-    const [kept, change] = withWholeWords(before, { gone, come, same });
-    found.push({ ...last, same: kept }, change);
+    const change = { gone, come, same };
+    const [kept, whole] = areWordsWhole ? withWholeWords(before, change) : [before, change];
+    found.push({ ...last, same: kept }, whole);
   }
-  return joined(found);
+  return found;
 }
 
 const runsOf = (changes: readonly Change[]): readonly DiffRun[] =>
@@ -192,15 +194,24 @@ const runsOf = (changes: readonly Change[]): readonly DiffRun[] =>
     )
     .flatMap(([op, items]): DiffRun[] => (items.length > 0 ? [[op, items.join("")]] : []));
 
+type Diff = {
+  (a: string, b: string): readonly DiffRun[];
+  (a: string | null | undefined, b: string | null | undefined): readonly DiffRun[] | null;
+};
+
+const diffBy = (runs: (changes: readonly Change[]) => readonly Change[]): Diff =>
+  // Safe: only a missing text has no runs.
+  ((a, b) =>
+    typeof a === "string" && typeof b === "string"
+      ? runsOf(runs(joined(changesOf(lettersOf(a), lettersOf(b)))))
+      : null) as Diff;
+
 /** The runs that turn one text into the other, without cutting a letter; null when a text is missing. */
-export function charDiff(a: string, b: string): readonly DiffRun[];
-export function charDiff(
-  a: string | null | undefined,
-  b: string | null | undefined,
-): readonly DiffRun[] | null;
-export function charDiff(a: string | null | undefined, b: string | null | undefined) {
-  if (typeof a !== "string" || typeof b !== "string") return null;
-  const changes = joined(changesOf(lettersOf(a), lettersOf(b)));
-  // What was joined in the first round may cut other words.
-  return runsOf(readable(readable(changes)));
-}
+export const charDiff = diffBy((changes) => placedChanges(changes, false));
+
+/** The same for readers, who see better which words have changed. */
+export const shownDiff = diffBy((changes) => {
+  // What is joined in the first round may cut other words.
+  const inWords = (each: readonly Change[]) => joined(placedChanges(each, true));
+  return inWords(inWords(changes));
+});

@@ -19,7 +19,7 @@ import { omitScene } from "@model/production/numbers";
 import { taggedScript } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { annotateChangeGaps } from "./change-texts";
-import { charDiff } from "./char-diff";
+import { charDiff, type DiffRun, shownDiff } from "./char-diff";
 import { buildDiffDoc } from "./diff-document";
 import type { DiffOptions } from "./diff-info";
 import { diffInfoBetween, foldSnapshotAnalyses } from "./fold";
@@ -32,8 +32,8 @@ const without = (mark: "ins" | "del", value: RichText = { t: "" }) =>
   markSegments((text, marks) => (marks[mark] ? "" : text), value).join("");
 
 // "[gone|come]" in the text that both have.
-const shownDiff = (a: string, b: string) =>
-  charDiff(a, b)
+const written = (runs: readonly DiffRun[]) =>
+  runs
     .map(([op, text]) => (op === 0 ? text : op === -1 ? `[${text}|` : `|${text}]`))
     .join("")
     .replaceAll("||", "|");
@@ -57,7 +57,11 @@ test.each([
   ["a😀b", "a😁b", "a[😀|😁]b"],
   ["👨‍👩‍👧 and 🇩🇪🇫🇷", "👨‍👩‍👦 and 🇩🇪🇮🇹", "[👨‍👩‍👧|👨‍👩‍👦] and 🇩🇪[🇫🇷|🇮🇹]"],
 ])("what differs reads well and cuts no letter: %s", (a, b, expected) => {
-  expect(shownDiff(a, b)).toBe(expected);
+  expect(written(shownDiff(a, b))).toBe(expected);
+});
+
+test("whatever follows words through an edit finds each letter that has stayed", () => {
+  expect(written(charDiff("The tide mill.", "The tidal mill."))).toBe("The tid[e|al] mill.");
 });
 
 test("unrelated long texts differ as a whole, without a long search", () => {

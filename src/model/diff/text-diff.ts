@@ -19,7 +19,7 @@ import {
   isInsert,
 } from "@model/operations/text/text-change";
 import type { MarkChange, TextChange, TextEdit, TextInsert } from "@model/operations/types";
-import { charDiff, type DiffRun } from "./char-diff";
+import { charDiff, type DiffRun, shownDiff } from "./char-diff";
 import type { DisplayOptions } from "./diff-info";
 
 /** What comes before what goes: a co-writer who is typing behind a replaced stretch stays behind it. */
@@ -124,7 +124,7 @@ function textMarksDiff(
   const ins: MarkChange[] = [];
   const del: TextInsert[] = [];
   let p = 0;
-  for (const [op, text] of a === b ? [] : (charDiff(a, b) ?? [])) {
+  for (const [op, text] of a === b ? [] : (shownDiff(a, b) ?? [])) {
     if (op === 1) ins.push({ p, l: text.length, m: insertionMarks(color, revisionId) });
     if (op === -1) del.push({ p, i: text, m: { del: true } });
     else p += text.length;
