@@ -4,7 +4,6 @@ import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { locale as interfaceLocale } from "@client/core/views/time-text";
-import { capitalised } from "@model/document/text-patterns";
 import { languageTag } from "@model/spelling/dictionaries";
 
 declare module "@client/core/loop/events" {
@@ -27,7 +26,8 @@ export function languageName(locale: string): string {
       type: "language",
       languageDisplay: "standard",
     });
-    return capitalised(names.of(languageTag(locale)) ?? locale);
+    const name = names.of(languageTag(locale)) ?? locale;
+    return name.charAt(0).toUpperCase() + name.slice(1);
   } catch {
     return locale; // a setting that is no language tag
   }

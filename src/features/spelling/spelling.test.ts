@@ -3,15 +3,16 @@ import { topic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
+import { tellTimesIn } from "@client/core/views/time-text";
 import "@client/editing/paragraphs/operation-events";
 import { dictById, equal, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { wordRanges } from "@model/spelling/words";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import "@features/account/queries";
 import "./corrections";
 import "./follow-edits";
-import "./languages";
+import { languageName } from "./languages";
 import "./queue";
 import { misspellingsIn, spellcheckOf, textOf, wantedLocale } from "./state";
 
@@ -174,4 +175,13 @@ test("a checker that couldn't be fetched without a line is asked again with the 
   vi.runAllTimers();
   answer();
   expect(underlined()).toEqual(["aq"]);
+});
+
+test.each([
+  ["en", "English (United States)", "French"],
+  ["fr", "Anglais (États-Unis)", "Français"],
+])("languages have their names in the writer's own, %s", (language, english, french) => {
+  tellTimesIn(language);
+  onTestFinished(() => tellTimesIn("en"));
+  expect(["en_US", "fr"].map(languageName)).toEqual([english, french]);
 });
