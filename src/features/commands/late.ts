@@ -8,6 +8,7 @@ import "./palette/steps";
 import "./remove-if-empty";
 
 placeModal("command-palette", {
+  "aria-labelledby": "command-input",
   id: PALETTE_ID,
   open: PALETTE_FLAG,
   view: CommandPalette,

@@ -107,6 +107,7 @@ export function MenuButton(props: MenuButtonProps) {
 }
 
 const menuKeys = [
+  "aria-label",
   "minWidth",
   "maxWidth",
   "reverse",

@@ -114,11 +114,11 @@ function Designer() {
     <SheetContext value={sheet}>
       <div className="call-view">
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keys */}
-        <div id={BOX_ID} className="call-box" tabIndex={0}>
+        <section id={BOX_ID} className="call-box" aria-labelledby={TITLE_ID} tabIndex={0}>
           {isLoading && <span role="status" aria-label={text("loading", "Loading")} className="loader" />}
           {!isLoading && !sheet.isEditable && <EditBar hasDay={Boolean(sheet.day)} />}
           {!isLoading && <DesignerPage key={loadId} />}
-        </div>
+        </section>
         <div className="call-saving">{sheet.isEditable && <SavingLine />}</div>
       </div>
       {sheet.isEditable && <ElementPanel />}
@@ -136,9 +136,9 @@ function OnelinerPreview() {
   return (
     <div className="call-view">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keys */}
-      <div className="call-box" tabIndex={0}>
+      <section className="call-box" aria-labelledby={TITLE_ID} tabIndex={0}>
         <OnelinerPage data={data} createdAt={openedAt} />
-      </div>
+      </section>
       <div className="call-saving" />
     </div>
   );

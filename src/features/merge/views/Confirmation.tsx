@@ -24,6 +24,8 @@ function ComparedQuote({ id }: { readonly id: ParagraphId }) {
   );
 }
 
+const takeKeyboard = (question: HTMLElement | null) => question?.focus({ preventScroll: true });
+
 export function Confirmation({ review }: { readonly review: Review }) {
   const { dispatch, text } = useApp();
   const merge = useQuery(":merge");
@@ -49,7 +51,7 @@ export function Confirmation({ review }: { readonly review: Review }) {
     if (merge?.preview?.["active?"]) dispatch(preview);
   };
   return (
-    <section className="merge-confirmation" aria-labelledby="merge-question">
+    <section ref={takeKeyboard} tabIndex={-1} className="merge-confirmation" aria-labelledby="merge-question">
       <div>
         <h2 id="merge-question">
           {isSettled

@@ -82,7 +82,8 @@ function Actions() {
       <PrimaryButton
         ref={button}
         loading={merge?.state === ":exec"}
-        disabled={merge?.state !== ":done" || !merge["may-merge?"]}
+        // While it asks, it closes the question, and whoever has pressed it by key is still there.
+        disabled={![":done", ":preparing"].includes(merge?.state ?? "") || !merge?.["may-merge?"]}
         onClick={isConfirming ? closeConfirmation : event(":merge/start-execute")}
       >
         {text("merge/into-main", "Merge into Main")}
