@@ -140,6 +140,7 @@ if (typeof window === "object") {
   const released = () => setTimeout(() => (isPressing = false));
   window.addEventListener("pointerdown", pressed, { capture: true });
   for (const end of ["pointerup", "pointercancel"]) window.addEventListener(end, released, { capture: true });
-  document.addEventListener("focusin", ({ target }) => noteKeyboard(target as Element));
+  // Whatever got it may have handed it on.
+  document.addEventListener("focusin", () => noteKeyboard(document.activeElement));
   document.addEventListener("focusout", leave);
 }
