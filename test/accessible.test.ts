@@ -9,17 +9,46 @@ import type axe from "axe-core";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, fromProductionMenu, lateCode, patient, press, typeAtEndOf } from "./gestures";
+import {
+  button,
+  chooseByKeys,
+  fromProductionMenu,
+  lateCode,
+  patient,
+  press,
+  tabTo,
+  typeAtEndOf,
+  writable,
+} from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
 const script = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
+/** Whatever takes the keyboard tells what it is. */
+async function nameless(page: Page): Promise<readonly string[]> {
+  const browser = await page.context().newCDPSession(page);
+  const { nodes } = await browser.send("Accessibility.getFullAXTree");
+  const isNameless = ({ role, name, properties, ignored }: (typeof nodes)[number]) =>
+    !ignored &&
+    role?.value !== "RootWebArea" &&
+    properties?.some((each) => each.name === "focusable" && each.value.value) &&
+    (role?.value === "generic" || !name?.value?.trim());
+  const found = nodes.filter(isNameless).map(async ({ role, backendDOMNodeId: backendNodeId }) => {
+    const { node } = await browser.send("DOM.describeNode", { backendNodeId });
+    return `nameless ${role?.value}: ${node.localName} ${node.attributes?.join(" ")}`;
+  });
+  const all = await Promise.all(found);
+  await browser.detach();
+  return all;
+}
+
 /** What keeps somebody with a screen reader or weak eyes out of the screen. */
 async function barriers(page: Page): Promise<readonly string[]> {
   await page.waitForTimeout(400); // What slides in is transparent until it has its place.
   await page.evaluate(script);
-  return page.evaluate(async () => {
+  const unnamed = await nameless(page);
+  const violated = await page.evaluate(async () => {
     const { run } = (window as unknown as { axe: typeof axe }).axe;
     // The colours of a call sheet are its template's.
     const { violations } = await run({ exclude: [[".call-page"]] } as axe.ElementContext, {
@@ -29,6 +58,7 @@ async function barriers(page: Page): Promise<readonly string[]> {
     });
     return violations.flatMap(({ id, nodes }) => nodes.slice(0, 5).map(({ html }) => `${id}: ${html}`));
   });
+  return [...unnamed, ...violated];
 }
 
 test.each(["kestrane", "plumetta"] as const)(
@@ -178,3 +208,70 @@ test("co-writers, comments and a lost line are heard, and nothing else while som
   await page.context().setOffline(false);
   await hears("Back online.");
 });
+
+test.each([
+  ["kestrane", ":scene", ":action"],
+  ["plumetta", ":heading-1", ":general"],
+] as const)(
+  "who writes in %s with keys alone formats, comments, moves a scene, compares and merges",
+  { timeout: 300_000 },
+  async (flavour, heading, plain) => {
+    const product = await startProduct({ flavour });
+    const writer = await Writer.signUp(product);
+    const beats = ["Dusk", "Dawn", "Noon"].map((t) => newParagraph(":outline/beat", { title: { t } }));
+    const [harbour, pier, quay] = ["HARBOUR", "PIER", "QUAY"].map((t, index) =>
+      newParagraph(heading, { content: { t }, "beat-id": beats[index]!.id }),
+    );
+    const draft = await writer.newDraft([harbour!, [plain, "Rain."], pier!, [plain, "Waves."], quay!]);
+    await writer.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: beats }]);
+    const texts = async () => (await writer.texts(draft)).map(([, text]) => text).join(" ");
+    const page = await writer.open(`/drafts/${draft}`);
+    await writable(page);
+    await lateCode(page);
+    const go = async (control: Locator, ...keys: readonly string[]) => {
+      await tabTo(page, control);
+      await press(page, "Enter", ...keys);
+    };
+
+    await press(page, "ArrowDown", "End");
+    await page.keyboard.type(" It falls");
+    await press(page, "Control+Shift+ArrowLeft", "Escape");
+    await go(button(page, "Bold"), "End");
+    await page.keyboard.type(".");
+    await page.locator("#page-container strong", { hasText: "falls" }).waitFor(patient);
+
+    await press(page, "Control+Alt+m");
+    await page.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
+    await page.keyboard.type("Why?");
+    await press(page, "Control+Enter");
+    await go(page.getByRole("button", { name: "“Why?”" }));
+    await page.getByRole("textbox", { name: "Reply..." }).waitFor(patient);
+    await tabTo(page, button(page, "Resolve"), "Shift+Tab");
+    await press(page, "Enter");
+    await expect.poll(() => button(page, "Resolve").count(), patient).toBe(0);
+
+    await press(page, "Control+Alt+b");
+    const card = page.locator(".beat-card", { hasText: "Dawn" });
+    await go(card.getByRole("button", { name: /^(Beat|Block) menu$/ }));
+    await chooseByKeys(page, "Move", "Move down");
+    await expect.poll(texts, patient).toBe("HARBOUR Rain. It falls. QUAY PIER Waves.");
+
+    await press(page, "Control+Alt+b");
+    await press(page, "Control+Alt+s");
+    await page.getByRole("textbox", { name: "Name of branch copy..." }).waitFor(patient);
+    await press(page, "Enter");
+    await button(page, "Merge").waitFor(patient);
+    await writable(page);
+    await tabTo(page, page.locator("#page-container [data-text-of]"));
+    await press(page, "Control+ArrowDown");
+    await page.keyboard.type(" Lightly.");
+    await go(button(page, "Merge"));
+    const change = page.getByRole("button", { description: "added “Lightly.”" });
+    await change.waitFor(patient);
+    await go(button(page, "Needs review"));
+    await chooseByKeys(page, "Accept");
+    await go(button(page, "Merge into Main"));
+    await go(button(page, "Confirm Merge"));
+    await expect.poll(texts, patient).toBe("HARBOUR Rain. It falls. QUAY PIER Waves. Lightly.");
+  },
+);

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { lateCode, patient, press, writable } from "./gestures";
+import { button, lateCode, patient, press, tabTo, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -86,17 +86,10 @@ test("who has come to a control by keys is there again", async () => {
     page.evaluate(
       () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.tagName,
     );
-  const tabTo = async (name: string) => {
-    for (let stop = 0; stop < 100 && (await focused()) !== name; stop++) {
-      // The text is on the way, and Tab writes there.
-      if ((await focused()) === "Action") await press(page, "Escape");
-      await press(page, "Tab");
-    }
-  };
   await line().click(patient);
   await press(page, "Escape");
   for (const name of ["Rename script", "Share", "Settings", "Highlight text"]) {
-    await tabTo(name);
+    await tabTo(page, button(page, name));
     await press(page, "Enter");
     await open().first().waitFor(patient);
     await press(page, "Escape");

@@ -14,6 +14,16 @@ export async function press(page: Page, ...keys: readonly string[]): Promise<voi
   for (const key of keys) await page.keyboard.press(key);
 }
 
+/** By keys alone. A text on the way is left with Escape, since Tab writes there; not so in a comment. */
+export async function tabTo(page: Page, control: Locator, key = "Tab"): Promise<void> {
+  for (let stop = 0; stop < 150; stop++) {
+    if (await control.evaluateAll((all) => all.some((each) => each === document.activeElement))) return;
+    if (await page.locator("[data-text-of]:focus:not(.comment-card *)").count()) await press(page, "Escape");
+    await press(page, key);
+  }
+  throw new Error(`${key} doesn't lead to ${control}`);
+}
+
 export const choose = (page: Page, entry: string): Promise<void> =>
   page.getByRole("menuitem", { name: entry, exact: true }).click(patient);
 

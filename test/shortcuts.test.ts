@@ -1,7 +1,7 @@
-import type { Locator, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, lateCode, press } from "./gestures";
+import { button, lateCode, press, tabTo } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const saving = { timeout: 15_000 };
@@ -93,25 +93,18 @@ describe.each([
   test("Escape and Tab lead to the tools, which have what was selected, and through the window back to the text", async () => {
     const { page, texts, marks } = await open("Hall", "Rain");
     await lateCode(page);
-    const tabTo = async (control: Locator) => {
-      for (let stop = 0; stop < 100; stop++) {
-        await press(page, "Tab");
-        if (await control.evaluate((element) => element === document.activeElement)) return;
-      }
-      throw new Error("No Tab leads there");
-    };
     const text = page.locator("[data-text-of]", { hasText: "Hall" }).first();
     await press(page, "Home", "Shift+ArrowRight", "Escape");
-    await tabTo(button(page, "Bold"));
+    await tabTo(page, button(page, "Bold"));
     await press(page, "Enter");
     await expect.poll(marks, saving).toEqual([["0-1 b"], []]);
     await press(page, "Escape");
-    await tabTo(button(page, "Text color"));
+    await tabTo(page, button(page, "Text color"));
     await press(page, "Escape", "Control+i");
     await expect.poll(marks, saving).toEqual([["0-1 b,i"], []]);
     await press(page, "Escape");
-    await tabTo(button(page, "Go to Desk"));
-    await tabTo(text);
+    await tabTo(page, button(page, "Go to Desk"));
+    await tabTo(page, text);
     await press(page, "s");
     await expect.poll(texts, saving).toEqual(["Hsall", "Rain"]);
     await press(page, "Home", "Shift+ArrowDown", "Control+k");
