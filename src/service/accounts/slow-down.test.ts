@@ -26,7 +26,12 @@ test("a sign-in waits for no more than the check of a guesser in the same networ
   const attempt = slowFailures(async () => {});
   const done: string[] = [];
   const check = (browser: string) =>
-    attempt("school", async () => void done.push(browser), browser).catch(() => {});
-  await Promise.all([...Array.from({ length: 9 }, () => check("eve")), check("ada")]);
-  expect(done.indexOf("ada")).toBeLessThan(4);
+    attempt("school", async () => done.push(browser) < 0 || browser === "ada", browser).catch(() => {});
+  for (const guessers of [Array(9).fill("eve"), ["e0", "e1", "e2", "e3", "e4", "e5", "e6", "e7", "e8"]]) {
+    // Nobody can tell a guesser before the first wrong answer.
+    await Promise.all(guessers.map(check));
+    done.length = 0;
+    await Promise.all([...guessers, "ada"].map(check));
+    expect(done.indexOf("ada")).toBeLessThan(4);
+  }
 });

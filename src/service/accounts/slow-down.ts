@@ -21,12 +21,13 @@ type Network = { asking: number; readonly turns: ReturnType<typeof fairTurns> };
 
 /**
  * For the guesses of a whole network, such as a school's, where most who ask are right: only the answer to a wrong one
- * comes later, and nobody else waits for that. Its browsers take turns. So many at most are in line or wait for their
- * answer, which limits a guesser who asks for more meanwhile.
+ * comes later, and nobody else waits for that. Its browsers take turns, and those that were wrong have one turn
+ * together. So many at most are in line or wait for their answer, which limits a guesser who asks for more meanwhile.
  */
 export function slowFailures(wait: (ms: number) => Promise<unknown> = pause, freeFailures = 50) {
   const networks = new Map<string, Network>();
   let failures = new Map<string, number>();
+  const guessers = new Set<string>();
   let since = Date.now();
   return async <Result>(key: string, run: () => Promise<Result>, browser = ""): Promise<Result> => {
     const network = networks.get(key) ?? { asking: 0, turns: fairTurns(MOST_AT_ONCE) };
@@ -34,9 +35,13 @@ export function slowFailures(wait: (ms: number) => Promise<unknown> = pause, fre
     networks.set(key, network);
     network.asking++;
     try {
-      const result = await network.turns.run(browser, run);
+      const result = await network.turns.run(guessers.has(browser) ? "" : browser, run);
       if (result !== undefined && result !== false) return result;
-      if (Math.abs(Date.now() - since) > FORGET_AFTER_MS) [failures, since] = [new Map(), Date.now()];
+      if (Math.abs(Date.now() - since) > FORGET_AFTER_MS) {
+        [failures, since] = [new Map(), Date.now()];
+        guessers.clear();
+      }
+      guessers.add(browser);
       const before = failures.get(key) ?? 0;
       failures.set(key, before + 1);
       await wait(waitAfter(before, freeFailures));

@@ -2,6 +2,7 @@ import { type Dict, dict, equal, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
+import { opsParagraphIds } from "@model/operations/document-operations";
 import { isTyping } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
@@ -26,7 +27,7 @@ import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { checkOperationLists, isField } from "./check-operations";
 import type { LoggedChange } from "./documents";
-import { applied, Conflict, rebase, writtenIn, writtenInParts } from "./rebase";
+import { applied, appliedInSteps, Conflict, rebase, writtenIn, writtenInParts } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
@@ -323,13 +324,26 @@ function publishPart(
   return logged;
 }
 
-/** Tries the parts of a long edit before the first of them is written. */
+/** To check so many takes some 20 ms. */
+const PARAGRAPHS_AT_ONCE = 1000;
+
+/** Tries a long edit in steps before any of it is written. For whoever writes in the draft meanwhile it is tried anew. */
 function* documentsAhead(
   { documents }: Service,
   draftId: string,
   parts: readonly Operations[],
 ): Generator<undefined, ReadonlyMap<Document, Document>> {
-  return parts.length > 1 ? yield* writtenInParts(documents.head(draftId).document, parts) : new Map();
+  const { document } = documents.head(draftId);
+  if (parts.length > 1) return yield* writtenInParts(document, parts);
+  const [operations = []] = parts;
+  if (opsParagraphIds(operations).size < PARAGRAPHS_AT_ONCE) return new Map();
+  yield;
+  const next = yield* appliedInSteps(document, operations);
+  yield;
+  // The answer tells it, and finds most of it done.
+  documentHash(next);
+  yield;
+  return new Map([[document, next]]);
 }
 
 type Envelope = {

@@ -5,6 +5,7 @@ import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-docume
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
+import { finishAtOnce } from "@service/in-turns";
 import { isStorable, MOST_FIELDS } from "@service/requests/request-checks";
 import { doublesParagraph } from "./doubled-paragraphs";
 import { MOST_IN_DRAFT, MOST_IN_PARAGRAPH, refuseTooMuch, TooMuch, weighDocument, weighOwn } from "./weight";
@@ -88,16 +89,22 @@ function refuseUnsound(document: Document, operations: Operations): void {
 }
 
 /** The document with the operations, when they fit it and leave nothing in it that a page can't show. */
-export function applied(document: Document, operations: Operations): Document {
+export function* appliedInSteps(document: Document, operations: Operations): Generator<undefined, Document> {
   refuseManyFields(operations);
   const changed = changedBy(document, operations);
+  yield;
   refuseHeavyParagraphs(document, changed, operations);
   refuseHeavyDocument(document, changed);
+  yield;
   if (doublesParagraph(document, changed, operations))
     throw new Conflict("The operations bring a paragraph that is there already");
+  yield;
   refuseUnsound(changed, operations);
   return changed;
 }
+
+export const applied = (document: Document, operations: Operations): Document =>
+  finishAtOnce(appliedInSteps(document, operations));
 
 /** The same for a part of what only writes in texts. How much all of it brings has been looked at. */
 export function writtenIn(document: Document, texts: Operations): Document {

@@ -52,8 +52,7 @@ function* checkInSteps(value: unknown, depth: number, mostFields: number): Gener
     if (typeof next !== "object" || next === null || next instanceof Date) continue;
     if (inside > MAX_DEPTH + 1 || next instanceof Tagged) throw malformed("data");
     if (++looked % VALUES_PER_STEP === 0) yield;
-    if (Array.isArray(next)) for (const item of next) add(item, inside);
-    else if (next instanceof ValueSet) {
+    if (Array.isArray(next) || next instanceof ValueSet) {
       for (const item of next) {
         add(item, inside);
         if (++looked % VALUES_PER_STEP === 0) yield;
