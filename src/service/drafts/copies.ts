@@ -18,6 +18,8 @@ type NewCopy = Pick<Draft, "fork-key" | "published?"> & {
   readonly accountId: string;
   /** The state of the source that is copied; without it the newest. */
   readonly changeId?: number;
+  /** The main draft at that change, when it is at hand. */
+  readonly document?: Document;
   readonly description: string;
   readonly info?: Draft["info"];
   /** For a copy of the main draft that holds only a part of it. */
@@ -50,8 +52,14 @@ function withBrief(
 }
 
 /** Where a copy begins, and with it the base of its merge. `revival` leads from there to the copied state. */
-function startOf(service: Service, source: Draft, changeId: number, lateIds: NewCopy["lateIds"] = new Set()) {
+function startOf(
+  service: Service,
+  source: Draft,
+  changeId: number,
+  { lateIds = new Set(), document: known }: NewCopy,
+) {
   const { store, documents } = service;
+  if (source.master && known) return { start: changeId, document: known, revival: [] };
   const first = source.master
     ? changeId
     : (snapshotsOf(service, source.id).at(-1)?.["change-id"] ?? changeId);
@@ -77,10 +85,11 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
     isTracking,
     brief,
     info,
-    lateIds,
+    lateIds: _lateIds,
+    document: _document,
     ...fields
   } = copy;
-  const { start, document, revival } = startOf(service, source, changeId, lateIds);
+  const { start, document, revival } = startOf(service, source, changeId, copy);
   if (!document) return undefined;
   const id = newId();
   return changeAccess(service, accountId, () => {

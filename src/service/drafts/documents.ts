@@ -101,9 +101,14 @@ const readOps = (change: Change): LoggedChange => ({
   ops: decode(change.ops) as readonly DocumentOperation[],
 });
 
-/** What `create` takes as `stored`. Others are answered while a long document is written. */
-export const storedForm = async (document: Document): Promise<Buffer> =>
-  compress(await encodeInTurns(document));
+const forms = new WeakMap<Document, Buffer>();
+
+/** What `create` takes as `stored`, and finds by itself. Others are answered while a long document is written. */
+export async function storedForm(document: Document): Promise<Buffer> {
+  const form = forms.get(document) ?? (await compress(await encodeInTurns(document)));
+  forms.set(document, form);
+  return form;
+}
 
 const applyAll = (document: Document, changes: readonly LoggedChange[]): Document =>
   applyDocumentOperations(
@@ -256,7 +261,7 @@ export function openDocuments(
       account: string | null,
       { changeId = 1, stored }: { readonly changeId?: number; readonly stored?: Buffer | undefined } = {},
     ): void {
-      const packed = stored ?? gzipSync(encode(document), { level: 1 });
+      const packed = stored ?? forms.get(document) ?? gzipSync(encode(document), { level: 1 });
       store.transaction(() => {
         willWrite(draftId);
         allowance(draftId, account, packed.length);

@@ -7,6 +7,7 @@ import { implies, type Role } from "@model/sharing/roles";
 import { accountByEmail } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createCopy } from "@service/drafts/copies";
+import { storedForm } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { notify } from "@service/notifications/notify";
 import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
@@ -20,7 +21,7 @@ import {
 } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { addGrant, collaboratorsOf, draftRole, grants } from "@service/sharing/access";
+import { addGrant, collaboratorsOf, draftFor, draftRole, grants } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { grantable } from "@service/sharing/levels";
@@ -84,6 +85,11 @@ serveAction(":drafts/fork", async (request, params, found) => {
   const document = documents.at(main.id, changeId);
   if (!document) throw notFound();
   const excerpt = excerptOf(fields["excerpt-config"], document);
+  if (!excerpt) {
+    await storedForm(document);
+    // The right may have gone meanwhile.
+    draftFor(store, account.id, main.id, "author");
+  }
   const asked = grantable(fields["role"] ?? "author", false);
   const role = implies(ownRole, asked) ? asked : ownRole;
   const { newcomers, memberIds } = chosenPeople(request, fields, main, script, ownRole);
@@ -97,6 +103,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
     const made = createCopy(request, main, {
       accountId: account.id,
       changeId,
+      document,
       description: nameIn(fields),
       excerpt,
       brief: welcome,
