@@ -464,6 +464,9 @@ test("an item is dragged behind another, or to the front", async () => {
   await page.mouse.up();
   await value(":sample/order").toEqual(["Animals", "Props", "Wardrobe", "Cast", "Vehicles"]);
   await gone(page.locator(".drop-line, .is-dragged, #drag-clone"));
+  await item("Cast").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Move up" }).click();
+  await value(":sample/order").toEqual(["Animals", "Props", "Cast", "Wardrobe", "Vehicles"]);
 });
 
 test("a long list draws few rows and tells when it shows its end", async () => {

@@ -32,8 +32,9 @@ export async function chooseByKeys(page: Page, ...entries: readonly string[]): P
   for (const name of entries) {
     const entry = page.getByRole("menuitem", { name, exact: true });
     await entry.waitFor(patient);
-    while (!(await entry.evaluate((element) => element === document.activeElement)))
-      await press(page, "ArrowDown");
+    const isReached = () => entry.evaluate((element) => element === document.activeElement);
+    // A disabled entry is never reached.
+    for (let step = 0; step < 50 && !(await isReached()); step++) await press(page, "ArrowDown");
     await press(page, "Enter");
   }
 }

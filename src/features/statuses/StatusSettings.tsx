@@ -112,7 +112,7 @@ function Section({ kind, title, mayEdit }: SectionProps) {
           listId={kind}
           items={order}
           listItem={({ "item-id": id }) => id && <StatusRow kind={kind} id={id} />}
-          onDrop={(target, _, dragged) =>
+          onDrop={(target, dragged) =>
             event(":statuses/reorder", { kind, "status-id": dragged, "target-id": target })
           }
         />

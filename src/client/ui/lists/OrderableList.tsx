@@ -1,8 +1,10 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { equal, type Keyword } from "@model/data";
-import type { CSSProperties, DragEvent, ReactNode } from "react";
+import type { CSSProperties, DragEvent, MouseEvent, ReactNode } from "react";
 import type { Setting } from "../interface-state";
+import { menuAt } from "../overlays/ContextMenu";
+import { orderEntries } from "../overlays/move-entries";
 import { useOpen } from "../overlays/open-flag";
 import { classes } from "../styles/colors";
 import { staysInside } from "./drags";
@@ -18,7 +20,7 @@ export const dragInfoKey = (listId: ListId): Setting => [":ui.orderable-list/dra
 type DragHandlers<Id> = {
   readonly listId: ListId;
   /** The event that moves the dragged item behind the target; null is the front. */
-  readonly onDrop: (target: Id | null, drop: DragEvent, dragged: Id) => AppEvent;
+  readonly onDrop: (target: Id | null, dragged: Id) => AppEvent;
   readonly onDragStart?: ((drag: DragEvent<HTMLElement>) => void) | undefined;
   readonly onDragEnd?: ((drag: DragEvent<HTMLElement>) => void) | undefined;
   /** Nothing can be dragged. */
@@ -64,6 +66,7 @@ export function OrderableList<Id extends string>(props: OrderableListProps<Id>) 
         key={itemId}
         {...options}
         {...{ itemId, listId, onDrop, onDragStart, onDragEnd, isFixed }}
+        order={props.items}
         indicator={dropIndicator(place)}
       >
         {props.listItem(place)}
@@ -81,13 +84,15 @@ export function OrderableList<Id extends string>(props: OrderableListProps<Id>) 
 type ItemProps<Id> = DragHandlers<Id> &
   WrapperOptions & {
     readonly itemId: Id | null;
+    /** For a menu that does the same without dragging, if the item has none of its own. */
+    readonly order?: readonly Id[] | undefined;
     readonly indicator: ReactNode;
     readonly children: ReactNode;
   };
 
 export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
-  const { itemId, listId } = props;
-  const { dispatch } = useApp();
+  const { itemId, listId, order } = props;
+  const { dispatch, text } = useApp();
   const setting = dragInfoKey(listId);
   const flag = [":ui.orderable-list/drag-over", listId, itemId];
   // Safe: only the items of this list write there.
@@ -99,6 +104,13 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
     drag.preventDefault();
     drag.dataTransfer.dropEffect = "move";
     if (!isOver) dispatch(event(":ui/toggle-on", { flag }));
+  };
+  const offerMenu = (click: MouseEvent) => {
+    const isInField = (click.target as Element).closest("input, textarea, [contenteditable]");
+    if (!order || itemId === null || props.isFixed || isInField || click.isDefaultPrevented()) return;
+    click.preventDefault();
+    const items = orderEntries(text, itemId, order, (after) => props.onDrop(after, itemId));
+    dispatch(event(":ui/context-menu", menuAt(click.clientX, click.clientY, items)));
   };
   const leave = () => isOver && dispatch(event(":ui/toggle-off", { flag }));
   return (
@@ -119,6 +131,7 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
         props.onDragStart?.(drag);
         dispatch(event(":ui/set-value", { setting, value: { "list-id": listId, "item-id": itemId } }));
       }}
+      onContextMenu={offerMenu}
       onDragEnter={reach}
       onDragOver={reach}
       onDragLeave={(drag) => staysInside(drag) || leave()}
@@ -126,7 +139,7 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
         if (dragged === null) return;
         drop.preventDefault();
         leave();
-        dispatch(props.onDrop(itemId, drop, dragged));
+        dispatch(props.onDrop(itemId, dragged));
       }}
       onDragEnd={(drag) => {
         props.onDragEnd?.(drag);

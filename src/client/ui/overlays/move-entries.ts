@@ -11,3 +11,18 @@ export const moveEntries = (
   { label: text("move-up", "Move up"), icon: ":arrow/up", "disabled?": !up, "on-click": up },
   { label: text("move-down", "Move down"), icon: ":arrow/down", "disabled?": !down, "on-click": down },
 ];
+
+/** The same for an item of a plain list. `move` puts it behind another; null is the front. */
+export function orderEntries<Id>(
+  text: App["text"],
+  id: Id,
+  order: readonly Id[],
+  move: (after: Id | null) => AppEvent,
+): readonly MenuItem[] {
+  const at = order.indexOf(id);
+  return moveEntries(
+    text,
+    at > 0 ? move(order[at - 2] ?? null) : undefined,
+    at < order.length - 1 ? move(order[at + 1]!) : undefined,
+  );
+}

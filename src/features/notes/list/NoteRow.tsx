@@ -5,6 +5,7 @@ import { Pill } from "@client/ui/displays/Pill";
 import { Icon } from "@client/ui/icons/Icon";
 import { useContextMenu } from "@client/ui/overlays/ContextMenu";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
+import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import { hueOf } from "@features/outline/cards/card-parts";
 import { BIBLE_ICON, useDevelopIcon } from "../note-kinds";
@@ -22,9 +23,12 @@ export function EntryIcon({ entry, size = 16 }: { readonly entry: Entry; readonl
 export function NoteRow({
   entry,
   isHighlighted,
+  moves = [],
 }: {
   readonly entry: Entry;
   readonly isHighlighted: boolean;
+  /** The entries that change its place. */
+  readonly moves?: readonly MenuItem[];
 }) {
   const { item, isBible } = entry;
   const { id } = item;
@@ -36,7 +40,7 @@ export function NoteRow({
   const isNarrow = useQuery(":window/narrow?");
   const developIcon = useDevelopIcon();
   const isNote = isNoteEntry(entry);
-  const menu = useNoteMenu(isNote && !isBible ? item : undefined);
+  const menu = [...moves, ...useNoteMenu(isNote && !isBible ? item : undefined)];
   const offerMenu = useContextMenu(menu);
   const open = isNote
     ? event(":notes/select", { id, focus: isNarrow ? ":none" : ":title-end" })

@@ -6,6 +6,7 @@ import { ShortcutHint } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
 import { OrderableItem } from "@client/ui/lists/OrderableList";
 import { WindowedList } from "@client/ui/lists/WindowedList";
+import { orderEntries } from "@client/ui/overlays/move-entries";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useDrops } from "../panel/use-drops";
@@ -18,7 +19,7 @@ import { useEntries } from "./use-entries";
 
 const keyOf = (row: Entry | Group): string => ("item" in row ? row.item.id : `group ${row.kind.id}`);
 
-const reorder = (after: ParagraphId | null, _: unknown, id: ParagraphId) =>
+const reorder = (after: ParagraphId | null, id: ParagraphId) =>
   event(":notes/reorder-in-sidebar", { "note-id": id, "after-id": after });
 
 /** A note moves only inside its group, whose heading stands for the first place. */
@@ -123,11 +124,18 @@ export function NotesList() {
 
   const rowView = (_: number, row: Entry | Group) => {
     if (!("item" in row)) return <GroupHeading {...row} />;
-    const view = <NoteRow entry={row} isHighlighted={row === highlighted} />;
-    if (query || row.isBible || !mayWrite) return view;
+    const { id } = row.item;
+    const isHighlighted = row === highlighted;
+    if (query || row.isBible || !mayWrite) return <NoteRow entry={row} isHighlighted={isHighlighted} />;
+    const group = rows.flatMap((each) =>
+      "item" in each && isNoteEntry(each) && !each.isBible && each.kind.id === row.kind.id
+        ? each.item.id
+        : [],
+    );
+    const moves = isNoteEntry(row) ? orderEntries(text, id, group, (after) => reorder(after, id)) : [];
     return (
-      <Movable groupId={row.kind.id} id={row.item.id}>
-        {view}
+      <Movable groupId={row.kind.id} id={id}>
+        <NoteRow entry={row} isHighlighted={isHighlighted} moves={moves} />
       </Movable>
     );
   };

@@ -1,7 +1,7 @@
 import type { AppEvent } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
-import { moveEntries } from "@client/ui/overlays/move-entries";
+import { orderEntries } from "@client/ui/overlays/move-entries";
 
 type Props = {
   readonly id: string;
@@ -13,7 +13,6 @@ type Props = {
 /** The grip of a row that can be dragged. Its menu does the same without dragging. */
 export function MoveHandle({ id, order, move }: Props) {
   const { text } = useApp();
-  const at = order.indexOf(id);
   return (
     <MenuButton
       icon=":phosphor/dots-six-vertical"
@@ -23,11 +22,7 @@ export function MoveHandle({ id, order, move }: Props) {
       menuCorner="top left"
       disabled={!useQuery(":write-access?")}
       aria-label={text("move", "Move")}
-      items={moveEntries(
-        text,
-        at > 0 ? move(order[at - 2] ?? null) : undefined,
-        at < order.length - 1 ? move(order[at + 1] ?? id) : undefined,
-      )}
+      items={orderEntries(text, id, order, move)}
     />
   );
 }

@@ -111,9 +111,7 @@ function RevisionOrderTab() {
         isFixed={!mayChange}
         items={order}
         listItem={({ "item-id": id }) => row(id ?? baseId)}
-        onDrop={(after, _, id) =>
-          event(":production/move-revision", { "revision-id": id, "after-id": after })
-        }
+        onDrop={(after, id) => event(":production/move-revision", { "revision-id": id, "after-id": after })}
       />
       <SecondaryButton small icon=":ui/plus" disabled={!baseId} onClick={event(":production/add-revision")}>
         {text("production/add-revision", "Add revision")}

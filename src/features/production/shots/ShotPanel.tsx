@@ -96,7 +96,7 @@ function ShotPanel() {
           listId=":production/shot-list"
           items={order}
           listItem={({ "item-id": id }) => id && <PanelShot id={id} order={order} />}
-          onDrop={(after, _, id) => reorder(id, after)}
+          onDrop={(after, id) => reorder(id, after)}
         />
         {mayWrite ? (
           <SecondaryButton

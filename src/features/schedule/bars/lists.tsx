@@ -184,7 +184,7 @@ export function ResourcesList() {
             listId=":schedule/resource-tags"
             items={ids}
             listItem={(slot) => entryOf(slot["item-id"])}
-            onDrop={(after, _, dragged) =>
+            onDrop={(after, dragged) =>
               event(":schedule/reorder-tags", { "after-id": after, "tag-id": dragged })
             }
           />

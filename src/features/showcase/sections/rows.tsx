@@ -97,7 +97,7 @@ export default function Rows() {
               </div>
             )
           }
-          onDrop={(target, _, dragged) => {
+          onDrop={(target, dragged) => {
             const others = order.filter((id) => id !== dragged);
             const value =
               target === dragged
