@@ -35,7 +35,7 @@ const shown = (state: Holder) =>
     )
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate). */
+/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that. */
 function edit(state: Holder, what: string): Operations {
   const [verb, ...ids] = what.split(" ");
   const [id = "", second = "", typed = ""] = ids;
@@ -55,6 +55,7 @@ function edit(state: Holder, what: string): Operations {
     return exactOperations(state, [[":paragraphs/move", { "paragraph-ids": [id], ...places }]]);
   }
   const change = [{ p: Number(second), i: typed }];
+  if (verb === "write") return exactOperations(state, [[":change-content", { "paragraph-id": id, change }]]);
   return [[":change-content", { "paragraph-id": id, field: [":translations", "fr"], change }]];
 }
 
@@ -143,6 +144,7 @@ test.each([
     ["join b c, remove b, undo", "remove b, join a c", "type b 1 y"],
     "a/A+x bc/ByC",
   ],
+  ["has joined the second and writes in its alternate", ["remove b c", "join b c, write x 0 y"], "a/A c/C+x"],
 ])(
   "joined lines that one cuts and pastes have all they had, once, when another %s",
   (_, writers, expected) => {

@@ -116,18 +116,18 @@ const holdsText = (value: unknown): boolean =>
   );
 
 /** The paragraphs that the operation writes new words in, or gives new paragraphs with words. */
-function writtenIn(operation: DocumentOperation): readonly unknown[] {
+function writtenIn(operation: DocumentOperation): readonly (ParagraphId | undefined)[] {
   const [kind, params] = operation;
   if (params["everywhere?"]) return [];
   if (kind === ":change-content")
     return params.change.some((edit) => isInsert(edit) && edit.i !== "")
       ? [params["paragraph-id"], params["parent-id"]]
       : [];
-  if (kind === ":set-fields") return holdsText(params.to) ? [params["paragraph-id"]] : [];
+  if (kind === ":set-fields") return holdsText(params.to) ? [params["paragraph-id"] ?? undefined] : [];
   if (kind !== ":insert-paragraphs-after" || params["only-refs?"] || !params.paragraphs.some(holdsText))
     return [];
   const path = opOrderPath(params);
-  return path.length > 3 && path[1] === ":paragraphs" ? [path[2]] : [];
+  return path.length > 3 && path[1] === ":paragraphs" ? [path[2] as ParagraphId] : [];
 }
 
 /** A paragraph stays when somebody writes in it, or in what it holds, who doesn't know yet that it goes. */
@@ -138,9 +138,11 @@ export function writingAndRemoval(
   if (!isKind(removal, ":remove-paragraphs-after") && !isKind(removal, ":cards/remove")) return undefined;
   const ids = writtenIn(writing);
   if (ids.length === 0) return undefined;
-  const paragraph = removedParagraphs(removal).find((removed) =>
-    [removed.id, ...heldIds(removed)].some((id) => ids.includes(id)),
-  );
+  const removed = removedParagraphs(removal);
+  const withId = (id: ParagraphId | undefined) =>
+    id && removed.find((each) => each.id === id || heldIds(each).includes(id));
+  // An alternate may have moved since to another line than the one that it is named with.
+  const paragraph = withId(ids[0]) || withId(ids[1]);
   // A mere reference can't come back.
   if (!paragraph?.kind) return undefined;
   const [added, others] = sparing(removal, paragraph);

@@ -49,7 +49,7 @@ export type Entry = {
   /** What was typed, or brought back by undoing. */
   readonly added: readonly string[];
   readonly deleted: readonly string[];
-  readonly removedNotes: readonly ParagraphId[];
+  readonly removedHolders: readonly ParagraphId[];
   /** Paragraphs whose text was set as a whole. */
   readonly set: readonly ParagraphId[];
   /** Deleted text, which the same edit may have typed. */
@@ -106,7 +106,9 @@ export class Ledger {
       ordered: Number.POSITIVE_INFINITY,
       added: moreIn(now, seen),
       deleted: moreIn(seen, now),
-      removedNotes: change.flatMap(removedBy).filter((id) => before.document.notes?.includes(id)),
+      removedHolders: change
+        .flatMap(removedBy)
+        .filter((id) => before.document.notes?.includes(id) || paragraphById(before, id)?.alts?.length),
       set: change.flatMap(setBy),
       erased: change.flatMap(erasedBy),
     };

@@ -197,9 +197,9 @@ class Writer {
     const entry = this.apply(
       operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
     );
-    // Who deletes a note again deletes all that it holds by now. So does taking back that it was pasted.
+    // Who deletes a note, or a line with alternates, again deletes all that it holds by now. So does taking back that it was pasted.
     const wasThere = from === "redos" || step.change.some(([, params]) => params["undo?"]);
-    if (!wasThere || entry.removedNotes.length === 0) this.ledger.checkUndoing(entry);
+    if (!wasThere || entry.removedHolders.length === 0) this.ledger.checkUndoing(entry);
   }
 
   private apply(change: OperationList): Entry {
