@@ -2,6 +2,9 @@ import { equal, getIn, indexOfId, type Keyword } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds, type Paragraph, paragraphById } from "./paragraph";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "./rich-text";
 
+/** More than a person writes in one paragraph. The service takes no longer ones, and a page could hardly draw them. */
+export const LONGEST_TEXT = 6_000_000;
+
 type WithFields = { readonly content?: RichText; readonly title?: RichText };
 
 const paragraphText = (paragraph: WithFields | null | undefined): string | undefined => paragraph?.content?.t;

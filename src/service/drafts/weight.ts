@@ -3,6 +3,7 @@
 import { entrySum, isRecord } from "@model/data";
 import { childIds, childOrderFields, isOrderPath } from "@model/document/orders";
 import type { Document, Paragraph } from "@model/document/paragraph";
+import { LONGEST_TEXT } from "@model/document/paragraph-text";
 import { Refusal } from "@service/requests/request-checks";
 
 const OF_VALUE = 60;
@@ -61,8 +62,8 @@ export function weighOwn(paragraph: Paragraph | undefined): number {
 }
 
 const MB = 1024 * 1024;
-/** Six million characters. */
-export const MOST_IN_PARAGRAPH = 12 * MB;
+/** The longest text, and marks. */
+export const MOST_IN_PARAGRAPH = 2.1 * LONGEST_TEXT;
 /** More than 200,000 paragraphs with marks. */
 export const MOST_IN_DRAFT = 256 * MB;
 

@@ -1,5 +1,6 @@
 import { awardSkill } from "@features/help/tours/earned-by-events";
 import { dict, dictById, type Path, setOf } from "@model/data";
+import { LONGEST_TEXT } from "@model/document/paragraph-text";
 import type { DocumentOperation } from "@model/operations/types";
 import "@features/merge/flow/allowed-edits";
 import "@features/modes/translation/allowed-edits";
@@ -31,6 +32,13 @@ test.each([
   ["the writer's edit stops a table read", playing, typing(), [[":table-read/stop", { "soft?": true }]], 1],
   ["a co-writer's edit doesn't", playing, typing({ "remote?": true }), undefined, 1],
   ["texts change in the merge view", merging, typing(), undefined, 1],
+  [
+    "a text that the service would leave out isn't inserted",
+    {},
+    typing({ change: [{ p: 2, i: "c".repeat(LONGEST_TEXT) }] }),
+    [[":notifications/show", { message: expect.stringContaining("too long") }]],
+    undefined,
+  ],
   ["their order doesn't", merging, added, [[":notifications/show", { kind: ":error" }]], undefined],
 ])("%s", (_, state, operation, dispatch, passed) => {
   const effects = guarded(state, { "document-ops": [operation] });

@@ -1,8 +1,11 @@
 import { entries, equal, getIn, type Path, remembered, setOf, type ValueSet } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
+import { fieldTextLength, LONGEST_TEXT } from "@model/document/paragraph-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { withOwnParams } from "@model/operations/own-params";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
+import { isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { type ActionId, TOO_WEAK } from "@model/sharing/rights";
 import type { Level } from "@model/sharing/roles";
@@ -57,6 +60,30 @@ const guardBranch: Guard = (context, effects) => {
   const notice = branchRefusal(context, localOps(effects));
   return notice ? refuse(effects, notice) : effects;
 };
+
+const LONG = 10_000;
+
+/** Letters that are typed count for nothing. */
+function makesTooLong(state: State, [kind, params]: DocumentOperation): boolean {
+  if (kind === ":insert-paragraphs-after")
+    return params.paragraphs.some(({ content }) => (content?.t.length ?? 0) > LONGEST_TEXT);
+  if (kind !== ":change-content") return false;
+  const added = params.change.reduce((sum, edit) => sum + (isInsert(edit) ? edit.i.length : 0), 0);
+  if (added < LONG) return false;
+  return added + fieldTextLength(paragraphById(state, params["paragraph-id"]), params.field) > LONGEST_TEXT;
+}
+
+/** The service would leave it out, and with it whatever is typed there until its answer comes. */
+const guardLength: Guard = ({ state, text }, effects) =>
+  localOps(effects).some((operation) => makesTooLong(state, operation))
+    ? refuse(effects, {
+        kind: ":error",
+        message: text(
+          "guards/too-long",
+          "This text is too long for one paragraph. Please insert it in several parts.",
+        ),
+      })
+    : effects;
 
 /** As if the service had refused: whoever asked hears of it, or else the writer. */
 const refusedByRights = ({ queue: _, ...request }: MutationRequest): AppEvent =>
@@ -171,7 +198,7 @@ const runWatchers: Guard = ({ state }, effects) => {
 };
 
 /** What a view, such as that of a merge, can't take. */
-const refusing: Guard[] = [guardReadonly, guardBranch];
+const refusing: Guard[] = [guardReadonly, guardBranch, guardLength];
 export const refuseEdits = (guard: Guard): void => void refusing.push(guard);
 
 /** What follows an event or an edit that is let through, and may add edits of its own. */
