@@ -69,7 +69,7 @@ function DayRow({ day, columns }: OfColumns & { readonly day: Day }) {
   const derived = useDerived(day.id);
   const { date, "shoot-duration": minutes } = derived;
   const fields = {
-    ":label": <b>{derived["day-short-label"]}</b>,
+    ":label": <b>{derived["day-short-label"]?.replace("Day", app.text("schedule/day", "Day"))}</b>,
     ":length": duration(
       row,
       day.id,

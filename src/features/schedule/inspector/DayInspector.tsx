@@ -96,7 +96,10 @@ function Summary({ day, derived }: Props) {
   return (
     <Section>
       <div className="inspector-facts is-day">
-        <Fact label={text("schedule/day", "Day")}>{derived["day-label"]?.replace(/^Day /, "")}</Fact>
+        <Fact label={text("schedule/day", "Day")}>
+          {derived["day-number"] !== undefined &&
+            text("count-x-of-n", "%1 of %2", [derived["day-number"], derived["total-days"]])}
+        </Fact>
         <Fact label={text("schedule/duration", "Duration")}>
           <span className={classes(derived["overscheduled?"] && "red-70")}>
             {formatMinutesHm(derived["shoot-duration"] ?? 0)}
