@@ -4,7 +4,7 @@ import { notesPath } from "@model/notes/note-ops";
 import { beatsPath } from "@model/outline/cards";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { button, patient, press, sees, tabTo, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -55,6 +55,11 @@ test("a writer renames a character and undoes it, and reaches that and more from
   await press(page, "Escape", "Control+f");
   await page.keyboard.type("clock");
   await sees(page, "1 of 1");
+  // In both fields Tab goes through the groups of results.
+  await press(page, "F6");
+  await tabTo(page, page.getByLabel("Replace with..."));
+  await press(page, "F6");
+  await tabTo(page, page.locator(".search-result"));
   await press(page, "Escape");
   await page.keyboard.type("watch");
   await expect.poll(texts, patient).toBe("INT. INES'S HOUSE - NIGHT|Nora winds the watch.|NORA|Late again.");

@@ -57,7 +57,11 @@ function Field({ icon, label, onText, onKeyDown, ...input }: FieldProps) {
           // Tab goes through the groups of results.
           if (pressed.key === "F6") {
             pressed.preventDefault();
-            element.current?.closest("search")?.querySelector("button")?.focus();
+            const { currentTarget: field } = pressed;
+            const controls = document.querySelectorAll<HTMLElement>(`#${PANEL_ID} button:enabled`);
+            [...controls]
+              .find((each) => field.compareDocumentPosition(each) & Node.DOCUMENT_POSITION_FOLLOWING)
+              ?.focus();
           }
           if (pressed.key !== "Escape" || pressed.nativeEvent.isComposing || hasOptions)
             return onKeyDown?.(pressed);
