@@ -8,6 +8,7 @@ import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { Popover } from "@client/ui/overlays/Popover";
 import { positionAtAnchor } from "@client/ui/overlays/position";
+import { useHeard } from "@client/ui/overlays/use-heard";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, lookup, nameOf } from "@model/data";
 import { type ElementChoice, elementKindTable } from "@model/document/element-kinds";
@@ -168,6 +169,17 @@ function OpenElementBar({ id, orderPath }: BarProps) {
   const highlighted = useQuery(":element-mode/focused-kind") ?? kind;
   const choices = useQuery(":element-choices", Boolean(useQuery(":tfm/note?")));
   const bar = useRef<HTMLDivElement>(null);
+  const current = choices.find((choice) => choice.kind === highlighted);
+  const letters = choices.flatMap((choice) =>
+    choice.char ? `${choice.char} ${shortLabel(text, choice)}` : [],
+  );
+  useHeard(
+    [
+      current ? shortLabel(text, current) : "",
+      text("elements/by-letter", "A letter chooses the element: %1", [letters.join(", ")]),
+    ],
+    (come) => come,
+  );
 
   // The caret stays in the text, but the keys come here first. A layout effect, as the next key may follow at once.
   useLayoutEffect(() => {
