@@ -133,7 +133,7 @@ function ChangeSize({ snapshot }: { readonly snapshot: Snapshot }) {
     lines > 0 && (
       <ColorPill color={color} className="ph1p5" fontSize="f9">
         {sign}
-        {isDocument ? text("snapshots/n-lines", "%1 lines", [lines]) : pageEighthsLabel(lines)}
+        {isDocument ? text("snapshots/n-lines", "%1 lines", [Math.round(lines)]) : pageEighthsLabel(lines)}
       </ColorPill>
     );
   return (
