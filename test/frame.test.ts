@@ -146,6 +146,8 @@ test("writing goes on at the caret after the bars' menus and switches", async ()
 test("writing goes on at the caret after a reload", async () => {
   const { page, saved } = await writing();
   await page.keyboard.press("Home");
+  // The browser tells of a moved caret after the key.
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   await page.reload();
   await page.locator("[contenteditable=true]:focus").waitFor(patient);
   await page.keyboard.type("More ");
