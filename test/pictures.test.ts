@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { patient, writable } from "./gestures";
+import { button, patient, writable } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
@@ -119,4 +119,29 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
   await page.getByRole("button", { name: "Open", exact: true }).click(patient);
   await page.locator("[data-text-of]", { hasText: "Rain" }).waitFor(patient);
   expect(await writer.texts(other)).toEqual([[":general", "Gulls"]]);
+});
+
+test("the box for a picture comes above the toolbar that opens it, also in the last line", async () => {
+  const lines = Array.from({ length: 40 }, (_, at) => [":general", `Line ${at}.`] as const);
+  const draft = await writer.newDraft(lines);
+  const page = await writer.open(`/drafts/${draft}`);
+  await writable(page);
+  await page.locator("[data-text-of]").first().click();
+  await page.keyboard.press("Control+End");
+  await page.locator("[contenteditable=true]:focus", { hasText: "Line 39." }).waitFor();
+  const tool = button(page, "Add Image");
+  await tool.click();
+  const upload = button(page, "Upload image...");
+  await expect
+    .poll(async () => {
+      const [box, bar] = await Promise.all([
+        page.locator(".image-drop-box").boundingBox(),
+        tool.boundingBox(),
+      ]);
+      return box && bar && box.y + box.height < bar.y;
+    }, patient)
+    .toBe(true);
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), upload.click()]);
+  await chooser.setFiles({ name: "a.gif", mimeType: "image/gif", buffer: onePixel });
+  await expect.poll(async () => (await writer.texts(draft)).at(-2), patient).toEqual([":image", ""]);
 });

@@ -9,12 +9,20 @@ import type { AtParagraph } from "../places";
 
 const keep = (pointer: SyntheticEvent) => pointer.stopPropagation();
 
+/** At the end of the window it would lie on the toolbar. Under a dragged file nothing moves. */
+const comeIntoView = (box: HTMLElement | null) => box?.scrollIntoView({ block: "nearest" });
+
 /** Shows where a picture will go in. What is dropped on it, the paragraph takes. */
 export function ImageDropBox({ id, orderPath, isFileOver }: AtParagraph & { readonly isFileOver: boolean }) {
   const { text } = useApp();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the caret where it is
-    <div className={classes("image-drop-box", isFileOver && "is-over")} onMouseDown={keep} onMouseUp={keep}>
+    <div
+      ref={isFileOver ? undefined : comeIntoView}
+      className={classes("image-drop-box", isFileOver && "is-over")}
+      onMouseDown={keep}
+      onMouseUp={keep}
+    >
       <Icon icon=":phosphor/image" size={16} />
       {text("page/drop-image", "Drop an image here")}
       <span>{text("or", "or")}</span>
