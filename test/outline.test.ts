@@ -118,6 +118,7 @@ describe("the outline of a screenplay", () => {
     await card(page, "A").waitFor(patient);
     await move(menuOf("B"), "Move", "Move up");
     await stored(draft).toBe("One: B A | Two: C D");
+    await expect.poll(() => menuOf("B").evaluate((menu) => menu === document.activeElement)).toBe(true);
     await move(menuOf("B"), "Move", "Move down");
     await stored(draft).toBe("One: A B | Two: C D");
     await move(menuOf("B"), "Remove beat", "Move beat to inbox");

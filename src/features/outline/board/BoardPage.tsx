@@ -6,7 +6,7 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { classes } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
 import type { BoardColumn } from "@model/outline/season";
-import { type CSSProperties, type DragEvent, type MouseEvent, useEffect } from "react";
+import { type CSSProperties, type DragEvent, type MouseEvent, useEffect, useRef } from "react";
 import { ArcView } from "../arc/ArcView";
 import { dropZone, isOutlineDrag } from "../drags";
 import { Treatment } from "../treatment/Treatment";
@@ -35,6 +35,23 @@ function FirstPlace() {
   );
 }
 
+/** A column is called by its first beat. It stays the same one, with the keyboard in it, when that beat changes. */
+function useColumnKeys(columns: readonly BoardColumn[]): readonly number[] {
+  const { current: known } = useRef({ next: 0, byBeat: new Map<string, number>() });
+  const taken = new Set<number>();
+  const keys = columns.map(({ id, "beat-ids": beats }) => {
+    const key = [id, ...beats]
+      .map((beat) => known.byBeat.get(beat))
+      .find((each) => each !== undefined && !taken.has(each));
+    taken.add(key ?? known.next);
+    return key ?? known.next++;
+  });
+  known.byBeat = new Map(
+    columns.flatMap(({ id, "beat-ids": beats }, index) => [id, ...beats].map((beat) => [beat, keys[index]!])),
+  );
+  return keys;
+}
+
 function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   const { dispatch, text } = useApp();
   const isEditable = useQuery(":outline/editable?");
@@ -45,6 +62,7 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   const isRenumbering = Boolean(
     getIn(useQuery(":mutation-status", ":scripts/set-episode-order"), [":pending?"]),
   );
+  const keys = useColumnKeys(columns);
   const count = columns.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the width follows the number of columns
   useEffect(() => dispatch(event(":board/recalc-column-width")), [dispatch, count]);
@@ -63,7 +81,7 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
       >
         <FirstPlace />
         {columns.map((column, index) => (
-          <Column key={column.id} column={column} index={index} />
+          <Column key={keys[index]} column={column} index={index} />
         ))}
         {isEditable && !isBirdsEye && (
           <IconButton

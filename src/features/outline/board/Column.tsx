@@ -229,7 +229,7 @@ export const Column = resting<Props>(function Column({ viewRef, ...props }) {
         <Minimized {...props} />
       ) : (
         <>
-          <Header {...props} />
+          <Header key={id} {...props} />
           <Beats {...props} />
         </>
       )}
