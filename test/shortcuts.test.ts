@@ -113,6 +113,10 @@ describe.each([
     await page.keyboard.type("teal");
     await press(page, "Enter");
     await expect.poll(marks, saving).toEqual([["0-2 b,highlight,i", "2-5 highlight"], []]);
+    await press(page, "ArrowUp", "Escape");
+    await tabTo(page, page.getByRole("button", { name: "Choose element" }));
+    await press(page, "Enter", "ArrowDown", "ArrowDown", "Enter");
+    await page.getByRole("textbox", { name: /^(Character|Heading 2)$/ }).waitFor();
   });
 
   test("who comes back from the board types on where they were", async () => {

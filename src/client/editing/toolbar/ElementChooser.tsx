@@ -1,10 +1,11 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { usePanelKeys } from "@client/ui/overlays/Menu";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { Popover } from "@client/ui/overlays/Popover";
 import { positionAtAnchor } from "@client/ui/overlays/position";
@@ -14,7 +15,7 @@ import { type Keyword, lookup, nameOf } from "@model/data";
 import { type ElementChoice, elementKindTable } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { useLayoutEffect, useRef } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { kindOfKey } from "../paragraphs/kind-choices";
 import { followFirstLetter } from "./first-letter";
 import { Bar, keepCaret, Tool } from "./Tool";
@@ -72,6 +73,25 @@ function TurnIntoItems() {
   );
 }
 
+function ElementList({ close, children }: { readonly close: AppEvent; readonly children: ReactNode }) {
+  const { dispatch, text } = useApp();
+  const list = useRef<HTMLDivElement>(null);
+  const keys = usePanelKeys(list, { isOff: false, isNested: false, close: () => dispatch(close) });
+  return (
+    <div
+      ref={list}
+      role="menu"
+      tabIndex={-1}
+      aria-label={text("elements/choose", "Choose element")}
+      className="menu dark-mode element-list"
+      onMouseDown={keepCaret}
+      onKeyDown={keys}
+    >
+      {children}
+    </div>
+  );
+}
+
 /** The kind of the focused paragraph, and the list to choose another from. */
 export function ElementChooser({ isInNote = false }: { readonly isInNote?: boolean }) {
   const { dispatch, text } = useApp();
@@ -117,7 +137,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
         preventOverflow
         shadowEvent={close}
       >
-        <div role="menu" aria-label={label} className="menu dark-mode element-list" onMouseDown={keepCaret}>
+        <ElementList close={close}>
           {choices
             .filter((choice) => choice.kind !== ":image" || kind === ":image")
             .map((choice) => (
@@ -143,7 +163,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
             ))}
           {/* A source must keep its words. */}
           {isInNote && !isInSource && <TurnIntoItems />}
-        </div>
+        </ElementList>
       </Popover>
     </>
   );

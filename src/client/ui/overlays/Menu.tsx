@@ -172,7 +172,7 @@ type PanelKeys = { readonly isOff: boolean; readonly isNested: boolean; readonly
  * The keys of a menu without a filter. Opened by key, it takes the focus at once; opened by pointer, it leaves
  * the focus in the text until somebody presses an arrow.
  */
-function usePanelKeys(
+export function usePanelKeys(
   panel: RefObject<HTMLElement | null>,
   { isOff, isNested, close }: PanelKeys,
 ): (key: KeyboardEvent) => void {
