@@ -131,8 +131,10 @@ test("undo goes on after a look at an earlier version, but takes back nothing ol
   await append(page, "One.", " Two.");
   await page.getByRole("tab", { name: "Drafts" }).click();
   await file(page, "Here");
-  await append(page, "One.", " Three.");
-  await stored("One. Two. Three.");
+  // In another place, so that it is undone by itself.
+  await press(page, "Home");
+  await page.keyboard.type("Zero. ");
+  await stored("Zero. One. Two.");
 
   await page.getByRole("button", { name: "Here" }).click();
   await button(page, "Reset to this Snapshot").waitFor(patient);
@@ -140,7 +142,7 @@ test("undo goes on after a look at an earlier version, but takes back nothing ol
   await press(page, "Control+z");
   await stored("One. Two.");
   await press(page, "Control+Shift+z");
-  await stored("One. Two. Three.");
+  await stored("Zero. One. Two.");
 
   await fromRowMenu(page, "Here", "Compare to current version");
   await button(page, "Revert change").click(patient);
@@ -149,7 +151,7 @@ test("undo goes on after a look at an earlier version, but takes back nothing ol
   await back();
   await press(page, "Control+z");
   await page.keyboard.type("!");
-  await stored("One. Two.!");
+  await stored("!One. Two.");
 });
 
 test("whoever looks at an earlier version is told when the draft closes to them", async () => {
