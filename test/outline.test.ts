@@ -355,6 +355,8 @@ describe("the outline of a screenplay", () => {
     await page.keyboard.type("Storm");
     await press(page, "Control+Shift+a");
     await page.keyboard.type("Ebb");
+    // Until the letters that waited for the field are written, the first card has no name either.
+    await card(page, "Storm").waitFor();
     await card(page, "Untitled beat").click();
     await page.keyboard.type("Calm");
     await stored(bible).toBe("Episode 1: Storm | Ebb: Calm");

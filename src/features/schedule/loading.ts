@@ -37,6 +37,8 @@ function addressedViewEvents({ "url-target": target }: State): readonly AppEvent
   );
 }
 
+const stepsOf = (state: State): number => state.edit?.history?.undos?.length ?? 0;
+
 handle(":schedule/draft-loaded", ({ state }) => {
   const draftId = state.edit?.draft?.id;
   if (!state.document?.schedule || !draftId) return;
@@ -52,6 +54,7 @@ handle(":schedule/draft-loaded", ({ state }) => {
     "apply-ops": [
       { p: [], unset: ":url-target" },
       { p: inSchedule(":arrived-on"), set: (!askedFor && !state.edit?.["subscribed?"] && board?.id) || null },
+      { p: inSchedule(":arrived-with"), set: stepsOf(state) },
     ],
     "dispatch-after": [
       event(":sidebar/set-tab", { tab: ":schedule-all", "silent?": true }),
@@ -71,10 +74,14 @@ handle(":schedule/draft-loaded", ({ state }) => {
 afterChangesOf([[":edit", ":subscribed?"]], event(":schedule/caught-up"));
 
 handle(":schedule/caught-up", ({ state }) => {
-  const { "arrived-on": arrivedOn, "board-id": openedId } = state.edit?.schedule ?? {};
+  const {
+    "arrived-on": arrivedOn,
+    "arrived-with": steps = 0,
+    "board-id": openedId,
+  } = state.edit?.schedule ?? {};
   if (!arrivedOn || !state.edit?.["subscribed?"]) return;
   const newest = newestVersion(state, arrivedOn);
-  const isLeft = openedId !== arrivedOn || state.edit?.history?.undos?.length;
+  const isLeft = openedId !== arrivedOn || stepsOf(state) > steps;
   return {
     "apply-ops": [{ p: inSchedule(":arrived-on"), set: null }],
     "dispatch-after":

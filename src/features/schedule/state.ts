@@ -29,6 +29,8 @@ export interface ScheduleState {
   readonly "known-upgrade"?: ParagraphId | null;
   /** The board that opened by itself in a copy from this device, which the service may have newer. */
   readonly "arrived-on"?: ParagraphId | null;
+  /** How many steps could be undone then. */
+  readonly "arrived-with"?: number;
   /** The analyzer's last result. It lags behind the document. */
   readonly analysis?: ScheduleAnalysis;
   readonly "rendered?"?: boolean;
