@@ -62,6 +62,7 @@ test("whoever has become a reader meanwhile is no longer offered to write, and g
   await share(ada.client, bob.client, { "script-id": script }, "author");
   const page = await bob.open(`/drafts/${draft}`);
   await writable(page);
+  await lateCode(page);
   await page.context().setOffline(true);
   await button(page, "Open title page").click();
   await page.getByPlaceholder("Subtitle").fill("A tale of patience");
