@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { extname, join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import {
   type Browser,
   type BrowserContext,
@@ -61,6 +62,10 @@ async function noteRefusal(response: Response): Promise<void> {
     pageErrors.push(`${NO_RIGHTS} ${response.url()} ${response.request().postData()}`);
 }
 
+/** Once in some thousand times Chromium never answers that it has closed a page. Nothing may wait for it then. */
+const endsInTime = (closing: Promise<unknown>): Promise<boolean> =>
+  Promise.race([closing.then(() => true), setTimeout(30_000, false, { ref: false })]);
+
 /** What a test opens goes with it; pages that were opened before all tests stay. */
 let contextsOfTest: BrowserContext[] = [];
 beforeEach(() => {
@@ -69,7 +74,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   await Promise.all(readings);
-  await Promise.all(contextsOfTest.map((context) => context.close()));
+  if (!(await endsInTime(Promise.all(contextsOfTest.map((context) => context.close()))))) browser = undefined;
   const errors = pageErrors.splice(0).filter((error) => !expected.some((known) => known.test(error)));
   expect(errors, "errors in the page").toEqual([]);
 });
@@ -99,8 +104,9 @@ let browser: Promise<Browser> | undefined;
 
 async function newPage(options: BrowserContextOptions): Promise<Page> {
   if (!browser) {
-    browser = chromium.launch({ executablePath: findChromium(), args: browserArguments });
-    cleanups.push(async () => (await browser)?.close());
+    const launched = chromium.launch({ executablePath: findChromium(), args: browserArguments });
+    browser = launched;
+    cleanups.push(async () => endsInTime((await launched).close()));
   }
   const context = await (await browser).newContext(options);
   contextsOfTest.push(context);

@@ -153,16 +153,22 @@ export const field = (value: unknown, name: string): unknown => (value as Payloa
 /** What an action tells the event that follows it. */
 export const thenOf = ({ body }: Answer): Payload => (field(body, "then-params") ?? {}) as Payload;
 
-/** A browser with a finished account, taken through the mail that the service sends. */
+/**
+ * A browser with a finished account, taken through the mail that the service sends. Another try of a test finds
+ * the account that the first one has made.
+ */
 export async function signedUp(service: { url: string; dataDir: string }, name: string): Promise<TestClient> {
   const client = new TestClient(service.url);
   const email = `${name.toLowerCase()}@example.com`;
   await client.hello();
+  const password = `${name}-secret`;
   const signup = await client.post("/signup", { email });
-  client.authToken = field(signup.body, "token") as string;
+  const answer = signup.status === 200 ? signup : await client.post("/login", { email, password });
+  client.authToken = field(answer.body, "token") as string;
+  if (answer !== signup) return client;
   const phrase = /welcome\/([\w-]+)/.exec(mailsTo(service.dataDir, email).at(-1)!)![1];
   await client.mutate(":accounts/confirm-email", { token: phrase });
-  await client.mutate(":accounts/edit", { name, password: `${name}-secret` });
+  await client.mutate(":accounts/edit", { name, password });
   await client.mutate(":accounts/complete-onboarding");
   return client;
 }
