@@ -256,7 +256,8 @@ const areManyTexts = (operations: Operations): boolean =>
 
 /**
  * A word that is replaced everywhere comes to co-writers in parts; all other edits come whole. If the service ends in
- * between, it goes on behind the parts that are stored, and must then find the same ones.
+ * between, it goes on behind the parts that are stored, and must then find the same ones: so the edit is parted as its
+ * writer has sent it, and not as others have changed it meanwhile.
  */
 function partsOf(operations: Operations): readonly Operations[] {
   if (!areManyTexts(operations)) return [operations];
@@ -381,10 +382,14 @@ export function* accept(
   const isOwn = (change: LoggedChange): boolean => isOfEnvelope(change, id);
   const first = since.findIndex(isOwn);
   const earlier = first >= 0 ? since.slice(0, first) : isKnown ? [] : since;
-  const { ordered, late } = rebase(operationsOf(earlier), ops);
   const changes = [...earlier];
 
-  const parts = partsOf(late);
+  let ordered = operationsOf(earlier);
+  const parts = partsOf(ops).map((own) => {
+    const rebased = rebase(ordered, own);
+    ordered = rebased.ordered;
+    return rebased.late;
+  });
   let part = 0;
   /** What came between the parts and after them, as it follows all that are there. */
   let others: DocumentOperation[] = [];

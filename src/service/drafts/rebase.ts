@@ -3,6 +3,7 @@ import type { Document } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-document";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
+import { isTyping } from "@model/operations/squash";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { finishAtOnce } from "@service/in-turns";
@@ -106,8 +107,9 @@ export function* appliedInSteps(document: Document, operations: Operations): Gen
 export const applied = (document: Document, operations: Operations): Document =>
   finishAtOnce(appliedInSteps(document, operations));
 
-/** The same for a part of what only writes in texts. How much all of it brings has been looked at. */
+/** The same for a part of what only writes in texts, unless somebody has removed one. All parts are weighed together. */
 export function writtenIn(document: Document, texts: Operations): Document {
+  if (!isTyping(texts)) return applied(document, texts);
   const changed = changedBy(document, texts);
   refuseHeavyParagraphs(document, changed, texts);
   refuseUnsound(changed, texts);
