@@ -248,6 +248,18 @@ describe("pickers", () => {
     await chips("People").toEqual(["Mara Lindqvist", "ann@x.org"]);
   });
 
+  test("the arrows go from the first person that a name has found to the next", async () => {
+    await people().fill("example");
+    const found = overlays().locator("[role=option]:not(:first-child)");
+    const isChosen = (index: number) => eventually(() => found.nth(index).getAttribute("aria-selected"));
+    await isChosen(0).toBe("true");
+    await press("ArrowDown");
+    await isChosen(1).toBe("true");
+    await press("ArrowUp");
+    await isChosen(0).toBe("true");
+    await people().fill("");
+  });
+
   test("nobody is added by a Tab that leaves, or by the text that found the clicked person", async () => {
     await people().focus();
     await press("Backspace");

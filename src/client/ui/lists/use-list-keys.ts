@@ -11,8 +11,9 @@ type ListKeys<Element extends HTMLElement> = {
 };
 
 type Options = {
-  /** How many positions the keys go through. */
   readonly count: number;
+  /** Where the keys begin; what stands above is for the pointer. */
+  readonly first?: number;
   /** For a list that keeps its position in the interface state. */
   readonly counter?: readonly [position: number, set: (position: number) => void];
   /** The list stands above its field, last row first. */
@@ -28,6 +29,7 @@ type Options = {
  */
 export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
   count,
+  first = 0,
   counter: kept,
   isReversed = false,
   onChoose,
@@ -37,7 +39,8 @@ export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
   const [counter, setCounter] = kept ?? own;
   const listRef = useRef<Element>(null);
   const isMoved = useRef(false);
-  const active = count > 0 ? ((counter % count) + count) % count : undefined;
+  const length = count - first;
+  const active = length > 0 ? first + (((counter % length) + length) % length) : undefined;
 
   // Only after a key: a list that opens or changes under the pointer must not jump.
   useEffect(() => {
@@ -53,12 +56,12 @@ export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
   const move = (event: KeyboardEvent, by: number) => {
     take(event);
     isMoved.current = true;
-    setCounter((active ?? 0) + (isReversed ? -by : by));
+    setCounter((active ?? first) - first + (isReversed ? -by : by));
   };
 
   return {
     active,
-    setActive: setCounter,
+    setActive: (position) => setCounter(position - first),
     listRef,
     onKeyDown(event) {
       // Enter and arrows belong to the input method while it composes a word.

@@ -46,8 +46,8 @@ type MultiPickerProps = PickerOptions & {
   readonly text: string;
   readonly onText: (text: string) => void;
   /**
-   * Takes the typed text itself and stands first. Without it no row is active after typing; while the text is unfit,
-   * Enter means the next row.
+   * Takes the typed text itself and stands first. Without it no row is active after typing; while the text is unfit, the
+   * keys pass it over.
    */
   readonly typedRow?: (PickerRow & { readonly isUnfit?: boolean }) | undefined;
   readonly rows: readonly PickerRow[];
@@ -91,19 +91,18 @@ export function MultiPicker(props: MultiPickerProps) {
     chip.onRemove();
     reset(left);
   };
-  /** Where the keys are, past a text that nobody could take. */
-  const atRow = (position = 0) =>
-    position === 0 && isTyped && typedRow?.isUnfit && rows.length > 0 ? 1 : position;
   const keys = useListKeys({
     count: positions.length,
-    onChoose(position, key) {
+    // Nobody could take the text.
+    first: isTyped && typedRow?.isUnfit && rows.length > 0 ? 1 : 0,
+    onChoose(position = 0, key) {
       // Nobody is added whom the writer hasn't seen.
       if (!isTyped && (!isShown || key.shiftKey)) return false;
-      return pick(isShown ? positions[atRow(position)] : typedRow);
+      return pick(isShown ? positions[position] : typedRow);
     },
     onDismiss: (key) => (isTyped ? onText("") : key.currentTarget.blur()),
   });
-  const active = isShown && positions[atRow(keys.active)] ? atRow(keys.active) : undefined;
+  const active = isShown && keys.active !== undefined && positions[keys.active] ? keys.active : undefined;
 
   return (
     // biome-ignore lint/a11y: the field inside is what the keyboard reaches
