@@ -21,14 +21,24 @@ export async function encodeInTurns(value: object): Promise<string> {
   return pieces.join("");
 }
 
-/** Works the steps off, between which others are answered, and gives what comes out. */
-export async function finishInTurns<Result>(steps: Generator<undefined, Result>): Promise<Result> {
+/** Takes short steps together, as many as fit into a turn. */
+export function* longerSteps<Result>(steps: Generator<undefined, Result>): Generator<undefined, Result> {
   for (let since = performance.now(); ; ) {
     const step = steps.next();
     if (step.done) return step.value;
     if (performance.now() - since < LONGEST_STEP_MS) continue;
-    await othersTurn();
+    yield;
     since = performance.now();
+  }
+}
+
+/** Works the steps off, between which others are answered, and gives what comes out. */
+export async function finishInTurns<Result>(steps: Generator<undefined, Result>): Promise<Result> {
+  const turns = longerSteps(steps);
+  for (;;) {
+    const turn = turns.next();
+    if (turn.done) return turn.value;
+    await othersTurn();
   }
 }
 

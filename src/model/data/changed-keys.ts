@@ -61,13 +61,17 @@ export function changedKeys<Key extends string | number>(
   return changed as Key[];
 }
 
+type EntrySum<Value> = {
+  (map: Dict<string, Value> | null | undefined): number;
+  /** Finds the sums of a long map, after which its own is known. In between other work can go on. */
+  inSteps(map: Dict<string, Value>): Generator<undefined, void>;
+};
+
 /**
  * Adds up a 32-bit number for each entry of a map. The sums of the map's inner branches are remembered, so the
  * sum of a map that was made from another takes as long as there are changes.
  */
-export function entrySum<Value>(
-  weigh: (value: Value, key: unknown) => number,
-): (map: Dict<string, Value> | null | undefined) => number {
+export function entrySum<Value>(weigh: (value: Value, key: unknown) => number): EntrySum<Value> {
   const sums = new WeakMap<Node, number>();
   // Safe: the entries are those of a map with such values.
   const add = (sum: number, [key, value]: Entry) => (sum + weigh(value as Value, key)) | 0;
@@ -82,6 +86,15 @@ export function entrySum<Value>(
     }
     return sum;
   };
-  return (map: unknown) =>
+  const sumOfMap = (map: unknown): number =>
     map instanceof PersistentMap ? sumOf(map.root as Node | undefined) : [...entriesOf(map)].reduce(add, 0);
+  function* inSteps(map: unknown): Generator<undefined, void> {
+    const root = map instanceof PersistentMap ? (map.root as Node | undefined) : undefined;
+    for (const branch of root?.nodes ?? [])
+      for (const twig of branch?.nodes ?? []) {
+        sumOf(twig);
+        yield;
+      }
+  }
+  return Object.assign(sumOfMap, { inSteps });
 }

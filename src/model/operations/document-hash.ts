@@ -97,3 +97,8 @@ export function documentHash(document: Document): string {
     .toString(16)
     .padStart(8, "0");
 }
+
+/** Reads a long document in steps, after which its hash is known. */
+export function* hashInSteps({ paragraphs }: Document): Generator<undefined, void> {
+  yield* paragraphsHash.inSteps(paragraphs);
+}

@@ -3,7 +3,7 @@ import { marksOfFormat } from "@model/document/format-marks";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath, fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { applyPathOperations } from "./path-operations";
+import { applyPathOperations, applyPathOperationsInSteps } from "./path-operations";
 import { transferSteps } from "./transfer-ops";
 import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "./types";
 
@@ -188,6 +188,16 @@ export const applyDocumentOperations = <State>(
   operations: readonly DocumentOperation[],
 ): State =>
   applyPathOperations(
+    state,
+    operations.flatMap((operation) => toPathOperations(operation)),
+  );
+
+/** The same in steps, between which other work can go on. */
+export const applyInSteps = <State>(
+  state: State,
+  operations: readonly DocumentOperation[],
+): Generator<undefined, State> =>
+  applyPathOperationsInSteps(
     state,
     operations.flatMap((operation) => toPathOperations(operation)),
   );

@@ -33,12 +33,34 @@ export function paragraphIn(path: Path): Path | undefined {
   return at > 0 && path[at - 1] === ":document" && path.length > at + 1 ? path.slice(0, at + 2) : undefined;
 }
 
+const isFew = (operations: readonly PathOperation[]): boolean => operations.length < FEW;
+
 /**
  * The same changes with all steps in one order, and all in one text, as a single one. One by one, each would copy the
  * whole order or text.
  */
 export function joinSteps(state: unknown, operations: readonly PathOperation[]): readonly PathOperation[] {
-  if (operations.length < FEW) return operations;
+  if (isFew(operations)) return operations;
+  const { joined, add } = openJoining(state);
+  operations.forEach(add);
+  return joined;
+}
+
+/** The same in steps, between which other work can go on. */
+export function* joinInSteps(
+  state: unknown,
+  operations: readonly PathOperation[],
+): Generator<undefined, readonly PathOperation[]> {
+  if (isFew(operations)) return operations;
+  const { joined, add } = openJoining(state);
+  for (const operation of operations) {
+    add(operation);
+    yield;
+  }
+  return joined;
+}
+
+function openJoining(state: unknown) {
   const joined: PathOperation[] = [];
   const root: Place = {};
   let isStateKnown = true;
@@ -72,7 +94,7 @@ export function joinSteps(state: unknown, operations: readonly PathOperation[]):
     else if (isSet && !isThere(paragraph)) enter(paragraph).isThere = true;
   }
 
-  for (const operation of operations) {
+  function add(operation: PathOperation): void {
     const { p } = operation;
     const path = "unset" in operation ? [...p, operation.unset as PathSegment] : p;
     if ("set" in operation || "unset" in operation)
@@ -96,5 +118,5 @@ export function joinSteps(state: unknown, operations: readonly PathOperation[]):
       joined.push(operation);
     }
   }
-  return joined;
+  return { joined: joined as readonly PathOperation[], add };
 }

@@ -13,6 +13,11 @@ export const MOST_COPIES = 1_000_000;
  * otherwise copy the order of a long document.
  */
 export function afterOrderSteps(order: readonly unknown[], steps: readonly OrderStep[]): readonly unknown[] {
+  if (steps.every((step) => "remove-v" in step)) {
+    const removed = new Set<unknown>(steps.map((step) => step["remove-v"]));
+    const rest = order.filter((id) => !removed.has(id));
+    return rest.length === order.length ? order : rest;
+  }
   // The first is neither an element nor removed: the chain begins and ends with it.
   const elements: unknown[] = [undefined];
   const next = [0];

@@ -16,7 +16,7 @@ import {
   ValueSet,
 } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
-import { joinSteps, paragraphIn } from "./join-steps";
+import { joinInSteps, joinSteps, paragraphIn } from "./join-steps";
 import { afterOrderSteps, MOST_COPIES, type OrderStep } from "./order-steps";
 import { applyTextChange } from "./text/text-change";
 import type { PathOperation, TextChange } from "./types";
@@ -134,6 +134,19 @@ function changeText<State>(state: State, p: Path, changes: readonly TextChange[]
 
 export const applyPathOperations = <State>(state: State, operations: readonly PathOperation[]): State =>
   joinSteps(state, operations).reduce(applyPathOperation, state);
+
+/** The same in steps, between which other work can go on. */
+export function* applyPathOperationsInSteps<State>(
+  state: State,
+  operations: readonly PathOperation[],
+): Generator<undefined, State> {
+  let changed = state;
+  for (const operation of yield* joinInSteps(state, operations)) {
+    changed = applyPathOperation(changed, operation);
+    yield;
+  }
+  return changed;
+}
 
 type Changes = Iterable<readonly [key: PathSegment, value: unknown]>;
 

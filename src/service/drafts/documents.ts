@@ -3,13 +3,14 @@ import { promisify } from "node:util";
 import { getHeapStatistics } from "node:v8";
 import { gunzip, gunzipSync, gzip, gzipSync } from "node:zlib";
 import { fairTurns } from "@engines/jobs/fair-turns";
-import { decode, decodeInSteps, encode } from "@model/data";
+import { decode, decodeInSteps, encode, encodeInPieces } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { encodeInTurns, finishAtOnce, finishInTurns, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import { refused } from "@service/requests/request-checks";
+import { type PackedOps, packOpsInSteps } from "@service/storage/change-block";
 import type { Change } from "@service/storage/change-log";
 import type { Store } from "@service/storage/store";
 import { MOST_IN_DRAFT, weigh, weighDocument } from "./weight";
@@ -108,6 +109,17 @@ export async function storedForm(document: Document): Promise<Buffer> {
   const form = forms.get(document) ?? (await compress(await encodeInTurns(document)));
   forms.set(document, form);
   return form;
+}
+
+const packed = new WeakMap<readonly DocumentOperation[], PackedOps>();
+
+const sizeOf = ({ parts }: PackedOps): number => parts.reduce((sum, part) => sum + part.length, 0);
+
+/** Writes the operations of a long edit in steps, as `append` then takes them, and tells how many bytes they take. */
+export function* packedSize(ops: readonly DocumentOperation[]): Generator<undefined, number> {
+  const form = packed.get(ops) ?? (yield* packOpsInSteps(encodeInPieces(ops)));
+  packed.set(ops, form);
+  return sizeOf(form);
 }
 
 const applyAll = (document: Document, changes: readonly LoggedChange[]): Document =>
@@ -220,6 +232,8 @@ export function openDocuments(
     throw new Error(`Draft ${draftId} has no document`);
   }
 
+  const longEdits = new Map<string, { readonly accountId: string; readonly end: Promise<void> }>();
+
   /** Each takes up to half of the memory. */
   const readers = fairTurns(2, 1);
 
@@ -312,6 +326,27 @@ export function openDocuments(
     /** Reads the draft while others are answered; to use one that is away holds everybody up. */
     load: (draftId: string, accountId: string): Promise<void> => readers.run(accountId, () => read(draftId)),
 
+    /** What is being written in the draft in steps. Who writes there meanwhile makes it begin anew, all at once. */
+    longEditIn: (draftId: string) => longEdits.get(draftId),
+
+    *writeLongEdit<Result>(
+      draftId: string,
+      accountId: string,
+      steps: Generator<undefined, Result>,
+    ): Generator<undefined, Result> {
+      let leave = () => {};
+      const end = new Promise<void>((resolve) => {
+        leave = resolve;
+      });
+      longEdits.set(draftId, { accountId, end });
+      try {
+        return yield* steps;
+      } finally {
+        longEdits.delete(draftId);
+        leave();
+      }
+    },
+
     head: (draftId: string): Head => draftOf(draftId).head,
 
     /** The document as it was after the change; nothing when the log doesn't know it. */
@@ -377,16 +412,16 @@ export function openDocuments(
         "inserted-at": new Date(),
         ops,
       };
-      const text = encode(ops);
+      const written = packed.get(ops) ?? encode(ops);
       willWrite(draftId);
-      allowance(draftId, account, text.length);
-      store.changes.append(draftId, { ...logged, ops: text });
+      allowance(draftId, account, typeof written === "string" ? written.length : sizeOf(written));
+      store.changes.append(draftId, { ...logged, ops: written });
       const recent = asRecent(logged);
       draft.head = { "change-id": logged["change-id"], document };
       draft.recent.push(recent);
       weight -= draft.weight;
       draft.weight += recent.weight;
-      draft.length += text.length;
+      draft.length += written.length;
       const hasManyRecent =
         draft.recent.length > 2 * RECENT_CHANGES || weighAll(draft.recent) > 2 * WEIGHT_OF_RECENT;
       if (hasManyRecent) draft.recent = latest(draft.recent);

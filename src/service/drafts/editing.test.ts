@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, lookup, type Path } from "@model/data";
+import { type Dict, equal, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
@@ -185,6 +185,33 @@ test.each(["before", "after"])(
     expect(textOf(await open(ada, draft), dual.id)).toBe("Later again.");
   },
 );
+
+test("who writes on in a draft while a co-writer pastes a novel finds both, also after a new start", async () => {
+  const { draft } = await newScript(ada);
+  await invite(draft, "author");
+  const first = (await open(ada, draft))!.document["paragraph-order"][0]!;
+  const paragraphs = Array.from({ length: 8000 }, (_, k) =>
+    newParagraph(":action", { content: { t: `${k}` } }),
+  );
+  const insertion = { path: mainOrder, "after-paragraph-id": first, paragraphs };
+  const pasted = envelope(draft, 1, [":insert-paragraphs-after", insertion]);
+  ada.send(":editor/opss", pasted);
+  for (let k = 0; k < 10; k++) {
+    bea.send(":editor/opss", envelope(draft, 1, typed(first, 0, "x")));
+    await bea.next(":backend/ack");
+    bea.received.length = 0;
+  }
+  await ada.next(":backend/ack");
+  const now = (await open(bea, draft))!;
+  expect(textOf(now, first)).toBe("x".repeat(10));
+  expect(now.document["paragraph-order"].slice(1, 8001)).toEqual(paragraphs.map(({ id }) => id));
+
+  await service.restart();
+  for (const client of [ada, bea]) await client.connected();
+  ada.send(":editor/opss", pasted);
+  expect(await ada.next(":backend/ack")).toMatchObject({ "change-id": 12 });
+  expect(equal((await open(bea, draft))!.document, now.document)).toBe(true);
+});
 
 test("rights are looked up for every message", async () => {
   const { draft, script } = await newScript(ada);

@@ -1,14 +1,13 @@
 import { type Dict, dict, equal, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
-import { documentHash } from "@model/operations/document-hash";
-import { opsParagraphIds } from "@model/operations/document-operations";
+import { documentHash, hashInSteps } from "@model/operations/document-hash";
 import { isTyping } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
-import { finishAtOnce } from "@service/in-turns";
+import { finishAtOnce, longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message, messageToMany } from "@service/requests/connections";
@@ -26,12 +25,12 @@ import { draftFor, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { checkOperationLists, isField } from "./check-operations";
-import type { LoggedChange } from "./documents";
+import { type LoggedChange, packedSize } from "./documents";
 import { applied, appliedInSteps, Conflict, rebase, writtenIn, writtenInParts } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
-import { TooMuch } from "./weight";
+import { MOST_BYTES_OF_EDIT, TooMuch, weigh } from "./weight";
 
 type Operations = readonly DocumentOperation[];
 
@@ -250,6 +249,10 @@ type NewChange = {
 
 /** A co-writer's page takes in so many between two keys. */
 const TEXTS_AT_ONCE = 500;
+/** To try and store operations of this weight, some thousand paragraphs, takes some 20 ms. */
+const WEIGHT_AT_ONCE = 512 * 1024;
+
+const isLongEdit = (operations: Operations): boolean => weigh(operations, WEIGHT_AT_ONCE) > WEIGHT_AT_ONCE;
 
 const areManyTexts = (operations: Operations): boolean =>
   operations.length > TEXTS_AT_ONCE && isTyping(operations);
@@ -262,9 +265,10 @@ const areManyTexts = (operations: Operations): boolean =>
 function partsOf(operations: Operations): readonly Operations[] {
   if (!areManyTexts(operations)) return [operations];
   const count = Math.ceil(operations.length / TEXTS_AT_ONCE);
-  return Array.from({ length: count }, (_, part) =>
+  const parts = Array.from({ length: count }, (_, part) =>
     operations.slice(part * TEXTS_AT_ONCE, (part + 1) * TEXTS_AT_ONCE),
   );
+  return parts.some(isLongEdit) ? [operations] : parts;
 }
 
 const isOfEnvelope = (change: LoggedChange, id: string): boolean =>
@@ -325,10 +329,7 @@ function publishPart(
   return logged;
 }
 
-/** To check so many takes some 20 ms. */
-const PARAGRAPHS_AT_ONCE = 1000;
-
-/** Tries a long edit in steps before any of it is written. For whoever writes in the draft meanwhile it is tried anew. */
+/** Tries a long edit in steps before any of it is written. */
 function* documentsAhead(
   { documents }: Service,
   draftId: string,
@@ -337,13 +338,14 @@ function* documentsAhead(
   const { document } = documents.head(draftId);
   if (parts.length > 1) return yield* writtenInParts(document, parts);
   const [operations = []] = parts;
-  if (opsParagraphIds(operations).size < PARAGRAPHS_AT_ONCE) return new Map();
+  if (!isLongEdit(operations)) return new Map();
   yield;
-  const next = yield* appliedInSteps(document, operations);
-  yield;
+  const next = yield* longerSteps(appliedInSteps(document, operations));
   // The answer tells it, and finds most of it done.
+  yield* longerSteps(hashInSteps(next));
   documentHash(next);
   yield;
+  if ((yield* longerSteps(packedSize(operations))) > MOST_BYTES_OF_EDIT) throw new TooMuch();
   return new Map([[document, next]]);
 }
 
@@ -404,13 +406,19 @@ export function* accept(
   since.slice(earlier.length).forEach(follow);
 
   if (!isKnown) {
-    const next = part === 0 ? yield* documentsAhead(service, draftId, parts) : new Map();
+    const ahead = documentsAhead(service, draftId, parts);
+    const next =
+      part > 0
+        ? new Map()
+        : yield* parts.length > 1 ? ahead : documents.writeLongEdit(draftId, accountId, ahead);
     for (;;) {
       documents.since(draftId, changes.at(-1)?.["change-id"] ?? base)!.forEach(follow);
       if (part >= parts.length) break;
       // Nobody would look for the words in a copy that is closed.
       if (store.get(":drafts", draftId)?.["merged-at"]) throw new Conflict("The copy has been merged");
-      const change = { ops: rebase(others, parts[part]!).late, account: accountId, "envelope-id": id };
+      const own = parts[part]!;
+      const ops = others.length > 0 ? rebase(others, own).late : own;
+      const change = { ops, account: accountId, "envelope-id": id };
       follow(store.transaction(() => publishPart(service, draftId, change, { next, part, parts, writer })));
       if (part < parts.length) yield;
     }

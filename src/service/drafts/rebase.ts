@@ -2,14 +2,22 @@ import { isKeyword, keys, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-document";
-import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
+import { applyInSteps, opsParagraphIds } from "@model/operations/document-operations";
 import { isTyping } from "@model/operations/squash";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { finishAtOnce } from "@service/in-turns";
 import { isStorable, MOST_FIELDS } from "@service/requests/request-checks";
 import { doublesParagraph } from "./doubled-paragraphs";
-import { MOST_IN_DRAFT, MOST_IN_PARAGRAPH, refuseTooMuch, TooMuch, weighDocument, weighOwn } from "./weight";
+import {
+  MOST_IN_DRAFT,
+  MOST_IN_PARAGRAPH,
+  refuseTooMuch,
+  TooMuch,
+  weighDocument,
+  weighInSteps,
+  weighOwn,
+} from "./weight";
 
 type Operations = readonly DocumentOperation[];
 
@@ -37,15 +45,17 @@ export function rebase(
   }
 }
 
-function isSoundAfter(document: Document, operations: Operations): boolean {
+function* refuseUnsound(document: Document, operations: Operations): Generator<undefined, void> {
+  const fail = () => new Conflict("The operations would damage the document");
   for (const id of opsParagraphIds(operations)) {
     const paragraph = lookup(document.paragraphs, id);
-    if (paragraph !== undefined && !(isSoundParagraph(paragraph) && isStorable(paragraph))) return false;
+    if (paragraph !== undefined && !(isSoundParagraph(paragraph) && isStorable(paragraph))) throw fail();
+    yield;
   }
   const setsOwnFields = operations.some(
     ([kind, params]) => kind === ":set-fields" && !params["paragraph-id"],
   );
-  return !setsOwnFields || hasSoundSettings(document);
+  if (setsOwnFields && !hasSoundSettings(document)) throw fail();
 }
 
 /** Each field that a record hasn't had copies all the others. */
@@ -67,40 +77,41 @@ function refuseManyFields(operations: Operations): void {
     }
 }
 
-function refuseHeavyParagraphs(before: Document, after: Document, operations: Operations): void {
+function* refuseHeavyParagraphs(
+  before: Document,
+  after: Document,
+  operations: Operations,
+): Generator<undefined, void> {
   for (const id of opsParagraphIds(operations)) {
     const own = ({ paragraphs }: Document) => weighOwn(lookup(paragraphs, id));
     refuseTooMuch(own(after), () => own(before), MOST_IN_PARAGRAPH);
+    yield;
   }
 }
 
 const refuseHeavyDocument = (before: Document, after: Document): void =>
   refuseTooMuch(weighDocument(after), () => weighDocument(before), MOST_IN_DRAFT);
 
-function changedBy(document: Document, operations: Operations): Document {
+function* changedBy(document: Document, operations: Operations): Generator<undefined, Document> {
   try {
-    return applyDocumentOperations({ document }, operations).document;
+    return (yield* applyInSteps({ document }, operations)).document;
   } catch (error) {
     throw new Conflict("The operations don't fit the document", { cause: error });
   }
 }
 
-function refuseUnsound(document: Document, operations: Operations): void {
-  if (!isSoundAfter(document, operations)) throw new Conflict("The operations would damage the document");
-}
-
 /** The document with the operations, when they fit it and leave nothing in it that a page can't show. */
 export function* appliedInSteps(document: Document, operations: Operations): Generator<undefined, Document> {
   refuseManyFields(operations);
-  const changed = changedBy(document, operations);
-  yield;
-  refuseHeavyParagraphs(document, changed, operations);
+  const changed = yield* changedBy(document, operations);
+  yield* refuseHeavyParagraphs(document, changed, operations);
+  yield* weighInSteps(changed);
   refuseHeavyDocument(document, changed);
   yield;
   if (doublesParagraph(document, changed, operations))
     throw new Conflict("The operations bring a paragraph that is there already");
   yield;
-  refuseUnsound(changed, operations);
+  yield* refuseUnsound(changed, operations);
   return changed;
 }
 
@@ -110,9 +121,9 @@ export const applied = (document: Document, operations: Operations): Document =>
 /** The same for a part of what only writes in texts, unless somebody has removed one. All parts are weighed together. */
 export function writtenIn(document: Document, texts: Operations): Document {
   if (!isTyping(texts)) return applied(document, texts);
-  const changed = changedBy(document, texts);
-  refuseHeavyParagraphs(document, changed, texts);
-  refuseUnsound(changed, texts);
+  const changed = finishAtOnce(changedBy(document, texts));
+  finishAtOnce(refuseHeavyParagraphs(document, changed, texts));
+  finishAtOnce(refuseUnsound(changed, texts));
   return changed;
 }
 

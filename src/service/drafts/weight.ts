@@ -53,6 +53,10 @@ export const weighDocument = ({ paragraphs, ...settings }: Document): number =>
     weighParagraphs(paragraphs),
   );
 
+/** Looks at a long document in steps, after which its weight is known. */
+export const weighInSteps = ({ paragraphs }: Document): Generator<undefined, void> =>
+  weighParagraphs.inSteps(paragraphs);
+
 /** Without what it orders, which may be a whole text. Of a light one that makes no difference. */
 export function weighOwn(paragraph: Paragraph | undefined): number {
   const weight = weighOnce(paragraph);
@@ -66,6 +70,9 @@ const MB = 1024 * 1024;
 export const MOST_IN_PARAGRAPH = 2.1 * LONGEST_TEXT;
 /** More than 200,000 paragraphs with marks. */
 export const MOST_IN_DRAFT = 256 * MB;
+
+/** Of one edit as it is stored, compressed: to write so much at once takes a third of a second. */
+export const MOST_BYTES_OF_EDIT = 16 * MB;
 
 /** More than a person could have written. */
 export class TooMuch extends Refusal {

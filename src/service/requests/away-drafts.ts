@@ -6,7 +6,7 @@ const isId = (value: unknown): value is string => typeof value === "string" && /
 /** More than a window ever names at once. */
 const MOST_IDS = 20;
 
-/** Reads the drafts that a request names, itself or by their script, while others are answered. */
+/** Makes the drafts ready that a request names, itself or by their script, while others are answered. */
 export async function loadDraftsOf(
   { store, documents }: Service,
   accountId: string,
@@ -17,5 +17,8 @@ export async function loadDraftsOf(
     .filter(isId)
     .slice(0, MOST_IDS);
   const drafts = ids.map((id) => store.get(":scripts", id)?.["master-id"] ?? id);
-  for (const id of new Set(drafts.filter(documents.isAway))) await documents.load(id, accountId);
+  for (const id of new Set(drafts)) {
+    await documents.longEditIn(id)?.end;
+    if (documents.isAway(id)) await documents.load(id, accountId);
+  }
 }

@@ -161,11 +161,19 @@ function readMessage(connection: Connection, read: () => unknown): unknown {
   }
 }
 
-/** The draft that the message is about, when that has to be read first. */
-function awayDraft({ documents }: Service, message: unknown): string | undefined {
+/** Makes the draft ready that the message is about; nothing when it is. */
+function prepareDraft(
+  { documents, connections }: Service,
+  connection: Connection,
+  message: unknown,
+): Promise<void> | undefined {
+  const { accountId } = connection;
   const topic: unknown = Array.isArray(message) && isRecord(message[1]) && message[1]["topic"];
   const draftId: unknown = Array.isArray(topic) && topic[0] === ":drafts" && topic[1];
-  return typeof draftId === "string" && documents.isAway(draftId) ? draftId : undefined;
+  if (typeof draftId !== "string" || !connections.accountOf(connection)) return undefined;
+  const edit = documents.longEditIn(draftId);
+  if (edit && edit.accountId !== accountId) return edit.end;
+  return documents.isAway(draftId) ? documents.load(draftId, accountId) : undefined;
 }
 
 const tellNoRoom = (connection: Connection, { reason }: NoRoom): void =>
@@ -251,10 +259,14 @@ export function openInbox(service: Service) {
   /** The account's other messages wait, too. */
   function runAfter(task: Task, ready: Promise<void>): void {
     const { accountId } = task.connection;
-    waiting.putBack(accountId, { ...task, waitsFor: () => undefined });
+    let waitsFor = task.waitsFor;
+    waiting.putBack(accountId, { ...task, waitsFor: () => waitsFor?.() });
     resting.add(accountId);
     void ready
-      .catch((error: unknown) => log.error("A draft could not be read", error))
+      .catch((error: unknown) => {
+        log.error("A draft could not be read", error);
+        waitsFor = undefined;
+      })
       .then(() => {
         resting.delete(accountId);
         plan();
@@ -359,12 +371,8 @@ export function openInbox(service: Service) {
         message ??= { value: readMessage(connection, read) };
         return message.value;
       };
-      const waitsFor = () => {
-        const draftId = connection.sessionId && awayDraft(service, messageOnce());
-        return draftId && connections.accountOf(connection)
-          ? service.documents.load(draftId, connection.accountId)
-          : undefined;
-      };
+      const waitsFor = () =>
+        connection.sessionId ? prepareDraft(service, connection, messageOnce()) : undefined;
       const run = () => handleMessage(service, connection, messageOnce());
       addInOrder({ connection, waitsFor, run, handled }, ready);
     },

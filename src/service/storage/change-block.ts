@@ -1,5 +1,5 @@
 import { isDeepStrictEqual, promisify } from "node:util";
-import { deflateRaw, inflateRawSync } from "node:zlib";
+import { constants, deflateRaw, deflateRawSync, inflateRawSync } from "node:zlib";
 import { InvariantError } from "@model/data";
 import type { Change } from "./change-log";
 
@@ -30,8 +30,9 @@ const LINE_BREAK = 10;
 const differences = (numbers: readonly number[]): number[] =>
   numbers.map((each, index) => each - (numbers[index - 1] ?? 0));
 
-export async function packChanges(changes: readonly Change[]): Promise<Buffer> {
-  const ops = changes.map((change) => Buffer.from(change.ops));
+type Packed = { readonly ids: readonly Buffer[]; readonly columns: Columns };
+
+function packColumns(changes: readonly Omit<Change, "ops">[], lengths: readonly number[]): Packed {
   const accounts = [...new Set(changes.map(({ account }) => account))];
   const places = new Map(accounts.map((account, place) => [account, place]));
   const envelopes = changes.map((change) => change["envelope-id"]);
@@ -43,16 +44,71 @@ export async function packChanges(changes: readonly Change[]): Promise<Buffer> {
     accounts,
     by: changes.map(({ account }) => places.get(account)!),
     envelopes: envelopes.map((id) => (isUuid(id) ? 1 : id)),
-    lengths: ops.map(({ length }) => length),
+    lengths,
   };
+  return { ids, columns };
+}
+
+const headOf = ({ columns }: Packed): Buffer => Buffer.from(`${JSON.stringify(columns)}\n`);
+
+function blockOf({ ids }: Packed, compressed: readonly Buffer[]): Buffer {
   const count = Buffer.alloc(COUNT_BYTES);
   count.writeUInt32LE(ids.length);
-  const text = Buffer.concat([Buffer.from(`${JSON.stringify(columns)}\n`), ...ops]);
-  const block = Buffer.concat([count, ...ids, await compress(text, { level: 9 })]);
+  return Buffer.concat([count, ...ids, ...compressed]);
+}
+
+export async function packChanges(changes: readonly Change[]): Promise<Buffer> {
+  const ops = changes.map((change) => Buffer.from(change.ops));
+  const packed = packColumns(
+    changes,
+    ops.map(({ length }) => length),
+  );
+  const text = Buffer.concat([headOf(packed), ...ops]);
+  const block = blockOf(packed, [await compress(text, { level: 9 })]);
   // The changes themselves are deleted for it.
   if (!isDeepStrictEqual(openBlock(block).changes(), changes))
     throw new InvariantError("Packed changes read differently", { first: changes[0]?.["change-id"] });
   return block;
+}
+
+/** The compressed operations of one long change, and how many bytes they had. */
+export type PackedOps = { readonly parts: readonly Buffer[]; readonly length: number };
+
+const BYTES_AT_ONCE = 256 * 1024;
+
+/** Compresses a text that comes in pieces, in steps, between which other work can go on. */
+export function* packOpsInSteps(pieces: Iterable<string>): Generator<undefined, PackedOps> {
+  const parts: Buffer[] = [];
+  let length = 0;
+  let waiting: string[] = [];
+  let waitingLength = 0;
+  function* compressWaiting(): Generator<undefined, void> {
+    const bytes = Buffer.from(waiting.join(""));
+    waiting = [];
+    waitingLength = 0;
+    length += bytes.length;
+    for (let at = 0; at < bytes.length; at += BYTES_AT_ONCE) {
+      const part = bytes.subarray(at, at + BYTES_AT_ONCE);
+      // So the next part can follow.
+      parts.push(deflateRawSync(part, { level: 1, finishFlush: constants.Z_SYNC_FLUSH }));
+      yield;
+    }
+  }
+  for (const piece of pieces) {
+    waiting.push(piece);
+    waitingLength += piece.length;
+    if (waitingLength >= BYTES_AT_ONCE) yield* compressWaiting();
+    else yield;
+  }
+  yield* compressWaiting();
+  parts.push(deflateRawSync(Buffer.alloc(0)));
+  return { parts, length };
+}
+
+/** A block of this one change. */
+export function packedChange(change: Omit<Change, "ops">, { parts, length }: PackedOps): Buffer {
+  const packed = packColumns([change], [length]);
+  return blockOf(packed, [deflateRawSync(headOf(packed), { finishFlush: constants.Z_SYNC_FLUSH }), ...parts]);
 }
 
 export function openBlock(block: Buffer) {

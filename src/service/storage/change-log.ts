@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { openBlock } from "./change-block";
+import { openBlock, type PackedOps, packedChange } from "./change-block";
 
 /** One accepted step in the life of a draft. */
 export type Change = {
@@ -11,10 +11,14 @@ export type Change = {
   readonly ops: string;
 };
 
+/** A long one comes compressed already. */
+type NewChange = Omit<Change, "ops"> & { readonly ops: string | PackedOps };
+
 /**
  * A row is a change, or a block of old ones, whose `ops` are no text (`change-block.ts`). A block stands at the id of
  * its last change, with the time of its earliest and the account that made all of them, if it was one. Those after a
- * block are younger than all in it, and the newest change of a draft is never in one.
+ * block are younger than all in it, and the newest change of a draft is in none, but for a long change, which has a
+ * block of its own from the beginning.
  */
 export const CHANGES_SCHEMA = `
 CREATE TABLE IF NOT EXISTS changes (
@@ -58,6 +62,7 @@ function marksOf(draftId: string): (envelopeId: string) => number {
 }
 
 const MOST_ROWS = 500;
+const MOST_REMEMBERED = 256 * 1024;
 
 type Database = {
   one<Row>(text: string, ...values: unknown[]): Row | undefined;
@@ -67,11 +72,13 @@ type Database = {
 };
 
 export function openChangeLog({ one, all, run, transaction }: Database) {
+  /** One that isn't long. */
   let lastRead: { readonly stored: Buffer; readonly block: ReturnType<typeof openBlock> } | undefined;
 
   /** Whoever reads a log in steps meets the same block several times. */
   function blockOf(given: Buffer) {
     const stored = Buffer.from(given);
+    if (stored.length > MOST_REMEMBERED) return openBlock(stored);
     if (!lastRead?.stored.equals(stored)) lastRead = { stored, block: openBlock(stored) };
     return lastRead.block;
   }
@@ -125,7 +132,7 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
   }
 
   return {
-    append(draftId: string, change: Change): void {
+    append(draftId: string, change: NewChange): void {
       run(
         `INSERT INTO changes (draft_id, ${columns}) VALUES (?, ?, ?, ?, ?, ?)`,
         draftId,
@@ -133,7 +140,7 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
         change["envelope-id"],
         change.account,
         change["inserted-at"].getTime(),
-        change.ops,
+        typeof change.ops === "string" ? change.ops : packedChange(change, change.ops),
       );
     },
     /** The last change of a draft, without what it did. */
@@ -224,10 +231,17 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
         "SELECT draft_id FROM changes WHERE draft_id > ? ORDER BY draft_id LIMIT 1",
         draftId,
       )?.draft_id,
-    /** The oldest changes that are in no block yet, but for the newest of all. The last may go beyond the bytes. */
-    loose(draftId: string, most: number, bytesWanted: number): readonly Change[] {
-      const rows = all<Sized>(
-        `SELECT change_id, octet_length(ops) AS bytes FROM changes WHERE draft_id = ? AND change_id >= (
+    /**
+     * The oldest changes that are in no block yet, but for the newest of all. The last may go beyond the bytes. No more
+     * can join those that a block follows.
+     */
+    loose(
+      draftId: string,
+      most: number,
+      bytesWanted: number,
+    ): { readonly changes: readonly Change[]; readonly areAll: boolean } {
+      const rows = all<Sized & { readonly type: string }>(
+        `SELECT change_id, octet_length(ops) AS bytes, typeof(ops) AS type FROM changes WHERE draft_id = ? AND change_id >= (
           SELECT change_id FROM changes WHERE draft_id = ? AND typeof(ops) = 'text' ORDER BY change_id LIMIT 1
         ) AND change_id < (SELECT max(change_id) FROM changes WHERE draft_id = ?) ORDER BY change_id LIMIT ?`,
         draftId,
@@ -235,8 +249,12 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
         draftId,
         most,
       );
-      const last = firstOf(rows, bytesWanted).at(-1);
-      return last ? mentioning(draftId, "", rows[0]!.change_id - 1, last.change_id) : [];
+      const block = rows.findIndex(({ type }) => type === "blob");
+      const last = firstOf(block < 0 ? rows : rows.slice(0, block), bytesWanted).at(-1);
+      return {
+        changes: last ? mentioning(draftId, "", rows[0]!.change_id - 1, last.change_id) : [],
+        areAll: block > 0 && last === rows[block - 1],
+      };
     },
     /** Puts a block in the place of the changes that it holds, unless they have been removed meanwhile. */
     replace(draftId: string, changes: readonly Change[], block: Buffer): void {

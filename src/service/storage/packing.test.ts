@@ -2,8 +2,10 @@ import { cpSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { encode } from "@model/data";
 import { randomOf } from "@model/operations/random";
+import { finishAtOnce } from "@service/in-turns";
 import Database from "libsql";
 import { expect, test, vi } from "vitest";
+import { packOpsInSteps } from "./change-block";
 import type { Change } from "./change-log";
 import { openPacking } from "./packing";
 import { openStore, type Store } from "./store";
@@ -39,9 +41,18 @@ function randomLog(seed: number, length: number): Log {
   });
 }
 
-function fill(store: Store, logs: ReadonlyMap<string, Log>): void {
+const LONG = 2000;
+
+/** `areLongPacked`: the long ones come compressed. */
+function fill(store: Store, logs: ReadonlyMap<string, Log>, areLongPacked = false): void {
   store.transaction(() => {
-    for (const [draft, log] of logs) for (const change of log) store.changes.append(draft, change);
+    for (const [draft, log] of logs)
+      for (const change of log) {
+        const isPacked = areLongPacked && change.ops.length > LONG;
+        const pieces = change.ops.match(/[\s\S]{1,999}/gu)!;
+        const ops = isPacked ? finishAtOnce(packOpsInSteps(pieces)) : change.ops;
+        store.changes.append(draft, { ...change, ops });
+      }
   });
 }
 
@@ -86,7 +97,8 @@ test.each([1, 2, 3])("a packed log reads as before from every place (seed %i)", 
     [750, 9999],
   ]) {
     const part = new Map([...logs].map(([draft, log]) => [draft, log.slice(from, to)]));
-    for (const each of [plain, store]) fill(each, part);
+    fill(plain, part);
+    fill(store, part, seed !== 1);
     await round();
     for (const [draft, log] of logs)
       expect(readings(store, draft, log, seed)).toEqual(readings(plain, draft, log, seed));

@@ -26,11 +26,11 @@ export function openPacking(store: Store, { restMs = REST_MS, pauseMs = PAUSE_MS
     if (!last || done.get(draftId) === last["change-id"]) return false;
     // A clock that was set back is no reason to wait for long.
     if (Math.abs(Date.now() - last["inserted-at"].getTime()) < restMs) return false;
-    const changes = store.changes.loose(draftId, MOST_IN_BLOCK, BYTES_IN_BLOCK);
+    const { changes, areAll } = store.changes.loose(draftId, MOST_IN_BLOCK, BYTES_IN_BLOCK);
     const length = changes.reduce((sum, { ops }) => sum + ops.length, 0);
     // It stays so when the rest fails: then the next round goes on with the other drafts.
     done.set(draftId, last["change-id"]);
-    if (changes.length < MOST_IN_BLOCK && length < SHORTEST_BLOCK) return false;
+    if (!areAll && changes.length < MOST_IN_BLOCK && length < SHORTEST_BLOCK) return false;
     const block = await packChanges(changes);
     if (store.isClosed()) return false;
     store.changes.replace(draftId, changes, block);
