@@ -21,6 +21,7 @@ import {
   writable,
 } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
+import { overNetwork } from "./slow-line";
 import { Writer } from "./writer";
 
 const script = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
@@ -166,7 +167,7 @@ test.each(["kestrane", "plumetta"] as const)(
 );
 
 test("co-writers, comments and a lost line are heard, and nothing else while somebody writes", async () => {
-  const product = await startProduct();
+  const product = overNetwork(await startProduct());
   const [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
   const draft = await ada.newDraft([
     [":general", "Upper"],

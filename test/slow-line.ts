@@ -1,6 +1,16 @@
 import { type AddressInfo, connect, createServer } from "node:net";
 import type { Product } from "./product";
 
+const at = (product: Product, url: string): Product => ({
+  ...product,
+  url,
+  open: (path, options) => product.open(path, { baseURL: url, ...options }),
+});
+
+/** A browser that loses its network ends its lines at once, but for those to "localhost". */
+export const overNetwork = (product: Product): Product =>
+  at(product, product.url.replace("localhost", "127.0.0.1"));
+
 /** The product behind a line on which everything takes its time, both ways and in order. */
 export async function overSlowLine(product: Product, roundTrip: number): Promise<Product> {
   const { hostname, port } = new URL(product.url);
@@ -20,6 +30,5 @@ export async function overSlowLine(product: Product, roundTrip: number): Promise
   await new Promise((done) => server.once("listening", done));
   // It goes with the test's process.
   server.unref();
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  return { ...product, url, open: (path, options) => product.open(path, { baseURL: url, ...options }) };
+  return at(product, `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
 }

@@ -3,6 +3,7 @@ import { share } from "@service/test-client";
 import { beforeAll, expect, test } from "vitest";
 import { expectFailure, type Product, startProduct } from "./browser";
 import { button, lateCode, patient, press, sees, writable } from "./gestures";
+import { overNetwork } from "./slow-line";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -24,12 +25,11 @@ async function openSettings(writer: Writer) {
 }
 
 test.each([
-  ["on a page that stays open, whose line to the service outlives the network", "localhost", false],
-  ["in a tab that is closed at once, and another screen is opened later", "127.0.0.1", true],
-])("what is typed beside the text without a network arrives: %s", async (_, host, isClosed) => {
-  const url = product.url.replace("localhost", host);
-  const open: Product["open"] = (path, options) => product.open(path, { ...options, baseURL: url });
-  const { page, settings, stored } = await openSettings(await Writer.signUp({ ...product, url, open }));
+  ["on a page that stays open, whose line to the service outlives the network", false],
+  ["in a tab that is closed at once, and another screen is opened later", true],
+])("what is typed beside the text without a network arrives: %s", async (_, isClosed) => {
+  const reached = isClosed ? overNetwork(product) : product;
+  const { page, settings, stored } = await openSettings(await Writer.signUp(reached));
   await button(settings, "Statuses").click(patient);
   await settings.locator(".status-row").first().click(patient);
   await page.context().setOffline(true);
@@ -39,7 +39,7 @@ test.each([
   if (isClosed) {
     await page.close();
     await page.context().setOffline(false);
-    await (await page.context().newPage()).goto(`${url}/desk`);
+    await (await page.context().newPage()).goto(`${reached.url}/desk`);
   } else await page.context().setOffline(false);
   await stored().toMatch(/Half done.*A lighthouse keeper|A lighthouse keeper.*Half done/s);
 });
@@ -54,9 +54,7 @@ test("what is typed about a script reaches the service though the tab closes wit
 
 test("whoever has become a reader meanwhile is no longer offered to write, and gets back what they typed", async () => {
   expectFailure("no rights");
-  const url = product.url.replace("localhost", "127.0.0.1");
-  const open: Product["open"] = (path, options) => product.open(path, { ...options, baseURL: url });
-  const [ada, bob] = [await Writer.signUp(product), await Writer.signUp({ ...product, url, open })];
+  const [ada, bob] = [await Writer.signUp(product), await Writer.signUp(overNetwork(product))];
   const draft = await ada.newDraft([[":action", "A heron waits."]]);
   const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
   await share(ada.client, bob.client, { "script-id": script }, "author");
