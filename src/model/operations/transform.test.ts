@@ -375,6 +375,14 @@ test.each([
     "type b 3 Y",
     "XneY|Zo",
   ],
+  [
+    "the end of a line whose start was joined to another one and deleted",
+    "a:one b:",
+    "remove a, type b 0 X",
+    "type a 0 Y",
+    "split a 1 n, move a b, merge b a, remove b, type n 0 Z",
+    "Yo|Zne|X",
+  ],
 ])(
   "%s is there once when two write where a third has deleted",
   (_, script, first, second, third, expected) => {

@@ -68,12 +68,16 @@ export function transformOne(
 const isText = (operation: DocumentOperation): operation is TextOperation =>
   operation[0] === ":change-content";
 
-/** Rows of text changes, and each of the other operations between them. */
+/** Not what comes back: the same may come back on the other side, and counts once. */
+const isTyping = (operation: DocumentOperation): operation is TextOperation =>
+  isText(operation) && !operation[1]["revived?"];
+
+/** Rows of typing, and each of the other operations between them. */
 function runsOf(operations: Operations): readonly Operations[] {
   const runs: DocumentOperation[][] = [];
   for (const operation of operations) {
     const run = runs.at(-1);
-    if (run && isText(run[0]!) && isText(operation)) run.push(operation);
+    if (run && isTyping(run[0]!) && isTyping(operation)) run.push(operation);
     else runs.push([operation]);
   }
   return runs;
@@ -133,7 +137,8 @@ function transformRuns(
   options: ListOptions | undefined,
 ): TransformedPair {
   const areMany = remote.length * local.length > 8;
-  if (areMany && remote.every(isText) && local.every(isText)) return transformTyping(remote, local, options);
+  if (areMany && remote.every(isTyping) && local.every(isTyping))
+    return transformTyping(remote, local, options);
   const length = paragraphsIn(remote) + paragraphsIn(local);
   options?.spend?.(RULE_WORK * editsIn(remote) * editsIn(local) + MEETING_WORK + length);
   let after = remote;

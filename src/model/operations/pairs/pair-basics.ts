@@ -1,3 +1,4 @@
+import { equal } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
@@ -74,6 +75,8 @@ export function textAndText(
   b: TextOperation,
   options: TransformOptions | undefined,
 ): TransformedPair {
+  // What comes back on both sides is there once.
+  if (a[1]["revived?"] && b[1]["revived?"] && equal(a[1].change, b[1].change)) return [[], []];
   const [changeA, changeB] = staysBehind(a, b, options)
     ? transformTextChanges(b[1].change, a[1].change).toReversed()
     : transformTextChanges(a[1].change, b[1].change, options);

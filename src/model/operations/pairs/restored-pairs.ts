@@ -126,7 +126,10 @@ export function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOpera
       if (ids!.length > 0 || old!.length === 0) return reordering(childOrder(wanted.id, field), old!, ids!);
     }
     if (isRichText(to)) {
-      const typing = (change: TextChange): TextOperation => [":change-content", { ...target, field, change }];
+      const typing = (change: TextChange): TextOperation => [
+        ":change-content",
+        { ...target, field, change, "revived?": true },
+      ];
       if (isRichText(from)) return [typing(letterByLetter(rewordingOf(from, to)))];
       // Setting a missing text would replace what was typed there since. Only a letter makes it, even an empty one.
       return to.t ? [typing(insertionOf(to, 0))] : [typing([{ p: 0, i: " " }]), typing([{ p: 0, d: " " }])];
