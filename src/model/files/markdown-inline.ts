@@ -13,13 +13,15 @@ export const markedText = (t: string, marks: Marks): RichText =>
 
 /** What a backslash before it makes text. The backslashes of "C:\scripts" are text themselves. */
 const SIGNS_OF_MARKUP = "*_@<>#[]()`!.+=~^&-\\";
-const ESCAPED = /\\([*_@<>#[\]()`!.+=~^&-]|\\(?=\\*[*_@<>#[\]()`!.+=~^&-]))/g;
+const ESCAPED_IN_SCREENPLAY = /\\([*_@<>#[\]()`!.+=~^&-]|\\(?=\\*[*_@<>#[\]()`!.+=~^&-]))/g;
+/** A document's file also doubles the backslash of "\$", since other readers would drop it. */
+const ESCAPED_IN_DOCUMENT = /\\([*_@<>#[\]()`!.+=~^&-]|\\(?=[!-/:-@[-`{-~]))/g;
 
 /** The first of 32 characters that no text holds: they stand for escaped signs while markup is looked for. */
 const FIRST_STAND_IN = 0xfdd0;
 
-const withStandIns = (line: string): string =>
-  line.replace(ESCAPED, (_, sign: string) =>
+const withStandIns = (line: string, escapedSigns: RegExp): string =>
+  line.replace(escapedSigns, (_, sign: string) =>
     String.fromCharCode(FIRST_STAND_IN + SIGNS_OF_MARKUP.indexOf(sign)),
   );
 
@@ -131,16 +133,18 @@ function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichTex
 /** Beyond this a line is no writing with markup, and looking for that would take long. */
 const LONGEST_MARKED_LINE = 20_000;
 
-function readLine(line: string, rules: readonly Rule[]): RichText {
-  const text = withStandIns(line);
+function readLine(line: string, rules: readonly Rule[], escapedSigns: RegExp): RichText {
+  const text = withStandIns(line, escapedSigns);
   const isMarked =
     line.length <= LONGEST_MARKED_LINE && /[_*]|~~|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(text);
   return isMarked ? readInline(text, {}, rules) : { t: withSigns(text) };
 }
 
 /** Links come as they are written; whoever shows or stores them checks them. */
-export const markdownToRichText = (line: string): RichText => readLine(line, markdownRules);
-export const fountainToRichText = (line: string): RichText => readLine(line, screenplayRules);
+export const markdownToRichText = (line: string): RichText =>
+  readLine(line, markdownRules, ESCAPED_IN_DOCUMENT);
+export const fountainToRichText = (line: string): RichText =>
+  readLine(line, screenplayRules, ESCAPED_IN_SCREENPLAY);
 
 /** Stands for a footnote in a text that is written without its footnotes. */
 export const FOOTNOTE_MARKER = "[__footnote__]";
@@ -182,14 +186,19 @@ const SIGN = String.raw`(?:\\[!-/:-@[-\x60{-~]|\\(?![!-/:-@[-\x60{-~])|(?!\\)[\p
 const SIGNS_AFTER_WORD = new RegExp(String.raw`(?<=[\p{L}\p{N}])${SIGN}+$`, "u");
 const SIGNS_BEFORE_WORD = new RegExp(`^${SIGN}+`, "u");
 
-/** These would make something else of a marker, and the last one a picture of a link. */
+/** These would make something else of a marker, and the last one a picture of a link. Two tildes end one. */
 const beforeMarker = (text: string, isLink: boolean): string =>
-  text.replace(isLink ? /\\$|(?<!\\)[[~!]$/ : /\\$|(?<!\\)[[~]$/, "\\$&");
+  text.replace(isLink ? /\\$|(?<!\\)[[!]$|(?<!\\|(?<!\\)~)~$/ : /\\$|(?<!\\)\[$|(?<!\\|(?<!\\)~)~$/, "\\$&");
 
 const escapedInLink = (text: string): string =>
   beforeMarker(text, false).replace(/\\[!-/:-@[-`{-~]|^\^|[[\]]/g, (sign) =>
     sign.startsWith("\\") ? sign : `\\${sign}`,
   );
+
+/** What a picture shows, as it stands in the brackets before its address. */
+export const writtenDescription = (text: string): string => escapedInLink(escapedInDocument(text));
+export const readDescription = (written: string): string =>
+  withSigns(withStandIns(written, ESCAPED_IN_DOCUMENT));
 
 type Writing = {
   readonly footnoteText?: (id: ParagraphId) => string;

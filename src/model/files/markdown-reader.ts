@@ -4,7 +4,7 @@ import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import { markdownToRichText } from "./markdown-inline";
+import { markdownToRichText, readDescription } from "./markdown-inline";
 
 /** A picture names its source until it has been stored. */
 export type ReadParagraph = Paragraph & { readonly "__image-src"?: string };
@@ -109,7 +109,8 @@ function screenplayParagraph(kind: Keyword, line: string): Paragraph {
   });
 }
 
-const IMAGE = /!\[([^\]]*)\]\(([^)]*)\)(?:\{([^}]*)\})?/;
+/** The description may hold brackets in pairs, and escaped ones. */
+const IMAGE = /(?<!\\)!\[((?:\\.|\[[^[\]]*\]|[^\]\\])*)\]\(([^)]*)\)(?:\{([^}]*)\})?/;
 const PX_PER_INCH = 72;
 
 export function imageParagraph(
@@ -127,7 +128,7 @@ export function imageParagraph(
 function markdownImage([, description = "", source = "", attributes = ""]: RegExpExecArray): ReadParagraph {
   const side = (name: string) =>
     PX_PER_INCH * Number(new RegExp(`${name}="([\\d.]+)in"`).exec(attributes)?.[1]);
-  return imageParagraph(description, source, [side("width"), side("height")]);
+  return imageParagraph(readDescription(description), source, [side("width"), side("height")]);
 }
 
 const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(line)?.[0].length ?? 0) / 4);

@@ -33,7 +33,7 @@ import {
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
-import { FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
+import { FOOTNOTE_MARKER, richTextToMarkdown, writtenDescription } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
 import { isParenthetical, isPlainAction, isPlainCapitals, isPlainTransition } from "./screenplay-lines";
 
@@ -113,7 +113,7 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
     case ":quote":
       return `\n> ${text}`;
     case ":image":
-      return `\n![${paragraph.content?.t ?? ""}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
+      return `\n![${writtenDescription(paragraph.content?.t ?? "")}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
     case ":footnote":
       return referencesText(options, [paragraph]) || `[^${number}]: ${inline}`;
     case ":citation":

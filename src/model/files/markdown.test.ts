@@ -1,5 +1,6 @@
 import { newId } from "@model/data";
 import { SeededRandom } from "@model/document/fixtures/random";
+import { newParagraph } from "@model/document/new-paragraph";
 import { markSegments, normaliseRichText } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { fountainToRichText, markdownToRichText, richTextToMarkdown } from "./markdown-inline";
@@ -68,6 +69,21 @@ test.each([
 test("a link's text and address may hold brackets", () => {
   const value = { t: "see [1]", ms: [{ start: 4, end: 7, marks: { link: "https://a.b/c_(d)" } }] };
   expect(richTextToMarkdown(value, {}, String)).toBe("see [\\[1\\]](https://a.b/c_%28d%29)");
+});
+
+test.each([
+  ["a struck word right before a bold one", ":general", "oldnew", [{ s: true }, { b: true }]],
+  ["a linked word right after an exclamation mark", ":general", "No!see", [{}, { link: "https://a.b" }]],
+  ["a backslash before any sign", ":general", "\\$5 \\{x\\}", []],
+  ["a picture whose description holds brackets", ":image", "Map [detail] of <A>]", []],
+] as const)("%s comes back from Markdown", (_, kind, t, [first, second]) => {
+  const ms = [
+    { start: 0, end: 3, marks: first ?? {} },
+    { start: 3, end: 6, marks: second ?? {} },
+  ];
+  const content = normaliseRichText(t, ms);
+  const written = paragraphsToMarkdown({}, [newParagraph(kind, { content })]);
+  expect(markdownToParagraphs(written, ":general")).toEqual([expect.objectContaining({ kind, content })]);
 });
 
 test("words that lead to a card stay in the text of a screenplay, where double brackets would hide them", () => {
