@@ -6,6 +6,7 @@ import {
   longDayText,
   monthDayText,
   monthText,
+  numericDayText,
   relativeTime,
   shortDayText,
   tellTimesIn,
@@ -43,12 +44,20 @@ test("dates in documents", () => {
 });
 
 test.each([
-  ["en", ["01/5", "Jan 5", "Jan 05, 2024", "January 5, 2024", "January 2024"], "Mo Tu We Th Fr Sa Su"],
-  ["fr", ["05/01", "5 janv.", "05 janv. 2024", "5 janvier 2024", "Janvier 2024"], "Lu Ma Me Je Ve Sa Di"],
+  [
+    "en",
+    ["01/5", "01/05/2024", "Jan 5", "Jan 05, 2024", "January 5, 2024", "January 2024"],
+    "Mo Tu We Th Fr Sa Su",
+  ],
+  [
+    "fr",
+    ["05/01", "05/01/2024", "5 janv.", "05 janv. 2024", "5 janvier 2024", "Janvier 2024"],
+    "Lu Ma Me Je Ve Sa Di",
+  ],
 ])("dates on the screen (%s)", (language, expected, weekdays) => {
   tellTimesIn(language);
   onTestFinished(() => tellTimesIn("en"));
-  const formats = [formatDateMd, monthDayText, shortDayText, longDayText, monthText];
+  const formats = [formatDateMd, numericDayText, monthDayText, shortDayText, longDayText, monthText];
   expect(formats.map((format) => format(date))).toEqual(expected);
   expect(weekdayTexts().join(" ")).toBe(weekdays);
 });

@@ -52,6 +52,8 @@ function dayIn(format: Intl.DateTimeFormatOptions) {
 
 /** "01/5" */
 export const formatDateMd = dayIn({ month: "2-digit", day: "numeric" });
+/** "01/05/2024" */
+export const numericDayText = dayIn({ month: "2-digit", day: "2-digit", year: "numeric" });
 /** "Jan 5" */
 export const monthDayText = dayIn({ month: "short", day: "numeric" });
 /** "Jan 05, 2024" */

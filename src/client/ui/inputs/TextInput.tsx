@@ -122,7 +122,7 @@ type DurationInputProps = FrameProps & {
   readonly "aria-label"?: string | undefined;
 };
 
-/** A length as hours and minutes. Going from one to the other leaves nothing. */
+/** A length as hours and minutes. Going from one to the other leaves nothing; an emptied field shows what still holds. */
 export function DurationInput(props: DurationInputProps) {
   const { defaultValue = 0, disabled, maxTime = "99:59:00", onBlur, setting } = props;
   const { dispatch, text } = useApp();
@@ -136,8 +136,9 @@ export function DurationInput(props: DurationInputProps) {
   const change = (frame: HTMLElement) => {
     const [hourField, minuteField] = frame.querySelectorAll("input");
     const texts = [hourField!.value.trim(), minuteField!.value.trim()];
-    const isEmpty = texts.every((typed) => typed === "");
-    const minutes = Number(texts[0] || 0) * 60 + Math.min(Number(texts[1] || 0), 59);
+    const minutes = Number(texts[0]) * 60 + Math.min(Number(texts[1]), 59);
+    // Whoever empties the hours of "10:00" has entered nothing, not a length of nothing.
+    const isEmpty = minutes === 0 && texts.includes("");
     const value = isEmpty ? undefined : Math.min(minutes, most);
     latest.current = { value };
     dispatch(event(":ui/set-value", { setting, value }));
@@ -145,9 +146,13 @@ export function DurationInput(props: DurationInputProps) {
   };
   const leave = (blur: FocusEvent<HTMLElement>) => {
     const isInside = blur.relatedTarget?.parentElement === blur.target.parentElement;
-    if (isInside) return;
-    if (latest.current?.value !== undefined) run(onBlur, latest.current.value);
+    if (isInside || !latest.current) return;
+    const { value } = latest.current;
     latest.current = undefined;
+    const shown = clockText(value ?? defaultValue).split(":");
+    for (const [index, input] of blur.currentTarget.querySelectorAll("input").entries())
+      input.value = shown[index]!;
+    if (value !== undefined) run(onBlur, value);
   };
   const field = (part: "hours" | "minutes", digits: string, max: number) => (
     <input

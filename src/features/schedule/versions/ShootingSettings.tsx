@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { longDayText } from "@client/core/views/time-text";
+import { numericDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { WeekdayPicker } from "@client/ui/inputs/Checkbox";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
@@ -96,7 +96,7 @@ export function ShootingSettings({
     <div className="shooting-settings">
       <div>
         <span className="field-label">{text("schedule/starting-date", "Starting Date")}</span>
-        <p className="starting-date">{date && longDayText(date)}</p>
+        <p className="starting-date">{date && numericDayText(date)}</p>
         <DayPicker selected={date} onSelect={(_, day) => onChange(":shooting-date", toIsoDate(day))} />
       </div>
       <div className="shooting-times">
