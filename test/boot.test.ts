@@ -162,6 +162,21 @@ describe("code that comes after the first screen", () => {
     await writes();
   });
 
+  test("isn't needed to write on the title page", async () => {
+    const { page, draft } = await visit();
+    await page.route("**/late-*", (route) => route.abort());
+    await page.goto("/login");
+    await logIn(page);
+    await page.goto(`/drafts/${draft}`);
+    await sees(page, "has not loaded yet");
+    await button(page, "Open title page").click();
+    await page.keyboard.type("The Tide");
+    // Held keys would be typed after some seconds.
+    await expect
+      .poll(() => page.getByPlaceholder("Untitled").inputValue(), { timeout: 2000 })
+      .toBe("The Tide");
+  });
+
   test("isn't needed to keep what is typed in several places before a reload", async () => {
     const writer = await Writer.signUp(await startProduct());
     const ebb = newParagraph(":general", { content: { t: "Ebb" } });

@@ -32,6 +32,7 @@ declare module "@client/core/loop/events" {
     ":doc-menu/toggle": PanelToggle;
     /** Opens the menu and shows the title page, also from the board. */
     ":doc-menu/edit-title-page": null;
+    ":doc-menu/scroll-to-title": null;
     /** Opens the settings of headers and footers. */
     ":doc-menu/toggle-headers": null;
   }

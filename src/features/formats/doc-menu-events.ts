@@ -5,7 +5,6 @@ import { editedScript } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { type PanelToggle, toggleDocMenuPanel } from "@client/editing/doc-menu-toggle";
-import { TITLE_FIELD_ID } from "@client/page/title/title-events";
 import { dict, entries, getIn, type Keyword } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import type { ElementChoice } from "@model/document/element-kinds";
@@ -45,7 +44,6 @@ declare module "@client/core/loop/events" {
     ":doc-menu/create-element": null;
     /** The element stays in the document, so that its paragraphs keep their format. */
     ":custom-element/delete": { readonly "element-id": Keyword; readonly "switch-to": Keyword };
-    ":doc-menu/scroll-to-title": null;
     ":doc-menu/open-doc-settings": null;
     /** Works out the element kinds of the open document anew. */
     ":document/index": null;
@@ -121,21 +119,6 @@ handle(":custom-element/delete", ({ now }, { "element-id": id, "switch-to": kind
   dispatch: [
     setField([":custom-elements", id, ":deleted-at"], new Date(now)),
     event(":doc-menu/switch-kind", { kind }),
-  ],
-}));
-
-handle(":doc-menu/scroll-to-title", () => ({
-  "scroll-into-view": { "scroll-top": 0 },
-  dispatch: [event(":page/update-window", { "scroll-top": 0, "force?": true })],
-}));
-
-handle(":doc-menu/edit-title-page", () => ({
-  "dispatch-first": [event(":focus/blur")],
-  "focus-field": TITLE_FIELD_ID,
-  dispatch: [
-    event(":outline/hide-board", { "keep-scroll?": true }),
-    event(":doc-menu/toggle", { "open?": true }),
-    event(":doc-menu/scroll-to-title"),
   ],
 }));
 

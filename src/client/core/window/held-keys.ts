@@ -106,6 +106,8 @@ type Awaited = {
   readonly callOff?: (() => void) | undefined;
   /** It isn't there yet. An Escape behind it is meant for nothing else. */
   readonly isOnItsWay?: boolean;
+  /** The press that has opened the field. Whatever else follows from that needs no keys. */
+  readonly press?: Event | undefined;
   /** For a text that is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
   isText?: boolean;
   /** For keys that can't wait any longer while nothing has the keyboard. */
@@ -341,7 +343,7 @@ export function withoutKeyboard(act: () => void): void {
  * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
 export function holdKeys(window: Window, callOff?: () => void): () => void {
-  if (isBehind) return () => {};
+  if (isBehind || (awaited?.press && awaited.press === window.event)) return () => {};
   const { document } = window;
   const before = document.activeElement;
   let last = before;
@@ -450,5 +452,5 @@ export function focusField(window: Window, place: FieldPlace, isAnswer = false):
   };
   // One that is there has it before the next key.
   hasKeyboard();
-  waitFor(window, hasKeyboard, patience);
+  waitFor(window, hasKeyboard, patience, { press: window.event });
 }

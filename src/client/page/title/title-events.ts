@@ -54,6 +54,21 @@ const inputPath = [":edit", ":page/placeholder-input"] as const;
 
 query(":page/placeholder-input", () => inputPath);
 
+handle(":doc-menu/scroll-to-title", () => ({
+  "scroll-into-view": { "scroll-top": 0 },
+  dispatch: [event(":page/update-window", { "scroll-top": 0, "force?": true })],
+}));
+
+handle(":doc-menu/edit-title-page", () => ({
+  "dispatch-first": [event(":focus/blur")],
+  "focus-field": TITLE_FIELD_ID,
+  dispatch: [
+    event(":outline/hide-board", { "keep-scroll?": true }),
+    event(":doc-menu/toggle", { "open?": true }),
+    event(":doc-menu/scroll-to-title"),
+  ],
+}));
+
 handle(":page/header-click", ({ state, now }) => {
   if (isDocumentFlavour(state)) return;
   const previous = state.edit?.["page/last-header-click"] ?? Number.NEGATIVE_INFINITY;
