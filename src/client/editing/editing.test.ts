@@ -612,6 +612,19 @@ test("the caret comes back once to where typing had left it", () => {
   expect(at.run(event(":focus/unset"), event(":focus/restore"))).toBe("action:axyb");
 });
 
+test("what was selected from its end comes back that way round, also when others write before it", () => {
+  const at = editor("action:abcd^");
+  at.run(
+    event(":focus/selection-changed", { ...at.here, offset: 1, length: 2, "backwards?": true }),
+    event(":change-content", { "remote?": true, "paragraph-id": id(0), change: [{ p: 0, i: "X" }] }),
+    event(":focus/blur"),
+    event(":focus/restore", { "selected?": true }),
+  );
+  expect(at.system.effect("send-commands")).toMatchObject([
+    { command: [":richtext/focus", { anchor: 4, head: 2 }] },
+  ]);
+});
+
 test("a new note is known as a document of its own", () => {
   const at = editor("action:a");
   const note: Paragraph = { id: id(7), kind: ":document/note" };

@@ -43,6 +43,8 @@ declare module "@client/core/loop/events" {
       readonly field?: Field;
       readonly offset: number;
       readonly length?: number;
+      /** Selected from its end: Shift and an arrow move its start. */
+      readonly "backwards?"?: boolean;
       /** Of the text in which the offset was counted. */
       readonly "text-length"?: number;
       readonly formats?: Marks;

@@ -34,6 +34,7 @@ import {
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
+  rangeFrom,
   selectionOps,
   writableBeside,
 } from "./focus-ops";
@@ -177,6 +178,7 @@ export const caretBeside = (
 export type Caret = {
   readonly start: Place;
   readonly end: number;
+  readonly "backwards?"?: boolean | undefined;
   readonly path: OrderPath;
   readonly gap?: CaretGap | undefined;
 };
@@ -285,7 +287,7 @@ export function caretAfter(
     // Of a selection that is cut in two, the first part stays selected.
     const isCut = kind === ":split" && last?.["paragraph-id"] !== first["paragraph-id"];
     const rest = isCut ? end - (last?.offset ?? end) : (last?.offset ?? 0);
-    return { start: first, end: Math.max(first.offset, rest), path: to };
+    return { ...caret, start: first, end: Math.max(first.offset, rest), path: to };
   }
   const gone = goneWith(operation);
   const kind = paragraphById(before(), id)?.kind;
@@ -311,6 +313,7 @@ function caretAt(state: State, { "paragraph-id": of, pos, gap }: CaretLeft, path
   return {
     start: { "paragraph-id": of, field, offset: start },
     end,
+    "backwards?": anchor !== undefined && head !== undefined && head < anchor,
     path: gap?.path ?? path,
     gap,
   };
@@ -320,9 +323,9 @@ function caretAt(state: State, { "paragraph-id": of, pos, gap }: CaretLeft, path
 export const placesCaret = ({ "apply-ops": ops }: Effects): boolean =>
   Boolean(ops?.some(({ p }) => p[2] === ":focused" && p[1] === ":selection"));
 
-function leftAt({ start, end, gap }: Caret) {
-  const { "paragraph-id": id, ...place } = start;
-  return { "paragraph-id": id, pos: { ...place, length: end - start.offset }, gap };
+function leftAt({ start, end, gap, "backwards?": isBackwards }: Caret) {
+  const { "paragraph-id": id, field, offset } = start;
+  return { "paragraph-id": id, pos: { field, ...rangeFrom(offset, end - offset, isBackwards) }, gap };
 }
 
 /** Puts the caret where it has come to; a caret that the writer has left goes on waiting there. */

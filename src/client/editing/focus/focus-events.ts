@@ -43,6 +43,7 @@ import {
   hasSelectedParagraphs,
   leftBehind,
   placeOfLeft,
+  rangeFrom,
   selectionOps,
   takesCaret,
   textFormatOps,
@@ -161,7 +162,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
     "publish-cursor": topic &&
       publishes && { topic, cursor: { "paragraph-id": id, "order-path": path, field, offset, length } },
     "apply-ops": [
-      ...focusOps(state, path, id, { field, offset, length }),
+      ...focusOps(state, path, id, { field, ...rangeFrom(offset, length, payload["backwards?"]) }),
       ...textFormatOps(state, {
         formats: formatsAt(state, paragraph, payload.formats, field, offset, length),
         "macro?": false,

@@ -39,6 +39,17 @@ export const textFormatOps = changedAt<TextFormatState>([":edit", ":tfm"]);
 export const focusedId = (state: State): ParagraphId | undefined =>
   state.edit?.selection?.["focus-id"] ?? undefined;
 
+/** What is selected from its end keeps that as its anchor. */
+export const rangeFrom = (
+  offset: number,
+  length: number,
+  isBackwards: boolean | undefined,
+): FocusPosition => ({
+  offset,
+  length,
+  ...(isBackwards && length > 0 && { anchor: offset + length, head: offset }),
+});
+
 export const focusPosition = (state: State, id: ParagraphId): FocusPosition | undefined =>
   lookup(state.edit?.selection?.focused, id);
 

@@ -38,6 +38,7 @@ export function reportSelection(view: EditorView, props: FieldProps, dispatch: A
   // What another field has left open would follow the caret into this one.
   else dispatch(event(":text-format-menu/close"));
   suggestSpelling(view, props, dispatch);
+  const { anchor, head } = view.state.selection;
   dispatch(
     event(":focus/selection-changed", {
       "order-path": props.orderPath,
@@ -46,6 +47,7 @@ export function reportSelection(view: EditorView, props: FieldProps, dispatch: A
       "doc-kind": props.docKind,
       offset: selection.offset,
       length: selection.length,
+      "backwards?": head < anchor,
       "text-length": view.state.doc.content.size,
       formats: selection.marks,
     }),
