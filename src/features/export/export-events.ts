@@ -33,7 +33,7 @@ import {
   textFile,
   titlePageText,
 } from "./local-files";
-import { exportAddress, exportRequest, shownSnapshotId, utcOffset } from "./request";
+import { exportAddress, exportRequest, shownSnapshotId, utcOffset, wordsOfFile } from "./request";
 import type { BuiltFile } from "./save-file";
 
 /** Of an export that waits until the service has the last edits. */
@@ -137,7 +137,10 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
   if (form.format === ":treatment" && form["treatment-export-format"] === ":fountain")
     return outlineAsText(context, document, form);
 
-  const request = tabRequest(state, form, now) ?? exportRequest(state, topic, form, now);
+  const request = {
+    ...(tabRequest(state, form, now) ?? exportRequest(state, topic, form, now)),
+    words: wordsOfFile(context.text),
+  };
   if (form.format === ":fountain" || form.format === ":plain-text")
     return save(textFile(state, document, request));
   if (form.format === ":fdx" && !isAsked) {

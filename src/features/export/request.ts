@@ -4,6 +4,7 @@ import { editedScript, editedScriptId } from "@client/core/records/script-record
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
+import type { Text } from "@client/core/views/translation";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
 import { dateTimeText } from "@features/snapshots/texts";
@@ -14,6 +15,7 @@ import {
   type ExportForm,
   type ExportRequest,
   fileTitle,
+  type fileWords,
   markingRequest,
 } from "@model/files/export-form";
 import { currentRevision } from "@model/snapshots/snapshots";
@@ -95,6 +97,13 @@ function highlightedCharacters(state: State): ValueSet<string> {
 }
 
 export const utcOffset = (now: number): number => -new Date(now).getTimezoneOffset() || 0;
+
+export const wordsOfFile = (text: Text): typeof fileWords => ({
+  footnotes: text("footnotes", "Footnotes"),
+  references: text("references", "References"),
+  untitled: text("untitled", "Untitled"),
+  "written-by": text("written-by", "Written by"),
+});
 
 export function exportRequest(
   state: State,

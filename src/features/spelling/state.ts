@@ -8,7 +8,7 @@ import { upperCaseKinds } from "@model/document/document-format";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
-import { DEFAULT_LOCALE, dictionaryPackages } from "@model/spelling/dictionaries";
+import { dictionaryFor } from "@model/spelling/dictionaries";
 import type { CheckedText, CheckerAnswers } from "@model/spelling/messages";
 import type { WordRange } from "@model/spelling/words";
 
@@ -103,16 +103,6 @@ pathQueries({
   ":spellcheck/chosen-dict": [":current-account", ":settings", ":spelling", ":dict"],
   ":spellcheck/disabled?": [":current-account", ":settings", ":spelling", ":disabled?"],
 });
-
-/** Until the writer chooses a dictionary, it is that of the interface's language, unless the text is in English. */
-function dictionaryFor(
-  chosen: string | null | undefined,
-  interfaceLanguage: unknown,
-  isInEnglish: boolean | undefined,
-): string {
-  const language = String(interfaceLanguage ?? "").slice(1);
-  return chosen ?? (dictionaryPackages.has(language) && !isInEnglish ? language : DEFAULT_LOCALE);
-}
 
 query(":spellcheck/dict", () => ({
   inputs: [

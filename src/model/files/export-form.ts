@@ -106,11 +106,21 @@ export type OutlineExportForm = {
   readonly "section-toggles"?: { readonly [Section in OutlineSection]?: ValueSet<OutlineToggle> };
 };
 
+/** What a file says beside the writer's own words. */
+export const fileWords = {
+  footnotes: "Footnotes",
+  references: "References",
+  untitled: "Untitled",
+  "written-by": "Written by",
+};
+
 /** The form with what the window adds to it: all that a file is built from beside the draft. */
 export type ExportRequest = ExportForm & {
   /** Of the file, without its extension. */
   readonly title?: string;
   readonly ext?: string;
+  /** In the writer's language. */
+  readonly words?: typeof fileWords;
   readonly "collab-colors"?: Dict<string, string>;
   readonly "change-colors"?: ChangeColors;
   readonly "translation-id"?: string | null;

@@ -2,6 +2,7 @@
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, joinRichTexts, markSegments, type RichText } from "@model/document/rich-text";
+import { fileWords } from "@model/files/export-form";
 import { markedText } from "@model/files/markdown-inline";
 import { footnotesOf, referencesText } from "@model/files/markdown-writer";
 import { withParagraphs, withTexts } from "./printed-document";
@@ -14,7 +15,7 @@ const section = (heading: string, texts: readonly RichText[]): Paragraph[] =>
         ...texts.map((content) => newParagraph(":general", { content })),
       ];
 
-export function withEndnotes(document: Document): Document {
+export function withEndnotes(document: Document, words = fileWords): Document {
   const text = orderParagraphs({ document });
   const { annotations, citations } = footnotesOf({ document }, text);
   const signs = new Map(annotations.map(({ id }, index) => [id, `[${index + 1}]`]));
@@ -29,9 +30,9 @@ export function withEndnotes(document: Document): Document {
   const references = referencesText({ document }, citations).split("\n").filter(Boolean);
   return withParagraphs(document, [
     ...text.map((paragraph) => withTexts(paragraph, numbered)),
-    ...section("Footnotes", notes),
+    ...section(words.footnotes, notes),
     ...section(
-      "References",
+      words.references,
       references.map((t) => ({ t })),
     ),
   ]);

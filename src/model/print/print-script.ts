@@ -81,7 +81,11 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
 export function printScript(script: ScriptToPrint): Print {
   const { settings, app } = script;
   const document = printedDocument(script.marked ?? script.document, settings);
-  const layout = layOutPages(app === "plumetta" ? withEndnotes(document) : document, app, settings);
+  const layout = layOutPages(
+    app === "plumetta" ? withEndnotes(document, settings.words) : document,
+    app,
+    settings,
+  );
   const { pages, isShown = () => true, lack } = areaOf(layout, script);
   if (pages.length === 0) throw new NoPagesError(lack);
   const threads = numberThreads(pages, settings["comments?"] ? (script.threads ?? []) : []).filter(

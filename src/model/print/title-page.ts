@@ -1,5 +1,6 @@
 import { sectionWidth } from "@model/document/lines/headers-footers";
 import { wrapByChars } from "@model/document/lines/wrap-lines";
+import { fileWords } from "@model/files/export-form";
 import { Flow } from "./flow";
 import { fullLine, LINE, type Paper, type RunStyle, type Sheet, templateStyle } from "./sheets";
 import { fillTemplate, type PrintFacts } from "./templates";
@@ -32,6 +33,7 @@ function writeContacts(flow: Flow, facts: PrintFacts): void {
 export function titleSheets(paper: Paper, facts: PrintFacts): readonly Sheet[] {
   const { title, subtitle, "written-by": authors, info } = facts.script;
   const page = info?.["title-page"] ?? {};
+  const words = facts.settings.words ?? fileWords;
   const flow = new Flow(paper);
   const centred = (text: string, linesAbove: number, style: RunStyle = {}) => {
     flow.y += linesAbove * LINE;
@@ -43,11 +45,11 @@ export function titleSheets(paper: Paper, facts: PrintFacts): readonly Sheet[] {
   const id = page["image-id"];
   const x = (paper.width - PICTURE) / 2;
   if (id) flow.put({ kind: "picture", id, x, y: 9 * LINE, width: PICTURE, height: PICTURE });
-  centred((title?.trim() || "Untitled").toUpperCase(), 13, styleOf("title"));
+  centred((title?.trim() || words.untitled).toUpperCase(), 13, styleOf("title"));
   centred(subtitle ?? "", 2, styleOf("subtitle"));
   if (authors?.trim()) {
     const hasSubtitle = Boolean(subtitle?.trim());
-    centred(info?.["written-by"] ?? "Written by", hasSubtitle ? 2 : 1);
+    centred(info?.["written-by"] ?? words["written-by"], hasSubtitle ? 2 : 1);
     centred(authors, hasSubtitle ? 1 : 2);
   }
   centred(fillTemplate(page.source?.t, facts), 4, templateStyle(page.source));

@@ -25,3 +25,10 @@ export const languageTag = (locale: string): string => locale.replaceAll("_", "-
 /** A locale becomes part of file names and addresses. */
 export const isLocale = (value: unknown): value is string =>
   typeof value === "string" && /^[\w-]{1,32}$/.test(value);
+
+/** Until the writer chooses a dictionary, it is that of the interface's language, unless the text is in English. */
+export function dictionaryFor(chosen: unknown, interfaceLanguage: unknown, isInEnglish?: boolean): string {
+  if (isLocale(chosen)) return chosen;
+  const language = String(interfaceLanguage ?? "").slice(1);
+  return dictionaryPackages.has(language) && !isInEnglish ? language : DEFAULT_LOCALE;
+}

@@ -8,6 +8,7 @@ import { colorsOf } from "@model/document/prose-look";
 import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { fileWords } from "@model/files/export-form";
 import { asQuote, footnotesOf, referencesText } from "@model/files/markdown-writer";
 import { xmlSafe } from "@model/files/xml";
 import { withShownNames } from "@model/outline/namesakes";
@@ -114,6 +115,7 @@ export async function bookOf(
     readonly language?: string;
   },
   loadPicture: (id: string) => Promise<Buffer | undefined>,
+  words = fileWords,
 ): Promise<Book> {
   const state = { document };
   const text = withShownNames(state, orderParagraphs(state)).flatMap((each) =>
@@ -122,7 +124,7 @@ export async function bookOf(
   const { citations, annotations } = footnotesOf(state, text);
   const references = referencesText(state, citations).split("\n").filter(Boolean);
   const appendix = [
-    newParagraph(":heading-1", { content: { t: "References" } }),
+    newParagraph(":heading-1", { content: { t: words.references } }),
     ...references.map((t) => newParagraph(":general", { content: { t } })),
   ];
   const pictures = new Map<string | undefined, Picture>();

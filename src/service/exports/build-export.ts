@@ -3,7 +3,7 @@ import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { getIn } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
-import { DEFAULT_LOCALE, isLocale, languageTag } from "@model/spelling/dictionaries";
+import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
 import { encodeInTurns } from "@service/in-turns";
 import { notFound, refused } from "@service/requests/request-checks";
@@ -82,9 +82,9 @@ async function sourceOf(
 
 /** The writer's spelling is checked in it, unless that has turned out wrong. */
 function languageOf({ store }: Service, accountId: string): string {
-  const spelling = store.get(":accounts", accountId)?.settings["spelling"];
-  const locale = getIn(spelling, [":dict"]) ?? DEFAULT_LOCALE;
-  return isLocale(locale) && !getIn(spelling, [":wrong-language?"]) ? languageTag(locale) : "und";
+  const settings = store.get(":accounts", accountId)?.settings;
+  const dictionary = dictionaryFor(getIn(settings?.["spelling"], [":dict"]), settings?.["locale"]);
+  return getIn(settings?.["spelling"], [":wrong-language?"]) ? "und" : languageTag(dictionary);
 }
 
 async function built(

@@ -36,7 +36,7 @@ async function build({ dataDir, sources: encoded, scenes, language }: BuildOrder
   }
   if (settings.format === ":pdf") return scriptPdf(source, loadPicture);
   if (settings.format === ":fdx") return { bytes: Buffer.from(fdxXml(document, script)), missing: [] };
-  const book = await bookOf(document, { ...script, language }, loadPicture);
+  const book = await bookOf(document, { ...script, language }, loadPicture, settings.words);
   return { bytes: settings.format === ":epub" ? epubFile(book, now) : await wordFile(book), missing: [] };
 }
 

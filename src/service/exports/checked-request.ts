@@ -25,6 +25,7 @@ const shapes: { readonly [Key in keyof ExportRequest]?: Shape } = {
   font: oneOf(...Object.keys(fontNames)),
   "change-colors": oneOf(":by-author", ":by-revision", ":by-blue", ":by-type", ":none", ":hide"),
   title: isShort,
+  words: recordOf({}, isShort),
   character: isShort,
   watermark: isShort,
   "mov-mark": isShort,

@@ -4,6 +4,7 @@ import { makeScript } from "@model/document/fixtures";
 import { marked } from "@model/document/fixtures/marked";
 import { childOrder, orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { fileWords } from "@model/files/export-form";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { field, signedUp, type TestClient, testService } from "@service/test-client";
@@ -202,11 +203,12 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     }
   });
 
-  test("the PDF of a document holds its footnotes", async () => {
+  test("the PDF of a document holds its footnotes, in the writer's language", async () => {
     const { draft } = await imported(running.ann, "notes.md", markdown);
-    const text = (await pagesOfPdf(await exported(running.ann, draft, { format: ":pdf" }))).join("\n");
+    const words = { ...fileWords, footnotes: "Notes de bas de page" };
+    const text = (await pagesOfPdf(await exported(running.ann, draft, { format: ":pdf", words }))).join("\n");
     expect(text).toContain("words.[1]");
-    expect(text).toContain("Footnotes\n[1] The note.");
+    expect(text).toContain("Notes de bas de page\n[1] The note.");
   });
 
   test("a line that only looks like the definition of a link stays", () => {

@@ -12,6 +12,7 @@ import { useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { isExportTopic } from "../export-state";
 import { exportedDocument, imageFolder } from "../local-files";
+import { wordsOfFile } from "../request";
 import { type PrintViewProps, placePrintView } from "./print-views";
 import { PRINT_VIEW_ID } from "./readiness";
 
@@ -33,7 +34,7 @@ handle(":scripts/print", ({ state, text }, options) => {
   const { topic } = state;
   const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
   if (!document) return;
-  const printed = withEndnotes(printedDocument(plainDocument(document), {}));
+  const printed = withEndnotes(printedDocument(plainDocument(document), {}), wordsOfFile(text));
   const html = paragraphsToHtml(orderParagraphs({ document: printed }), {
     imageFolder: imageFolder(editedScriptId(state)),
     // The others have their numbers in the text.

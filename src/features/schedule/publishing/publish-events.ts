@@ -8,6 +8,7 @@ import { isChannelConnected, outboxBaseId } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
+import type { Text } from "@client/core/views/translation";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { type Dict, dict, lookup, type Path } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
@@ -99,7 +100,7 @@ declare module "@client/core/loop/events" {
 
 const modalPath = [":edit", ":publish-modal"] as const;
 export const descriptionInputId = "schedule-sync-snapshot-description";
-const USUAL_NAME = "Production draft";
+const usualName = (text: Text) => text("schedule/production-draft", "Production draft");
 
 query(":schedule.sync/publish-modal", () => modalPath);
 query(":project/schedule-status", (id) => ({
@@ -136,13 +137,13 @@ function missingTaggings(state: State, tags: readonly ProductionTag[] | undefine
 }
 
 handle(":schedule.sync/open-publish-modal", (context) => {
-  const { state } = context;
+  const { state, text } = context;
   if (modalOf(state).run) return { dispatch: [alreadyPublishing(context)] };
   const projectId = editedScript(state)?.["project-id"];
   const modal: PublishModal = {
     "open?": true,
     status: projectId ? ":loading" : ":form",
-    "snapshot-description": USUAL_NAME,
+    "snapshot-description": usualName(text),
     ...missingTaggings(state, scheduleTags(state)),
   };
   return {
@@ -189,7 +190,7 @@ function episodeChoices(status: ScheduleStatus, scriptId: string): PublishModal 
   };
 }
 
-handle(":schedule.sync/schedule-status-fetched", ({ state }, { "project-id": projectId }) => {
+handle(":schedule.sync/schedule-status-fetched", ({ state, text }, { "project-id": projectId }) => {
   const status = lookup(state["project/schedule-status"], projectId);
   if (!status || !modalOf(state)["open?"] || modalOf(state).status !== ":loading") return;
   const scriptId = editedScriptId(state) ?? "";
@@ -199,7 +200,7 @@ handle(":schedule.sync/schedule-status-fetched", ({ state }, { "project-id": pro
     own?.["draft-id"] === draft?.id && own?.["change-id"] === outboxBaseId(state) && !hasUnsentWork(state);
   return setting({
     status: isPublished ? ":published" : ":form",
-    "snapshot-description": (draft?.master && own?.["snapshot-description"]) || USUAL_NAME,
+    "snapshot-description": (draft?.master && own?.["snapshot-description"]) || usualName(text),
     "schedule-master-id": status["schedule-master-id"],
     "has-schedule?": status["schedule-master-id"] !== undefined,
     "script-count": status["script-count"],
@@ -233,10 +234,10 @@ for (const [id, flag] of [
   handle(id, ({ state }) => setting({ [flag]: !modalOf(state)[flag] }));
 }
 
-handle(":schedule.sync/confirm-publish", ({ state }) => {
+handle(":schedule.sync/confirm-publish", ({ state, text }) => {
   const modal = modalOf(state);
   if (modal.status !== ":form") return;
-  const description = modal["snapshot-description"]?.trim() || USUAL_NAME;
+  const description = modal["snapshot-description"]?.trim() || usualName(text);
   const choices: PublishChoices = {
     "snapshot-description": description,
     "episode-number": modal["add-episode-number?"] ? (modal["episode-number"] ?? 1) : undefined,

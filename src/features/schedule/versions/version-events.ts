@@ -115,8 +115,8 @@ const opening = (made: MadeBoard | undefined): Effects | undefined =>
 
 const ofSchedule = (state: State) => ({ "schedule-script-id": editedScriptId(state) });
 
-handle(":schedule/append-board", ({ state, now }, { "tracking-source": source, ...wanted }) => ({
-  ...opening(appendBoardOps(state, wanted, new Date(now))),
+handle(":schedule/append-board", ({ state, now, text }, { "tracking-source": source, ...wanted }) => ({
+  ...opening(appendBoardOps(state, wanted, new Date(now), text)),
   metrics: source ? [["schedule--blank-created", { ...ofSchedule(state), source }]] : [],
 }));
 

@@ -47,18 +47,26 @@ const emptyLists = {
 };
 
 /** A board with one day, and a strip in its inbox for each sheet of its versions. The first one is the main one. */
-export function appendBoardOps(state: HoldsDocument, wanted: NewBoard, now: Date): MadeBoard {
+export function appendBoardOps(
+  state: HoldsDocument,
+  wanted: NewBoard,
+  now: Date,
+  text = (_key: string, english: string) => english,
+): MadeBoard {
   const count = scheduleBoards(state).length;
   const isMain = wanted["main?"] || count === 0;
   const scriptEntries = wanted.entries ?? latestScriptEntries(state);
   // Two schedulers who set up a schedule at once make the same first version: the plan must not go on in two places.
   const [seed] = count === 0 ? Array.from(values(scriptEntries)) : [];
   const firstId = (from: ParagraphId, what: string) => (seed ? derivedId(from, what) : newId());
+  const usualName = isMain
+    ? text("schedule/main-schedule", "Main Schedule")
+    : `${text("board", "Board")} ${count + 1}`;
   const board: Board = {
     ...emptyLists,
     id: firstId(seed ?? "", ":first-board"),
     kind: ":schedule/board",
-    label: { t: wanted.name?.trim() || (isMain ? "Main Schedule" : `Board ${count + 1}`) },
+    label: { t: wanted.name?.trim() || usualName },
     "created-at": now,
     "view-order": [],
     settings: settingsInForce(state, wanted.settings),
