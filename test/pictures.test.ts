@@ -113,7 +113,7 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
   await page.locator("[data-text-of]", { hasText: "Waves" }).click();
   await page.keyboard.press("End");
   await pasteHtml(page, "Rain\nWind", `<p>Rain</p><p>Wind</p><img src="${home()}/again.gif">`);
-  await page.getByText("Uploading 1 images").waitFor();
+  await page.getByText("Uploading 1 image...").waitFor();
   await page.goBack();
   await page.waitForURL(`/drafts/${other}`);
   await page.getByRole("button", { name: "Open", exact: true }).click(patient);

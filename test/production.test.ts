@@ -211,7 +211,7 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   await other.locator(".scene-navigator .scene-item", { hasText: /^1INT\. KITCHEN.*p\.1$/ }).waitFor(patient);
   await page.getByRole("dialog").getByText("Locked Pages").first().click();
   await button(page, "Lock").click();
-  await sees(page, "Locked 1 times");
+  await sees(page, "Locked once");
   await page.getByRole("dialog").getByText("Revision Order").first().click();
   await page.locator("input[value='Cherry 3']").waitFor();
   await press(page, "Escape");

@@ -76,7 +76,7 @@ export function MarginRuler({ indent = 0, width, lines, left, right, reset }: Pr
             {inches(width / 10)} / {width}{" "}
             <span className="ruler-unit">{text("characters", "characters")}</span>
             {lines !== undefined && <br />}
-            {lines !== undefined && `${lines} ${text("lines", "lines")}`}
+            {lines !== undefined && `${lines} ${lines === 1 ? text("line", "line") : text("lines", "lines")}`}
           </span>
         </span>
         <StepButton icon={toRight} label={text("ruler/wider", "Widen the text")} step={right.inc} />

@@ -257,7 +257,10 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
     "apply-ops": [setAt(waitingPath, { paste, ids: idsOf(paragraphs) })],
     dispatch: [
       event(":spinner/start", {
-        title: text("image/uploading", "Uploading %1 images...", [count]),
+        title:
+          count === 1
+            ? text("image/uploading-one", "Uploading 1 image...")
+            : text("image/uploading", "Uploading %1 images...", [count]),
         messages: Array.from({ length: count }, (_, index) =>
           text("image/nth", "Image %1 of %2", [index + 1, count]),
         ),

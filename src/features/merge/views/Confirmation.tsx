@@ -107,7 +107,11 @@ export function Confirmation({ review }: { readonly review: Review }) {
       {comments > 0 && (
         <SettingSwitch
           label={text("merge/resolve-comments", "Resolve comments?")}
-          description={text("merge/num-unresolved-comments", "%1 unresolved comments", [comments])}
+          description={
+            comments === 1
+              ? text("merge/one-unresolved-comment", "1 unresolved comment")
+              : text("merge/num-unresolved-comments", "%1 unresolved comments", [comments])
+          }
           on={resolvesComments}
           onClick={() => dispatch(event(":ui/toggle", { flag: RESOLVES_COMMENTS }))}
         />

@@ -107,7 +107,9 @@ function Recipients({ distribution }: OfDistribution) {
       <div className="distribution-bar">
         <span className="production-row">
           <Icon icon=":phosphor/paper-plane-right" size={16} color=":muted" />
-          {text("production/recipient-count", "%1 recipients", [recipients.length])}
+          {recipients.length === 1
+            ? text("production/one-recipient", "1 recipient")
+            : text("production/recipient-count", "%1 recipients", [recipients.length])}
         </span>
         <span className="production-row">
           <Icon icon=":phosphor/check" size={16} color=":muted" />

@@ -30,7 +30,11 @@ function Locked({ level }: { readonly level: number }) {
   const { locked = 0, unlocked = 0 } = useQuery(":production/page-locks") ?? {};
   return (
     <>
-      <p>{text("production/locked-times", "Locked %1 times", [level])}</p>
+      <p>
+        {level === 1
+          ? text("production/locked-once", "Locked once")
+          : text("production/locked-times", "Locked %1 times", [level])}
+      </p>
       <div className="count-cards">
         {/* The first page has no break, and is always locked. */}
         <CountCard

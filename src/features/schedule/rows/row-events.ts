@@ -147,11 +147,17 @@ handle(":schedule/confirm-omit-sheet", ({ state, text }, { "sheet-id": sheetId }
   const count = stripsOfSheet(state, sheetId, board?.id).filter((strip) => !strip["omitted?"]).length;
   if (!board || count === 0) return;
   const name = board.label?.t.trim() || text("schedule/unnamed-board", "Untitled board");
-  const message = text(
-    "schedule/omit-sheet",
-    "This will remove %1 strips on board %2. It won't change the script.",
-    [count, name],
-  );
+  const message =
+    count === 1
+      ? text(
+          "schedule/omit-sheet-with-strip",
+          "This will remove 1 strip on board %1. It won't change the script.",
+          [name],
+        )
+      : text("schedule/omit-sheet", "This will remove %1 strips on board %2. It won't change the script.", [
+          count,
+          name,
+        ]);
   const then = event(":schedule/omit-sheet", { "sheet-id": sheetId, "board-id": board.id });
   return { dispatch: [event(":ui.prompt/open", { message, then })] };
 });

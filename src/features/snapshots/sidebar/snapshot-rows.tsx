@@ -129,11 +129,13 @@ function ChangeSize({ snapshot }: { readonly snapshot: Snapshot }) {
   const isDocument = useQuery(":plumetta?");
   const { change = 0, remove = 0, insert = 0 } = snapshot.analysis?.stats ?? {};
   if (change + remove + insert < defaultFormat.page.lines / 2) return null;
+  const linesText = (count: number) =>
+    count === 1 ? text("snapshots/one-line", "1 line") : text("snapshots/n-lines", "%1 lines", [count]);
   const pill = (color: "blue" | "red" | "green", sign: string, lines: number) =>
     lines > 0 && (
       <ColorPill color={color} className="ph1p5" fontSize="f9">
         {sign}
-        {isDocument ? text("snapshots/n-lines", "%1 lines", [Math.round(lines)]) : pageEighthsLabel(lines)}
+        {isDocument ? linesText(Math.round(lines)) : pageEighthsLabel(lines)}
       </ColorPill>
     );
   return (
