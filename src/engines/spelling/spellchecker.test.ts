@@ -39,6 +39,8 @@ function checker(disk = new Map<string, Uint8Array>(), download = fromPackages) 
 test.each([
   ["en_US", "✅ [beat] ❤️ don’t 'recieve' 1984 (60s) «teh»", ["recieve", "teh"]],
   ["en_US", "x".repeat(101), []],
+  ["en_US", "H2O on A4: שלום, 日本, привет teh", ["teh"]],
+  ["ru", "Привет, Beethoven, превет", ["превет"]],
   ["en_GB", "Two naïve cafés, très chic", ["très"]],
   ["it", "l’uomo e la donnna", ["donnna"]],
   ["de", "„Hallo“, sagte das Mädchen zum Huhnd", ["Huhnd"]],

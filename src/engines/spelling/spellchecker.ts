@@ -1,6 +1,7 @@
 import { DEFAULT_LOCALE, isLocale, languageTag } from "@model/spelling/dictionaries";
 import type { CheckedText, CheckerAnswer, CheckerRequest, Verdict } from "@model/spelling/messages";
 import {
+  isForeignScript,
   isOneWord,
   isOtherLanguage,
   learnedForms,
@@ -152,7 +153,7 @@ export class Spellchecker {
     const { dictionary, locale } = this.loaded;
     const isRight = (word: string) =>
       dictionary.spell(word) || (locale.startsWith("en") && dictionary.spell(withoutAccents(word)));
-    const words = wordRanges(text);
+    const words = wordRanges(text).filter((range) => !isForeignScript(text.slice(...range), locale));
     const ranges = words.filter((range) => !isRight(withStraightApostrophes(text.slice(...range))));
     return { id, ranges, "other-language?": isOtherLanguage(words.length, ranges.length) };
   }

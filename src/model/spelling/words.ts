@@ -3,21 +3,25 @@ export type WordRange = readonly [start: number, end: number];
 
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’‘][\p{L}\p{N}][\p{L}\p{M}\p{N}]*)*/gu;
 const MOST_LETTERS = 100;
-const NUMBER = /^\p{N}/u;
+const DIGIT = /\p{N}/u;
 
 /**
- * Words are letters, marks and digits, with apostrophes inside. All else is skipped, and so are what can't be a word
- * and numbers with letters behind them: "(60s)" stands beside half the names of a screenplay.
+ * Words are letters and marks, with apostrophes inside. All else is skipped, and so are what can't be a word and
+ * letters with digits: "(60s)" stands beside half the names of a screenplay, and no dictionary knows "H2O" or "A4".
  */
 export const wordRanges = (text: string): readonly WordRange[] =>
   Array.from(text.matchAll(WORD)).flatMap(({ index, 0: word }): readonly WordRange[] =>
-    word.length > MOST_LETTERS || NUMBER.test(word) ? [] : [[index, index + word.length]],
+    word.length > MOST_LETTERS || DIGIT.test(word) ? [] : [[index, index + word.length]],
   );
 
 export function isOneWord(text: string): boolean {
   const [start, end] = wordRanges(text)[0] ?? [];
   return start === 0 && end === text.length;
 }
+
+/** A dictionary can't judge a word that is written in none of its letters. */
+export const isForeignScript = (word: string, locale: string): boolean =>
+  !(locale.startsWith("ru") ? /\p{Script=Cyrillic}/u : /\p{Script=Latin}/u).test(word);
 
 /** Dictionaries know only the straight one. */
 export const withStraightApostrophes = (word: string): string => word.replace(/[’‘]/g, "'");
