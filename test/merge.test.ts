@@ -123,7 +123,8 @@ test("notes and cards of a private copy are decided, and nobody's unseen words a
   await writable(page);
   await button(page.locator("#editor-bar"), "New Branch Copy").click();
   await choose(page, "Private Copy for Me");
-  await button(page, "Create Branch Copy").click();
+  // A switch stands above it.
+  await page.locator("dialog button:focus", { hasText: "Create Branch Copy" }).press("Enter");
   await page.locator(".draft-chip.is-current", { hasText: "Branch copy" }).waitFor(patient);
   const copy = page.url().split("/").at(-1)!;
   const move: DocumentOperation = [

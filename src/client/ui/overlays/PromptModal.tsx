@@ -62,6 +62,9 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   const inputs = inputsOf(request);
   const buttons = buttonsOf(request, text);
   useForgottenPasswords(inputs);
+  // A link or switch above would take the Enter that is meant as an answer.
+  const answerFirst = useFocusOnce<HTMLButtonElement>();
+  const isFilledIn = Boolean(select) || inputs.length > 0;
 
   const choose = ({ event: one, events }: PromptButton) =>
     dispatch(event(":ui.prompt/choose", { events: one ? [one] : (events ?? []) }));
@@ -114,11 +117,12 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
         );
       })}
       <DialogButtons>
-        {buttons.map((button) => {
+        {buttons.map((button, index) => {
           const Button = button["primary-button?"] ? PrimaryButton : SecondaryButton;
           return (
             <Button
               key={button.label}
+              ref={index === 0 && !isFilledIn ? answerFirst : undefined}
               // The other buttons are choices of their own, which need nothing from the list.
               disabled={isDisabled && button.events?.[0] === then}
               onClick={() => choose(button)}
