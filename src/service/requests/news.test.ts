@@ -1,3 +1,4 @@
+import { dict } from "@model/data";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
@@ -27,8 +28,16 @@ async function open(draft: string, ...windows: readonly TestClient[]): Promise<v
   }
 }
 
-/** All that has been stored is told after this. */
-const told = () => new Promise((resolve) => setTimeout(resolve, 600));
+/** All that has been stored is told after this, and every window has it. */
+async function told(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  for (const window of [ada, adasOther, bob]) {
+    const answer = () => window.received.findIndex(([id]) => id === ":backend/opened");
+    window.send(":editor/open", { topic: [":drafts", "none"] });
+    await expect.poll(answer).toBeGreaterThanOrEqual(0);
+    window.received.splice(answer(), 1);
+  }
+}
 
 /** What the window hears of the change, at the least this. */
 async function heard(window: TestClient, change: () => Promise<unknown>, least = 0) {
@@ -47,15 +56,19 @@ test("a typed title reaches all other windows of the script, and costs the one t
   // They hear of the new script, too.
   await told();
   for (const window of [adasOther, bob]) window.received.length = 0;
+  let took = 0;
   const own = await heard(ada, async () => {
+    const start = performance.now();
     for (const title of ["N", "Ne", "New"])
       await ada.mutate(":scripts/update", { "script-id": script, fields: { title } });
+    took = performance.now() - start;
   });
   expect(own).toEqual([]);
   for (const window of [adasOther, bob]) {
     const told = window.received.filter(([id]) => id === ":backend/script-updated");
     expect(told.length).toBeGreaterThan(0);
-    expect(told.length).toBeLessThan(3);
+    // At once, and then twice a second at the most.
+    expect(told.length).toBeLessThanOrEqual(2 + took / 500);
   }
   expect(await heard(adasOther, () => ada.mutate(":accounts/edit", { name: "Ada L." }), 2)).toEqual([
     ":desk/refresh-current-account",
@@ -74,8 +87,12 @@ test("members see at once what becomes of their project, but not while they writ
   expect(await heard(bob, () => ada.mutate(":folders/add", { ...label, label: "More" }), 1)).toEqual([
     ":backend/project-updated",
   ]);
-  const add = (count: number) => () =>
-    Promise.all(Array.from({ length: count }, () => newScript(ada, { "project-id": project })));
-  expect(await heard(bob, add(1), 1)).toEqual([":backend/script-updated"]);
-  expect(await heard(bob, add(9), 1)).toContain(":desk/fetch");
+  expect(await heard(bob, () => newScript(ada, { "project-id": project }), 1)).toEqual([
+    ":backend/script-updated",
+  ]);
+  const scripts = await Promise.all(
+    Array.from({ length: 9 }, () => newScript(ada, { "project-id": project })),
+  );
+  const order = { "episode-indexes": dict(scripts.map(({ script }, index) => [script, index + 1])) };
+  expect(await heard(bob, () => ada.mutate(":scripts/set-episode-order", order), 1)).toEqual([":desk/fetch"]);
 });
