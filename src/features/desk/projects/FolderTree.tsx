@@ -75,6 +75,7 @@ type RowProps = Props & {
 function FolderRow({ project, folder, depth, isOpen }: RowProps) {
   const { dispatch, text, transition } = useApp();
   const all = useQuery(":folders/all");
+  const isCurrent = folder === useQuery(":desk/folder").path.at(-1);
   const stats = useQuery(":projects/folder-stats", project.id);
   const counts = folder
     ? lookup(stats, folder.id)
@@ -100,7 +101,12 @@ function FolderRow({ project, folder, depth, isOpen }: RowProps) {
     >
       <div className="desk-row-name">
         <Icon icon={isOpen ? ":phosphor/folder-open" : ":phosphor/folder"} size={20} color=":strong-muted" />
-        <button type="button" className="desk-opener" onClick={() => transition(topicOf(project, folder))}>
+        <button
+          type="button"
+          className="desk-opener"
+          aria-current={isCurrent ? "page" : undefined}
+          onClick={() => transition(topicOf(project, folder))}
+        >
           <span className="truncate">{folder?.label ?? project.name}</span>
         </button>
       </div>
