@@ -14,12 +14,25 @@ export async function* inTurns<Item>(items: Iterable<Item>): AsyncGenerator<Item
   }
 }
 
-/** `encode` for what may hold a long document. */
-export async function encodeInTurns(value: object): Promise<string> {
-  const pieces: string[] = [];
-  for await (const piece of inTurns(encodeInPieces(value))) pieces.push(piece);
-  return pieces.join("");
+const PART_LENGTH = 128 * 1024;
+
+/** `encode` for what may hold a long document, in parts of about the same length. */
+export async function encodeInParts(value: object): Promise<readonly string[]> {
+  const parts: string[] = [];
+  let pieces: string[] = [];
+  let length = 0;
+  for await (const piece of inTurns(encodeInPieces(value))) {
+    pieces.push(piece);
+    length += piece.length;
+    if (length < PART_LENGTH) continue;
+    parts.push(pieces.join(""));
+    pieces = [];
+    length = 0;
+  }
+  return [...parts, pieces.join("")];
 }
+
+export const encodeInTurns = async (value: object): Promise<string> => (await encodeInParts(value)).join("");
 
 /** Takes short steps together, as many as fit into a turn. */
 export function* longerSteps<Result>(steps: Generator<undefined, Result>): Generator<undefined, Result> {

@@ -11,6 +11,8 @@ const BACKSLASH = 92;
 /** An array that takes less is read whole. */
 const LONG = 64 * 1024;
 const LENGTH_PER_STEP = 1024 * 1024;
+/** A text is read in one step. No paragraph holds as much, but a whole document may come as a text. */
+const LONGEST_TEXT = 32 * 1024 * 1024;
 /** A level of values takes up to two brackets, and what is stored has 60 at most. */
 const MOST_BRACKETS = 130;
 
@@ -35,8 +37,11 @@ function* longArrays(text: string, mostValues: number): Generator<undefined, Rea
   let next = LENGTH_PER_STEP;
   for (let at = 0; at < text.length; at++) {
     const sign = text.charCodeAt(at);
-    if (sign === QUOTE) at = endOfString(text, at);
-    else if (sign === COMMA) values++;
+    if (sign === QUOTE) {
+      const end = endOfString(text, at);
+      if (end - at > LONGEST_TEXT) throw new SyntaxError("A text is too long");
+      at = end;
+    } else if (sign === COMMA) values++;
     else if (sign === BRACKET) {
       values++;
       if (open.push(at) > MOST_BRACKETS) throw new SyntaxError("Nested too deeply");
@@ -93,6 +98,7 @@ export function* parseInSteps(text: string, mostValues: number): Generator<undef
       }
     }
     readUpTo(end, false);
+    yield;
     return items;
   }
 

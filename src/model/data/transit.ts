@@ -170,7 +170,7 @@ export function encodeInPieces(value: object): Iterable<string> {
         } else if (field !== undefined) yield `,${withoutBrackets(record({ [name]: field }).slice(1))}`;
       }
       yield "]";
-    } else if (item instanceof PersistentMap && item.size > ITEMS_PER_PIECE && hasKeysLike(item, isText)) {
+    } else if (item instanceof PersistentMap && hasKeysLike(item, isText)) {
       yield '["^ "';
       // Safe: the keys were just looked at.
       for (const [name, entry] of item) yield `,${withoutBrackets([key(name as string), put(entry)])}`;

@@ -5,7 +5,8 @@ import { gunzip, gunzipSync, gzip, gzipSync } from "node:zlib";
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { decode, decodeInSteps, encode, encodeInPieces } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { hashInSteps } from "@model/operations/document-hash";
+import { applyDocumentOperations, applyInSteps } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { encodeInTurns, finishAtOnce, finishInTurns, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
@@ -13,7 +14,7 @@ import { refused } from "@service/requests/request-checks";
 import { type PackedOps, packOpsInSteps } from "@service/storage/change-block";
 import type { Change } from "@service/storage/change-log";
 import type { Store } from "@service/storage/store";
-import { MOST_IN_DRAFT, weigh, weighDocument } from "./weight";
+import { MOST_IN_DRAFT, weigh, weighDocument, weighInSteps } from "./weight";
 
 const compress = promisify(gzip);
 const decompress = promisify(gunzip);
@@ -186,12 +187,17 @@ export function openDocuments(
         length += change.ops.length;
       }
       if (changes.length === 0) break;
-      document = applyAll(document, changes);
+      const ops = changes.flatMap((change) => change.ops);
+      document = (yield* applyInSteps({ document }, ops)).document;
+      yield* weighInSteps(document);
       if (weighDocument(document) > MOST_OPENED) throw new SyntaxError("The document is too long");
       recent = latest([...recent, ...changes.map(asRecent)]);
       done = changes.at(-1)!["change-id"];
       yield;
     }
+    yield* weighInSteps(document);
+    // Whoever opens the draft needs it.
+    yield* hashInSteps(document);
     const head = { "change-id": changeId, document };
     return weighed({ head, recent, length });
   }

@@ -4,7 +4,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { encode, isKeyword, isRecord, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
-import { encodeInTurns } from "@service/in-turns";
+import { encodeInParts, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
@@ -33,30 +33,42 @@ export type Connection = {
   drop(): void;
 };
 
-/** Of a long message, what writes it step by step, while others are answered. */
-type Text = string | (() => Promise<string>);
+/** Of a long message, what writes its parts, while others are answered. */
+type Text = string | (() => Promise<readonly string[]>);
 
 export const message = (id: Keyword, payload: unknown): string => encode([id, payload]);
 
 /** The same for what may hold a long document. It is written once, when its turn comes. */
 export function messageToMany(id: Keyword, payload: unknown): Text {
   if (!hasManyValues(payload)) return message(id, payload);
-  let text: Promise<string> | undefined;
+  let parts: Promise<readonly string[]> | undefined;
   return () => {
-    text ??= encodeInTurns([id, payload]);
-    return text;
+    parts ??= encodeInParts([id, payload]);
+    return parts;
   };
 }
 
 /** The line that carries texts both ways. */
-export type Line = { send(text: string): void; close(): void; drop(): void; isOpen(): boolean };
+export type Line = {
+  send(text: string): void;
+  readonly takesPieces: boolean;
+  /** Of a long message, all but the last, which is sent as the message. Settles when there is room for the next. */
+  sendPiece(text: string): Promise<void>;
+  /** Counts a text that waits behind a long message, until it is told that the text has gone. */
+  waitBehind(length: number): () => void;
+  close(): void;
+  drop(): void;
+  isOpen(): boolean;
+};
 
-/** To write so many values takes some 5 ms. */
+/** To write so many values takes some 5 ms, as does a text that is so many times as long. */
 const MANY_VALUES = 5000;
+const LETTERS_PER_VALUE = 200;
 
 function hasManyValues(value: unknown): boolean {
   let rest = MANY_VALUES;
   const count = (item: unknown): void => {
+    if (typeof item === "string") rest -= item.length / LETTERS_PER_VALUE;
     if (typeof item !== "object" || item === null || item instanceof Date) return;
     // Safe: what iterates is a list, a set or a map.
     const inside = Symbol.iterator in item ? (item as Iterable<unknown>) : Object.values(item);
@@ -68,6 +80,9 @@ function hasManyValues(value: unknown): boolean {
   count(value);
   return rest < 0;
 }
+
+/** Of a long message that waits for its turn to be written. It holds little of its own. */
+const LENGTH_OF_UNWRITTEN = 10_000;
 
 /** Long documents that are written at the same moment, each in steps. */
 const longMessages = fairTurns(2);
@@ -82,9 +97,18 @@ function openOutput(line: Line, accountId: string) {
     }
     const write = async () => {
       if (!line.isOpen()) return;
-      line.send(typeof text === "string" ? text : await longMessages.run(accountId, text));
+      if (typeof text === "string") return line.send(text);
+      const parts = await longMessages.run(accountId, text);
+      if (!line.takesPieces) return line.send(parts.join(""));
+      for await (const part of inTurns(parts.slice(0, -1))) {
+        if (!line.isOpen()) return;
+        await line.sendPiece(part);
+      }
+      line.send(parts.at(-1)!);
     };
+    const hasGone = line.waitBehind(typeof text === "string" ? text.length : LENGTH_OF_UNWRITTEN);
     const own = Promise.resolve(last)
+      .finally(hasGone)
       .then(write)
       .catch((error: unknown) => {
         log.error("A long message could not be written", error);

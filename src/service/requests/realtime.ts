@@ -61,18 +61,32 @@ function onMessages(
 /** What waits on a line for its reader, in characters and bytes. */
 function waitingOn(socket: Socket) {
   let queued = 0;
+  let behind = 0;
+  let goOn = () => {};
   // The socket has taken them all.
   socket.conn.on("drain", () => {
     queued = 0;
+    goOn();
   });
+  socket.on("disconnect", () => goOn());
   return {
     add(text: string): void {
       queued += text.length;
     },
+    /** What waits behind a long message. */
+    addBehind(length: number): void {
+      behind += length;
+    },
     size(): number {
       // Safe: only a WebSocket tells how much the system hasn't taken from it.
       const { socket: webSocket } = socket.conn.transport as { socket?: { bufferedAmount?: number } };
-      return queued + (webSocket?.bufferedAmount ?? 0);
+      return behind + queued + (webSocket?.bufferedAmount ?? 0);
+    },
+    taken: async (): Promise<void> => {
+      if (queued > 0 && socket.connected)
+        await new Promise<void>((resolve) => {
+          goOn = resolve;
+        });
     },
   };
 }
@@ -83,7 +97,7 @@ const MOST_UNMEASURED = 1024 * 1024;
 /** Cuts the line of a reader who leaves more than `most` waiting on all their lines; a window then asks anew. */
 function openOutbox(most: number) {
   const lines = new Map<string, Set<ReturnType<typeof waitingOn>>>();
-  return (socket: Socket, reader: string): ((text: string) => void) => {
+  return (socket: Socket, reader: string) => {
     const own = waitingOn(socket);
     const ofReader = lines.get(reader) ?? new Set();
     lines.set(reader, ofReader.add(own));
@@ -91,17 +105,28 @@ function openOutbox(most: number) {
       ofReader.delete(own);
       if (ofReader.size === 0 && lines.get(reader) === ofReader) lines.delete(reader);
     });
-    return (text) => {
-      const waiting = own.size();
+    const hasRoom = (length: number): boolean => {
       const isTooMuch =
-        waiting > MOST_UNMEASURED &&
-        [...ofReader].reduce((sum, line) => sum + line.size(), text.length) > most;
+        own.size() > MOST_UNMEASURED && [...ofReader].reduce((sum, line) => sum + line.size(), length) > most;
       // A line that is closed in good order would first deliver what waits.
       if (isTooMuch) socket.request.socket.destroy();
-      else {
-        own.add(text);
-        socket.send(text);
-      }
+      return !isTooMuch;
+    };
+    const send = (event: "piece" | "message", text: string): void => {
+      if (!hasRoom(text.length)) return;
+      own.add(text);
+      socket.emit(event, text);
+    };
+    return {
+      send: (text: string) => send("message", text),
+      async sendPiece(text: string): Promise<void> {
+        send("piece", text);
+        await own.taken();
+      },
+      waitBehind(length: number): () => void {
+        if (hasRoom(length)) own.addBehind(length);
+        return () => own.addBehind(-length);
+      },
     };
   };
 }
@@ -136,7 +161,8 @@ export function openRealtime(service: Service, server: HttpServer) {
     const session = sessionOfToken(store, token);
     const sender = session?.["account-id"] ?? senderAddress(settings, socket.request);
     const line = {
-      send: outbox(socket, sender),
+      ...outbox(socket, sender),
+      takesPieces: handshake["takes-pieces?"] === true,
       close: () => void socket.disconnect(true),
       drop: () => void socket.conn.close(),
       isOpen: () => socket.connected,

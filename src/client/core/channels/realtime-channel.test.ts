@@ -17,7 +17,10 @@ async function startService(port = 0) {
   });
   server.on("connection", (socket) => {
     socket.on("message", (text: string) => told.push(decode(text)));
-    socket.send(encode([":welcome", {}]));
+    const welcome = encode([":welcome", {}]);
+    socket.emit("piece", welcome.slice(0, 3));
+    socket.emit("piece", welcome.slice(3, 5));
+    socket.send(welcome.slice(5));
     socket.send("no message");
   });
   await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
@@ -46,7 +49,7 @@ test("a channel opens when asked, keeps the order and comes back after the servi
   for (const n of [4, 5, 6]) channel.publishCursor([":cursor", { n }]);
   await vi.waitFor(() => expect(service.told).toHaveLength(5));
   expect(service.told).toEqual([
-    { "app-version": "1", "csrf-token": "fresh", "auth-token": "a" },
+    expect.objectContaining({ "app-version": "1", "csrf-token": "fresh", "auth-token": "a" }),
     [":message", { n: 1 }],
     [":message", { n: 2 }],
     [":message", { n: 3 }],

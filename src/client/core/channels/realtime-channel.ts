@@ -18,7 +18,7 @@ export type ServiceMessage = readonly [
   payload?: { readonly topic?: Topic; readonly [key: string]: unknown },
 ];
 
-type Tokens = Omit<Handshake, "app-version" | "tab-id">;
+type Tokens = Omit<Handshake, "app-version" | "tab-id" | "takes-pieces?">;
 
 export interface RealtimeChannel {
   /** Sends in the order of the calls. Without a connection the message is gone: the outbox sends again. */
@@ -79,7 +79,7 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     reconnectionDelay: firstPause,
     reconnectionDelayMax: longestPause,
     // Asked anew at every attempt, so that a renewed token counts.
-    auth: (present) => present(handshake),
+    auth: (present) => present({ ...handshake, "takes-pieces?": true } satisfies Handshake),
   });
 
   const changeTo = (isOpen: boolean) => {
@@ -95,8 +95,12 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     again = setTimeout(() => isWanted && !socket.active && socket.connect(), pause);
   };
 
+  /** Of the message that is coming. */
+  let pieces: string[] = [];
+
   socket.on("connect", () => {
     clearTimeout(again);
+    pieces = [];
     changeTo(true);
   });
   socket.on("disconnect", (reason) => {
@@ -117,9 +121,12 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
       connectLater(longestPause * 3); // only in case that the renewal fails
     } else connectLater();
   });
+  socket.on("piece", (text: unknown) => void pieces.push(String(text)));
   socket.on("message", (text: unknown) => {
+    const whole = pieces.length > 0 ? pieces.join("") + String(text) : String(text);
+    pieces = [];
     try {
-      const received = receivedEvent(decode(String(text)));
+      const received = receivedEvent(decode(whole));
       if (received) put(received);
       else log.warn(NAMESPACE, "Unhandled message");
     } catch (error) {
@@ -152,9 +159,9 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   const publish = (message: ServiceMessage) => {
     // The socket would keep it and send it after reconnecting, before the draft was joined again.
     if (!socket.connected) return;
-    const pieces = piecesOf(encode(message)).map((text, k, all) => ({ text, isLast: k === all.length - 1 }));
-    if (waiting) waiting.push(...pieces);
-    else sendInTurn(pieces);
+    const queue = piecesOf(encode(message)).map((text, k, all) => ({ text, isLast: k === all.length - 1 }));
+    if (waiting) waiting.push(...queue);
+    else sendInTurn(queue);
   };
 
   let lastCursor: ServiceMessage | undefined;
