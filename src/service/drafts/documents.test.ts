@@ -1,8 +1,9 @@
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { finishAtOnce } from "@service/in-turns";
 import { testStore } from "@service/storage/test-store";
 import { expect, test, vi } from "vitest";
-import { openDocuments } from "./documents";
+import { openDocuments, packedSize } from "./documents";
 import { applied } from "./rebase";
 
 const paragraph = newParagraph(":general");
@@ -55,6 +56,22 @@ test("a draft that is read in turns is there at once, with every word of its log
   ]);
   expect(again.since("draft", last - 2)).toHaveLength(2);
   expect(reads).not.toHaveBeenCalled();
+});
+
+test("what a late window has missed is measured by its length, and read in steps, also where it is compressed", () => {
+  const { documents, create } = opened();
+  create("draft", 0);
+  for (let k = 0; k < 1500; k++) {
+    const i = k % 400 === 0 ? `${k} `.repeat(400_000) : "a";
+    const ops = [[":change-content", { "paragraph-id": paragraph.id, change: [{ p: 0, i }] }]] as const;
+    if (i.length > 1) finishAtOnce(packedSize(ops));
+    documents.append("draft", { ops, account: null, "envelope-id": null, document });
+  }
+  expect(documents.lengthSince("draft", 2) / 1_000_000).toBeCloseTo(5.4, 1);
+  // These are in the memory.
+  expect(documents.lengthSince("draft", 1400)).toBe(0);
+  for (const base of [1, 2, 700, 1500, 1501, 1502])
+    expect(finishAtOnce(documents.sinceInSteps("draft", base))).toEqual(documents.since("draft", base));
 });
 
 test("what fails takes no other draft out of the memory", () => {

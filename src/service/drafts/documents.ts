@@ -270,6 +270,16 @@ export function openDocuments(
     running.add(task);
   }
 
+  function since(draftId: string, baseId: number): readonly LoggedChange[] | undefined {
+    const { head, recent } = draftOf(draftId);
+    const last = head["change-id"];
+    if (baseId === last) return [];
+    if (baseId > last || !Number.isSafeInteger(baseId)) return undefined;
+    if (recent.length >= last - baseId) return recent.slice(baseId - last).map(({ change }) => change);
+    if (!store.documents.nearest(draftId, baseId)) return undefined;
+    return store.changes.between(draftId, baseId, last).map(readOps);
+  }
+
   return {
     /**
      * Starts a log. A branch copy goes on with the numbers of the draft that it was made from. `stored` is what the
@@ -380,14 +390,36 @@ export function openDocuments(
     },
 
     /** The changes after that one; nothing when the log doesn't know it. */
-    since(draftId: string, baseId: number): readonly LoggedChange[] | undefined {
+    since,
+
+    /** About how long they are that would have to be read for it. */
+    lengthSince(draftId: string, baseId: number): number {
       const { head, recent } = draftOf(draftId);
       const last = head["change-id"];
-      if (baseId === last) return [];
-      if (baseId > last || !Number.isSafeInteger(baseId)) return undefined;
-      if (recent.length >= last - baseId) return recent.slice(baseId - last).map(({ change }) => change);
-      if (!store.documents.nearest(draftId, baseId)) return undefined;
-      return store.changes.between(draftId, baseId, last).map(readOps);
+      return recent.length >= last - baseId ? 0 : store.changes.lengthBetween(draftId, baseId, last);
+    },
+
+    /** The same changes, read in steps. */
+    *sinceInSteps(
+      draftId: string,
+      baseId: number,
+    ): Generator<undefined, readonly LoggedChange[] | undefined> {
+      const read: LoggedChange[] = [];
+      for (let done = baseId; ; ) {
+        const { head, recent } = draftOf(draftId);
+        const last = head["change-id"];
+        const isShort =
+          recent.length >= last - done || store.changes.lengthBetween(draftId, done, last) < BYTES_AT_ONCE;
+        if (isShort || !store.documents.nearest(draftId, baseId)) {
+          const rest = since(draftId, done);
+          return rest && [...read, ...rest];
+        }
+        for (const change of store.changes.firstBetween(draftId, done, last, BYTES_AT_ONCE)) {
+          const ops = (yield* decodeInSteps(change.ops, MOST_VALUES)) as LoggedChange["ops"];
+          read.push({ ...change, ops });
+          done = change["change-id"];
+        }
+      }
     },
 
     /** The changes after one, up to and with another. */

@@ -160,10 +160,14 @@ export function refuseAccess(service: Service, connection: Connection, draftId: 
   });
 }
 
+const MB = 1024 * 1024;
 /** A window that has missed more loads the draft anew, which is cheaper for both sides. */
 const MOST_CHANGES_ON_JOINING = 5000;
+const MOST_LENGTH_ON_JOINING = 2 * MB;
 /** Edits that have missed more become a copy of the draft: reading these takes a second, and everybody waits. */
 export const MOST_CHANGES_TO_REBASE = 50_000;
+/** Some 250,000 lines. They all have to be in the memory. */
+const MOST_LENGTH_TO_REBASE = 32 * MB;
 
 const changesAfter = ({ documents }: Service, draftId: string, baseId: number): number =>
   documents.head(draftId)["change-id"] - baseId;
@@ -178,7 +182,9 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     return;
   }
   const baseId = "base-id" in fields ? wholeNumber(fields, "base-id") : headOf(service, draftId)["change-id"];
-  const isFarBehind = changesAfter(service, draftId, baseId) > MOST_CHANGES_ON_JOINING;
+  const isFarBehind =
+    changesAfter(service, draftId, baseId) > MOST_CHANGES_ON_JOINING ||
+    service.documents.lengthSince(draftId, baseId) > MOST_LENGTH_ON_JOINING;
   const since = isFarBehind ? [] : service.documents.since(draftId, baseId);
   if (!since) {
     crashed(connection, "unknown-base", draftId);
@@ -376,9 +382,11 @@ export function* accept(
   writer?: Connection,
 ): Generator<undefined, Accepted | undefined> {
   const { documents, store } = service;
-  if (changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE)
-    throw new Conflict("The base is too old");
-  const since = documents.since(draftId, base);
+  const isTooOld =
+    changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE ||
+    documents.lengthSince(draftId, base) > MOST_LENGTH_TO_REBASE;
+  if (isTooOld) throw new Conflict("The base is too old");
+  const since = yield* longerSteps(documents.sinceInSteps(draftId, base));
   if (!since) return undefined;
   const isKnown = documents.changeOfEnvelope(draftId, id) !== undefined;
   const isOwn = (change: LoggedChange): boolean => isOfEnvelope(change, id);

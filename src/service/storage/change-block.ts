@@ -111,6 +111,17 @@ export function packedChange(change: Omit<Change, "ops">, { parts, length }: Pac
   return blockOf(packed, [deflateRawSync(headOf(packed), { finishFlush: constants.Z_SYNC_FLUSH }), ...parts]);
 }
 
+/** How long the operations of a block are, told by its first bytes; nothing when they don't hold all columns. */
+export function lengthInBlock(start: Buffer): number | undefined {
+  const columnsAt = COUNT_BYTES + ID_BYTES * start.readUInt32LE(0);
+  if (columnsAt >= start.length) return undefined;
+  const text = inflateRawSync(start.subarray(columnsAt), { finishFlush: constants.Z_SYNC_FLUSH });
+  const end = text.indexOf(LINE_BREAK);
+  // Safe: only the functions above write blocks.
+  const { lengths } = end < 0 ? {} : (JSON.parse(text.toString("utf8", 0, end)) as Partial<Columns>);
+  return lengths?.reduce((sum, length) => sum + length, 0);
+}
+
 export function openBlock(block: Buffer) {
   const text = inflateRawSync(block.subarray(COUNT_BYTES + ID_BYTES * block.readUInt32LE(0)));
   let changes: readonly Change[] | undefined;

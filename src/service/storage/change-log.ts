@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { openBlock, type PackedOps, packedChange } from "./change-block";
+import { lengthInBlock, openBlock, type PackedOps, packedChange } from "./change-block";
 
 /** One accepted step in the life of a draft. */
 export type Change = {
@@ -63,6 +63,10 @@ function marksOf(draftId: string): (envelopeId: string) => number {
 
 const MOST_ROWS = 500;
 const MOST_REMEMBERED = 256 * 1024;
+/** Enough for the columns of a long change. */
+const START_OF_BLOCK = 2000;
+/** Of the operations in a block of many changes. */
+const LENGTH_OF_OTHERS = 500_000;
 
 type Database = {
   one<Row>(text: string, ...values: unknown[]): Row | undefined;
@@ -179,6 +183,26 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
     /** Those after the first id, up to and with the last. */
     between: (draftId: string, after: number, last: number): Change[] => mentioning(draftId, "", after, last),
     mentioning,
+    /** About how long the operations of those between are. */
+    lengthBetween(draftId: string, after: number, last: number): number {
+      const range = "draft_id = ? AND change_id > ? AND change_id <= ?";
+      const texts = one<{ length: number | null }>(
+        `SELECT sum(octet_length(ops)) AS length FROM changes WHERE ${range} AND typeof(ops) = 'text'`,
+        draftId,
+        after,
+        last,
+      );
+      const blocks = all<{ start: Buffer }>(
+        `SELECT substr(ops, 1, ${START_OF_BLOCK}) AS start FROM changes WHERE ${range} AND typeof(ops) = 'blob'`,
+        draftId,
+        after,
+        last,
+      );
+      return blocks.reduce(
+        (sum, { start }) => sum + (lengthInBlock(Buffer.from(start)) ?? LENGTH_OF_OTHERS),
+        texts?.length ?? 0,
+      );
+    },
     /** The first of those between, as many as fit into the bytes, but one at least. */
     firstBetween(draftId: string, after: number, last: number, bytesWanted: number): Change[] {
       const rows = all<Sized>(
