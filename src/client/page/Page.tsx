@@ -65,11 +65,14 @@ function StillText() {
 function SpaceAbove() {
   const count = useQuery(":page/lines-before") ?? 0;
   const firstId = useQuery(":page/rendered-ids")?.[0];
-  const drawn = useRef({ count, firstId });
-  useStillText(firstId === drawn.current.firstId && count !== drawn.current.count);
+  const order = useQuery(":page/order");
+  const drawn = useRef({ count, firstId, order });
+  const { current } = drawn;
+  // The first paragraph goes by scrolling, or because a co-writer has moved or removed it.
+  useStillText(firstId === current.firstId ? count !== current.count : order !== current.order);
   useLayoutEffect(() => {
-    drawn.current = { count, firstId };
-  }, [count, firstId]);
+    drawn.current = { count, firstId, order };
+  }, [count, firstId, order]);
   return <div className="page-space" style={{ height: lines(count) }} />;
 }
 

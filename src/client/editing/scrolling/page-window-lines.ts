@@ -45,11 +45,10 @@ export function linesAbove(state: State, ids: readonly ParagraphId[], index: num
   for (let at = index - 1; at >= 0; at--) {
     const own = sectionAt(at);
     if (analysis && own !== undefined && section !== undefined && own !== section) {
-      for (const each of analysis.sections) {
-        lines += each.lines;
-        if (each.id === own) break;
-      }
-      return lines;
+      const last = analysis.sections.findIndex(({ id }) => id === own);
+      // A paragraph that was moved still names its old section.
+      if (analysis.sections[last + 1]?.id === section)
+        return analysis.sections.slice(0, last + 1).reduce((sum, each) => sum + each.lines, lines);
     }
     section = own ?? section;
     lines += linesOf(state, ids[at]!);

@@ -74,6 +74,19 @@ test("the caret stays while its paragraph is drawn; going to one that isn't draw
   expect(focusId()).toBeFalsy();
 });
 
+test("the page finds a paragraph that was just moved, though the analysis knows its old place", () => {
+  const state = analysed(60);
+  const ids = orderIds(state);
+  const system = testSystem({ state });
+  system.dispatch(event(":window/resized", { dimensions: [1600, 800] }));
+  system.dispatch(event(":focus/set", { "paragraph-id": ids.at(-1)!, "scroll?": true }));
+  const moved = ids.slice(-300);
+  const move: DocumentOperation = [":paragraphs/move", { "paragraph-ids": moved, "to-id": ids[9] }];
+  applyToState(system.system, [...pageWindowOpsOf(system.state, [move]), ...toPathOperations(move)]);
+  system.dispatch(event(":focus/scroll-to", { "paragraph-id": moved[0], "order-path": mainOrder }));
+  expect(system.state.edit?.["page/window"]?.["rendered-ids"]).toContain(moved[0]);
+});
+
 function analysed(pages: number, made: State = makeScript({ pages })): State {
   return { ...made, edit: { analysis: mergeAnalysis(undefined, analyseDocument(made)) } };
 }
