@@ -662,6 +662,20 @@ test("numbers are assigned in the main draft only", () => {
   ]);
 });
 
+test("two pastes that wait for their pictures at once both come", () => {
+  const at = editor("action:a^");
+  const topic = at.system.state.topic!;
+  const pictures = [4, 5].map((n) => ({ id: id(n), kind: ":image" }) as const);
+  const goOn = event(":insert-paragraphs-after", { ...after(at), path, paragraphs: [] });
+  at.run(
+    ...pictures.map((each) =>
+      event(":paste/upload-remote-images", { "paste-params": goOn, paragraphs: [each] }),
+    ),
+    ...pictures.map((each) => event(":paste/remote-images-uploaded", { topic, paragraphs: [each] })),
+  );
+  expect(at.run()).toBe("action:a|image:^|image:");
+});
+
 test("a paste that waits in vain for its pictures goes on without them", () => {
   const at = editor("action:a^");
   const picture = { id: id(4), kind: ":image", "__image-src": "https://example.com/a.png" } as const;

@@ -7,6 +7,7 @@ import { action } from "@client/core/records/mutations";
 import type { Topic } from "@client/core/routes/topics";
 import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
+import type { State } from "@client/core/state/state";
 import { equal, setOf, type ValueSet } from "@model/data";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -68,7 +69,7 @@ type WaitingPaste = { readonly paste: AppEvent; readonly ids: ValueSet<Paragraph
 
 declare module "@client/ui/interface-state" {
   interface WindowInterface {
-    readonly "waiting-paste"?: WaitingPaste | null;
+    readonly "waiting-pastes"?: readonly WaitingPaste[];
   }
 }
 
@@ -244,7 +245,8 @@ handle(":image/retried", ({ state }, { paragraphs }) => {
   return { "document-ops": [showPicture(picture, stored["image-id"], stored["dims-px"])] };
 });
 
-const waitingPath = [":ui", ":waiting-paste"] as const;
+const waitingPath = [":ui", ":waiting-pastes"] as const;
+const waitingPastes = (state: State) => state.ui?.["waiting-pastes"] ?? [];
 /** When the line is lost no answer comes, and the paste goes on without its pictures. */
 const PATIENCE_MS = 60_000;
 
@@ -254,7 +256,7 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
   const topic = state.topic!;
   const count = paragraphs.filter((paragraph) => paragraph["__image-src"]).length;
   return {
-    "apply-ops": [setAt(waitingPath, { paste, ids: idsOf(paragraphs) })],
+    "apply-ops": [setAt(waitingPath, [...waitingPastes(state), { paste, ids: idsOf(paragraphs) }])],
     dispatch: [
       event(":spinner/start", {
         title:
@@ -278,12 +280,18 @@ const settled = ({ "__image-src": source, ...paragraph }: ReadParagraph): Paragr
 
 handle(":paste/remote-images-uploaded", (context, { topic, paragraphs = [] }) => {
   const { state } = context;
-  const waiting = state.ui?.["waiting-paste"];
-  // An answer that comes after the waiting has ended must not be taken for that of the next paste.
-  if (!waiting || !equal(waiting.ids, idsOf(paragraphs))) return;
+  const ids = idsOf(paragraphs);
+  const waiting = waitingPastes(state).find((each) => equal(each.ids, ids));
+  // An answer may come after the waiting has ended.
+  if (!waiting) return;
   const then = withEntry(waiting.paste, ":paragraphs", paragraphs.map(settled));
   return {
-    "apply-ops": [setAt(waitingPath, null)],
+    "apply-ops": [
+      setAt(
+        waitingPath,
+        waitingPastes(state).filter((each) => each !== waiting),
+      ),
+    ],
     dispatch: [
       event(":spinner/stop"),
       event(":transition/answer", { topic, then }),
