@@ -10,10 +10,15 @@ import { paragraphsOf, Writer } from "./writer";
 const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
 
 let isLateThere = false;
+let letGo = () => {};
+const held = new Promise<void>((resolve) => {
+  letGo = resolve;
+});
 const site = createServer(({ url }, response) => {
   if (url === "/late.gif" && !isLateThere) response.writeHead(404).end();
+  else if (url === "/held.gif") void held.then(() => response.end(onePixel));
   // Longer than keys wait for anything else.
-  else setTimeout(() => response.end(onePixel), url?.startsWith("/a") ? 5000 : 0);
+  else setTimeout(() => response.end(onePixel), url === "/a.gif" ? 5000 : 0);
 });
 let writer: Writer;
 beforeAll(async () => {
@@ -112,10 +117,11 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
   await writable(page);
   await page.locator("[data-text-of]", { hasText: "Waves" }).click();
   await page.keyboard.press("End");
-  await pasteHtml(page, "Rain\nWind", `<p>Rain</p><p>Wind</p><img src="${home()}/again.gif">`);
+  await pasteHtml(page, "Rain\nWind", `<p>Rain</p><p>Wind</p><img src="${home()}/held.gif">`);
   await page.getByText("Uploading 1 image...").waitFor();
   await page.goBack();
   await page.waitForURL(`/drafts/${other}`);
+  letGo();
   await page.getByRole("button", { name: "Open", exact: true }).click(patient);
   await page.locator("[data-text-of]", { hasText: "Rain" }).waitFor(patient);
   expect(await writer.texts(other)).toEqual([[":general", "Gulls"]]);
