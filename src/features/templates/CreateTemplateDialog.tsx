@@ -48,7 +48,7 @@ function CreateTemplateDialog() {
   const isOnlyFormat = useOpen(leftOut.beats);
   const lacksFormat = useOpen(leftOut.format);
   const isCreating = Boolean(getIn(useQuery(":mutation-status", CREATING), [":pending?"]));
-  const focusOnce = useFocusOnce<HTMLInputElement>();
+  const focusOnce = useFocusOnce<HTMLInputElement>({ select: true });
   const submit = (form: FormEvent) => {
     form.preventDefault();
     dispatch(isOnlyFormat ? event(":template/new") : event(":outline.templates/new"));
