@@ -96,7 +96,8 @@ function inlineParts(tokens: readonly Token[], footnotes: Footnotes): (RichText 
     if (mark) marks = { ...marks, [mark]: token.nesting > 0 ? (token.attrGet("href") ?? true) : null };
     else if (footnote) add("*", { footnote: footnote.id });
     else if (token.type === "image") {
-      const picture = newParagraph(":image", { content: { t: token.content } });
+      const words = inlineParts(token.children ?? [], new Map()).map((part) => ("t" in part ? part.t : ""));
+      const picture = newParagraph(":image", { content: { t: words.join("").replaceAll("\n", " ") } });
       parts.push(taken(), { ...picture, "__image-src": String(token.attrGet("src")) });
     } else if (token.type.endsWith("break")) add(token.type === "hardbreak" ? "\n" : " ");
     else add(token.content);

@@ -99,6 +99,12 @@ test.each([
   expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
 });
 
+test("the words under a picture come back from Markdown as they were typed", async () => {
+  const paragraphs = typed.map((text) => line(":image", text, { "image-id": "a" }));
+  const file = await readAnyFile("a.md", Buffer.from(asText(paragraphs)), true);
+  expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
+});
+
 const words =
   "she ran to * ** / his/her #1 (so there) “No.” a*b \\ C:\\d ! ~ <b> R&D 5* [x] [ ] rock'n'roll".split(" ");
 const looks: readonly Marks[] = [{ b: true }, { i: true }, { b: true, i: true }, { link: "https://b.c/d" }];
