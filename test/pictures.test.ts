@@ -122,7 +122,8 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
   await page.goBack();
   await page.waitForURL(`/drafts/${other}`);
   letGo();
-  await page.getByRole("button", { name: "Open", exact: true }).click(patient);
+  await page.getByRole("button", { name: "Open", exact: true }).waitFor(patient);
+  await page.goForward();
   await page.locator("[data-text-of]", { hasText: "Rain" }).waitFor(patient);
   expect(await writer.texts(other)).toEqual([[":general", "Gulls"]]);
 });

@@ -97,6 +97,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     event(":drafts/initial-view"),
     ...eventList(automaticTour(state)),
     ...(state.edit?.["after-load"] ?? []),
+    ...(lookup(state["waiting-answers"], topic) ?? []),
   ];
 }
 
@@ -119,6 +120,7 @@ function fullLoad(state: State, topic: Topic, now: number): Effects {
       setAt([":edit", ":loaded-order"], document["paragraph-order"]),
       setAt([":edit", ":loaded-at"], new Date(now)),
       { p: [":edit"], unset: ":after-load" },
+      { p: [":waiting-answers"], unset: topic },
       ...keptStepsOps(state),
       setAt([":doc-infos"], docInfosOf(state)),
     ],

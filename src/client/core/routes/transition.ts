@@ -1,11 +1,11 @@
-import { dict, equal, type Keyword, setIn } from "@model/data";
+import { type Dict, dict, equal, type Keyword, setIn } from "@model/data";
 import { applyPathOperations } from "@model/operations/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import { appName } from "@model/product/build";
 import { errorNotice } from "../errors/error-notice";
 import { log } from "../errors/log";
 import type { Effects } from "../loop/effects";
-import { event, type HandlerContext, handle } from "../loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
 import { withoutSecrets } from "../loop/recorded-events";
 import { urlTarget } from "../state/initial-state";
@@ -19,12 +19,19 @@ declare module "../loop/events" {
   interface Events {
     /** The screen is there that the writer asked for, and left before it came. */
     ":transition/offer": Transition;
-    /** For the draft in which an answer was asked for. Whoever has left that is offered to go back. */
+    /**
+     * For the draft in which an answer was asked for. Whoever has left that is offered to go back, and gets it whenever
+     * they come there.
+     */
     ":transition/answer": { readonly topic: Topic; readonly then: AppEvent };
   }
 }
 
 declare module "../state/state" {
+  interface State {
+    /** What answers do in drafts that weren't open as they came. */
+    readonly "waiting-answers"?: Dict<Topic, readonly AppEvent[]>;
+  }
   interface EditState {
     /** How the current topic is being entered; only the methods of topics get to see it. */
     readonly transition?: {
@@ -118,10 +125,12 @@ handle(":transition/offer", ({ state, text }, payload) => {
 });
 
 handle(":transition/answer", ({ state }, { topic, then }) => {
-  const whenLoaded = event(":drafts/when-loaded", { then });
-  if (!equal(state.topic, topic))
-    return { dispatch: [event(":transition/offer", { topic, dispatch: [whenLoaded] })] };
-  return { dispatch: [state.document ? then : whenLoaded] };
+  const isHere = equal(state.topic, topic);
+  if (isHere && state.document) return { dispatch: [then] };
+  return {
+    "apply-ops": [{ p: [":waiting-answers", topic], push: then }],
+    dispatch: isHere ? [] : [event(":transition/offer", { topic })],
+  };
 });
 
 // Tours wait for this event; it does nothing by itself.
