@@ -175,15 +175,26 @@ export function settled(
   };
 }
 
+/** Measures the paragraphs of long documents in steps; with the format that it gives, their analysis takes less time. */
+export function* measureInSteps(older: Document, newer: Document): Generator<undefined, DocumentFormat> {
+  const format = effectiveFormat({ document: newer });
+  for (const document of [older, newer])
+    for (const paragraph of orderParagraphs({ document })) {
+      sizeOf(paragraph, format);
+      yield;
+    }
+  return format;
+}
+
 /** What the changes, in the order of time, did to the older document to make the newer one. */
 export function snapshotAnalysis(
   older: Document,
   newer: Document,
   changes: readonly Change[],
+  format = effectiveFormat({ document: newer }),
 ): SnapshotAnalysis {
   const summary = changes.reduce((known, { ops }) => summariseOperations(ops, known), emptySummary);
   const paragraphs = settled(summary, older, newer);
-  const format = effectiveFormat({ document: newer });
   const text = orderParagraphs({ document: newer });
   const edits = editRuns(older, newer, paragraphs, format);
   const [oldCards, newCards] = [outlineItemIds(older), outlineItemIds(newer)];

@@ -32,6 +32,9 @@ const RECENT_CHANGES = 500;
 const WEIGHT_OF_RECENT = 8 * MB;
 /** To read them takes some 20 ms. */
 const BYTES_READ_AT_ONCE = 512 * 1024;
+/** About the same, compressed. */
+const BYTES_PACKED_AT_ONCE = 64 * 1024;
+const EARLIER_KEPT_MS = 5000;
 /** Of changes that are replayed together. */
 const BYTES_AT_ONCE = 2 * MB;
 /** Reading them takes some 10 ms. */
@@ -257,6 +260,25 @@ export function openDocuments(
     }
   }
 
+  /** Long earlier states, for the requests that have waited for them. */
+  const earlier = new Map<string, { readonly document: Document; readonly weight: number }>();
+  const earlierKey = (draftId: string, changeId: number) => `${draftId} ${changeId}`;
+
+  async function readAt(draftId: string, changeId: number): Promise<void> {
+    const key = earlierKey(draftId, changeId);
+    const stored = store.documents.nearest(draftId, changeId);
+    if (!stored || stored.document.length < BYTES_PACKED_AT_ONCE || earlier.has(key)) return;
+    const text = (await decompress(stored.document)).toString("utf8");
+    const { head, ofDocument } = await finishInTurns(rebuild(draftId, changeId, stored, text));
+    let room = mostInMemory / 2 - ofDocument;
+    for (const [other, { weight: taken }] of earlier) {
+      room -= taken;
+      if (room < 0) earlier.delete(other);
+    }
+    earlier.set(key, { document: head.document, weight: ofDocument });
+    setTimeout(() => earlier.delete(key), EARLIER_KEPT_MS).unref();
+  }
+
   /** The log alone is enough until the document is stored. */
   function storeDocument(draftId: string, { "change-id": changeId, document }: Head): void {
     const task = storedForm(document)
@@ -342,6 +364,10 @@ export function openDocuments(
     /** Reads the draft while others are answered; to use one that is away holds everybody up. */
     load: (draftId: string, accountId: string): Promise<void> => readers.run(accountId, () => read(draftId)),
 
+    /** Reads an earlier state while others are answered, if it is long; `at` has it for some seconds. */
+    loadAt: (draftId: string, changeId: number, accountId: string): Promise<void> =>
+      readers.run(accountId, () => readAt(draftId, changeId)),
+
     /** What is being written in the draft in steps. Who writes there meanwhile makes it begin anew, all at once. */
     longEditIn: (draftId: string) => longEdits.get(draftId),
 
@@ -369,7 +395,10 @@ export function openDocuments(
     at(draftId: string, changeId: number): Document | undefined {
       const { head } = draftOf(draftId);
       if (changeId === head["change-id"]) return head.document;
-      return changeId > head["change-id"] ? undefined : draftAt(draftId, changeId)?.head.document;
+      if (changeId > head["change-id"]) return undefined;
+      return (
+        earlier.get(earlierKey(draftId, changeId))?.document ?? draftAt(draftId, changeId)?.head.document
+      );
     },
 
     /** The same for many changes, by their ids: each document goes on from the one before, where that is near. */

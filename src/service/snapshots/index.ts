@@ -1,14 +1,15 @@
 // A draft's snapshots as clients list them, each with what led to it.
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { dict, dictById, lookup, type Path } from "@model/data";
-import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
+import { type Change, measureInSteps, snapshotAnalysis } from "@model/diff/snapshot-analysis";
 import type { Document } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyInSteps } from "@model/operations/document-operations";
 import { currentRevision, type ProductionRevisions, type Snapshot } from "@model/snapshots/snapshots";
 import { forgetWith } from "@service/accounts/forgetting";
 import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
+import { finishInTurns } from "@service/in-turns";
 import { type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
@@ -47,14 +48,18 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
     const since = result.at(-1)?.["change-id"] ?? at;
     let stored = store.get(":snapshot-analyses", id);
     if (stored?.since !== since) {
+      if (replayed?.at !== since) await documents.loadAt(draftId, since, draftId);
       const older = replayed?.at === since ? replayed.document : documents.at(draftId, since);
       if (!older) throw notFound();
-      const changes = documents.between(draftId, since, at).filter(({ ops }) => ops.length > 0);
-      const { document } = applyDocumentOperations(
-        { document: older },
-        changes.flatMap(({ ops }) => ops),
-      );
-      const { edits: _, ...analysis } = snapshotAnalysis(older, document, changes.map(changeOf));
+      const changes: LoggedChange[] = [];
+      for await (const change of documents.inTurns(draftId, since, at))
+        if (change.ops.length > 0) changes.push(change);
+      const ops = changes.flatMap((change) => change.ops);
+      const { document } = await finishInTurns(applyInSteps({ document: older }, ops));
+      const format = await finishInTurns(measureInSteps(older, document));
+      // It may have been removed meanwhile.
+      if (!store.get(":snapshots", id)) continue;
+      const { edits: _, ...analysis } = snapshotAnalysis(older, document, changes.map(changeOf), format);
       stored = store.put(":snapshot-analyses", id, { "draft-id": draftId, since, analysis });
       replayed = { at, document };
       await othersTurn();
