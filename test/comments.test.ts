@@ -148,6 +148,25 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     },
   );
 
+  test.runIf(flavour === "kestrane")("an open comment doesn't cover the next one", async () => {
+    const draft = await ada.newDraft([
+      [kind, "Night."],
+      [kind, "Rain."],
+    ]);
+    const page = await ada.open(`/drafts/${draft}`, { viewport: { width: 1600, height: 900 } });
+    await showTab(page);
+    for (const text of ["Night.", "Rain."]) {
+      await select(page, text, 0, 4);
+      await press(page, "Control+Alt+m");
+      await write(page, `Why? ${text}`);
+      await press(page, "Control+Enter");
+    }
+    await item(page, "Why? Night.").click(patient);
+    await card(page).getByText("Why? Night.").waitFor(patient);
+    await page.locator(".comment-preview").click(patient);
+    await card(page).getByText("Why? Rain.").waitFor(patient);
+  });
+
   test.runIf(flavour === "plumetta")("who drops an unsent comment writes on at the caret", async () => {
     const { first } = await together("author");
     await select(first, SENTENCE, 4);

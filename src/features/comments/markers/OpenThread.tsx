@@ -8,7 +8,7 @@ import { CommentThread } from "../thread/CommentThread";
 import { keepToItself } from "../thread/parts";
 import { ThreadList } from "../thread/ThreadPopover";
 import type { CardLayout } from "./card-place";
-import { placeCard } from "./card-place";
+import { makeRoomFor, placeCard } from "./card-place";
 
 type CardProps = {
   readonly commentId: string;
@@ -69,7 +69,11 @@ function Card({ commentId, paragraphId, children }: CardProps) {
   const layout = useCardLayout();
   // Drawn, and so placed, again when the marker moves.
   useQuery(":comments/markers", paragraphId ?? "");
-  const card = usePlacing((element) => placeCard(element, commentId, paragraphId !== undefined, layout));
+  const card = usePlacing((element) => {
+    placeCard(element, commentId, paragraphId !== undefined, layout);
+    makeRoomFor(element);
+  });
+  useEffect(() => () => makeRoomFor(null), []);
   useEscape(true, () => dispatch(event(":comments/?close")));
   useEffect(() => {
     if (paragraphId) return undefined;

@@ -98,3 +98,18 @@ export function placeCard(card: HTMLElement, commentId: string, isOnPage: boolea
   else if (!card.style.top || card.style.top === AWAY)
     beside(card, innerWidth, 0, layout.columnWidth || WIDEST);
 }
+
+/** The previews that would lie under the card go below it, each where the one before leaves room, and back without it. */
+export function makeRoomFor(card: HTMLElement | null): void {
+  const previews = Array.from(document.querySelectorAll<HTMLElement>(".comment-preview"));
+  for (const preview of previews) preview.style.translate = "";
+  if (!card || previews.length === 0) return;
+  const { top, bottom } = card.getBoundingClientRect();
+  const places = previews.map((preview) => preview.getBoundingClientRect());
+  let free = bottom + GAP;
+  for (const [index, place] of places.entries()) {
+    if (place.bottom <= top + GAP || place.top >= free) continue;
+    previews[index]!.style.translate = `0 ${free - place.top}px`;
+    free += place.height + GAP;
+  }
+}
