@@ -61,15 +61,16 @@ describe("the outline of a screenplay", () => {
       other.open(`/drafts/${draft}`),
     ]);
     await button(page, "Basic 3-act").click(patient);
+    await page.getByRole("textbox", { name: "New act" }).first().fill("One");
+    await press(page, "Enter"); // goes on in the act's first card
     for (const name of ["A", "B", "C"]) {
-      await card(page, "Untitled beat").first().click();
+      if (name !== "A") await card(page, "Untitled beat").first().click();
       await page.keyboard.type(name);
       await press(page, "Enter");
       await page.keyboard.type(`About ${name}`);
       await card(page, name).getByText(`About ${name}`).waitFor(patient);
       await press(page, "Control+-");
     }
-    await page.getByRole("textbox", { name: "New act" }).first().fill("One");
     await stored(draft).toBe("One: A | Act 2: B | Act 3: C");
 
     await drag(card(page, "B"), card(page, "A"));

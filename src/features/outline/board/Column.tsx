@@ -83,6 +83,7 @@ function Name({
       value={head["act-name"] ?? ""}
       placeholder={placeholder}
       isEditable={isEditable}
+      cardId={head.id}
       change={(name) => event(":outline/set-act-name", { "beat-id": head.id, "act-name": name })}
     />
   );

@@ -86,6 +86,7 @@ function SequenceHeader({ beat, isEditable }: Shown) {
         value={beat.sequence?.name ?? ""}
         placeholder={text("board/new-sequence", "New sequence")}
         isEditable={isEditable}
+        cardId={beat.id}
         change={(name) => event(":outline/set-sequence-name", { "beat-id": beat.id, "sequence-name": name })}
       />
     </div>
@@ -148,6 +149,7 @@ function Title({ beat, isEditable, isOpen, isInInbox }: Shown) {
           value={role}
           placeholder={text("board/role", "Structure role")}
           isEditable={isEditable}
+          cardId={id}
           change={setRole}
         />
       )}

@@ -1,6 +1,7 @@
-import type { AppEvent } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
+import type { ParagraphId } from "@model/document/rich-text";
 import { useLayoutEffect, useRef } from "react";
 
 type Props = {
@@ -10,6 +11,8 @@ type Props = {
   readonly isEditable: boolean;
   readonly change: (name: string) => AppEvent;
   readonly className?: string;
+  /** The card below it, in which Enter goes on. */
+  readonly cardId?: ParagraphId;
 };
 
 /** Where a caret goes when the text changes around it. */
@@ -19,7 +22,7 @@ function caretAfter(before: string, after: string, caret: number): number {
 }
 
 /** The name of an act, a sequence or a role. It follows co-writers and undo, and keeps its caret. */
-export function NameInput({ id, value, placeholder, isEditable, change, className }: Props) {
+export function NameInput({ id, value, placeholder, isEditable, change, className, cardId }: Props) {
   const { dispatch } = useApp();
   const input = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
@@ -43,7 +46,12 @@ export function NameInput({ id, value, placeholder, isEditable, change, classNam
       // Except for who presses into it, the next letters take the place of the name.
       onFocus={({ target }) => target.matches(":active") || target.select()}
       onChange={({ target }) => dispatch(change(target.value))}
-      onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+      onKeyDown={(pressed) => {
+        if (pressed.key !== "Enter") return;
+        if (!cardId) return pressed.currentTarget.blur();
+        pressed.preventDefault();
+        dispatch(event(":outline/open-card", { "card-id": cardId }));
+      }}
     />
   );
 }

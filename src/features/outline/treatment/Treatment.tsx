@@ -36,6 +36,7 @@ function ActHeading({ beat, isEditable }: Shown) {
         value={beat["act-name"] ?? ""}
         placeholder={text("board/unnamed-act", "Unnamed act")}
         isEditable={isEditable}
+        cardId={beat.id}
         change={(name) => event(":outline/set-act-name", { "beat-id": beat.id, "act-name": name })}
       />
       <DropGap isOpen={isDropPlace} />
@@ -145,6 +146,7 @@ const TreatmentBeat = resting<{ readonly id: ParagraphId }>(function TreatmentBe
             value={beat.sequence.name ?? ""}
             placeholder={text("board/new-sequence", "New sequence")}
             isEditable={isEditable}
+            cardId={id}
             change={(name) => event(":outline/set-sequence-name", { "beat-id": id, "sequence-name": name })}
           />
         )}
