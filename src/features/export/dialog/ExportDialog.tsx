@@ -25,7 +25,9 @@ function FormatTabs({ format }: { readonly format: ExportFormat }) {
   const formats = offeredFormats(isDocument, useQuery(":topic")?.[0] === ":drafts");
   const labels: Partial<Record<ExportFormat, string>> = {
     ":pdf": "PDF",
-    ":fountain": isDocument ? "Markdown & Text" : "Fountain/Text",
+    ":fountain": isDocument
+      ? text("export/markdown-text", "Markdown & Text")
+      : text("export/fountain-text", "Fountain/Text"),
     ":fdx": "Final Draft",
     ":docx": "Word",
     ":epub": "ePub",
