@@ -144,6 +144,11 @@ test.each([
     ["join b c, remove b, undo", "remove b, join a c", "type b 1 y"],
     "a/A+x bc/ByC",
   ],
+  [
+    "deletes it, and a third writes in it and joins them too",
+    ["remove b", "join b c, remove b, undo", "type b 0 y, join b c"],
+    "a/A b/yB+x c/C",
+  ],
   ["has joined the second and writes in its alternate", ["remove b c", "join b c, write x 0 y"], "a/A c/C+x"],
 ])(
   "joined lines that one cuts and pastes have all they had, once, when another %s",

@@ -169,7 +169,8 @@ function moveAfterInsertion(
 ): KnownOrders {
   if (samePlace(at, to)) {
     const first = lastAmong(ids, at.gone) + 1;
-    const below = moveTo(orders, ids.slice(first), { path: to.path, after: inserted.at(-1) ?? to.after });
+    const after = without(inserted, ids).at(-1) ?? to.after;
+    const below = moveTo(orders, ids.slice(first), { path: to.path, after });
     return moveTo(below, ids.slice(0, first), to);
   }
   // What was put inside the moved block travels with it.
