@@ -17,7 +17,7 @@ const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {
   ":no-op": [],
   ":insert-paragraphs-after": placed,
   ":remove-paragraphs-after": placed,
-  ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id", "holder"],
+  ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id"],
   ":set-fields": ["paragraph-id", "to", "from", "unset"],
   ":change-content": ["paragraph-id", "field", "change", "merged-from"],
   ":transfer": ["field", "text", "from", "to"],

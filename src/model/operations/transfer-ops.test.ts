@@ -158,6 +158,13 @@ test.each([
   },
 );
 
+test("a deleted line comes back for an alternate that was taken there, and its neighbours don't", () => {
+  const having = applyDocumentOperations(start, edits(start, "save c x"));
+  const writers = ["join b c", "remove c, remove a b"];
+  expect(meeting(having, writers)).toBe("b/B+x");
+  expect(meeting(having, writers.toReversed())).toBe("b/B+x");
+});
+
 test.each([
   ["", "ab/xABy c/C", "a/xA b/By c/C"],
   ["A", "ab/xBy c/C", "a/x b/By c/C"],

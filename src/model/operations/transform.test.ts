@@ -935,8 +935,8 @@ test("a line that went back behind one in another note stays when both notes are
     ":insert-paragraphs-after",
     { path: notes, paragraphs: removedParagraphs(removing[0]!).slice(1), "revived?": true },
   ];
-  expect(shownLetters(crossed(start, [...removing, back], moving))).toBe("aplm");
-  expect(shownLetters(crossed(start, moving, [...removing, back]))).toBe("aplm");
+  expect(shownLetters(crossed(start, [...removing, back], moving))).toBe("alm");
+  expect(shownLetters(crossed(start, moving, [...removing, back]))).toBe("alm");
 });
 
 test("undoing goes on below a line that can't come back because its note is gone", () => {

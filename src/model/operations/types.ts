@@ -137,8 +137,8 @@ export type OperationParams = {
     readonly "restoring?"?: boolean;
     /** The container that the paragraphs come from has been removed, so they can't go back. */
     readonly "homeless?"?: boolean;
-    /** Brings back the container that the paragraphs go to, while that and the one they come from are gone. */
-    readonly holder?: InOrder & { readonly paragraphs: readonly Paragraph[] };
+    /** Both containers have been removed, so it does nothing until the one that the paragraphs go to comes back. */
+    readonly "absent?"?: boolean;
   };
   /** Keys are keywords or paths inside the paragraph; without a paragraph they belong to the document. */
   readonly ":set-fields": {

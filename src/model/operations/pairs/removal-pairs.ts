@@ -177,10 +177,12 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   if (isKind(other, ":paragraphs/move") && target && !(source && other[1]["restoring?"])) {
     // Paragraphs that have no other place to go keep the container alive.
     if (other[1]["restoring?"] || other[1]["homeless?"]) {
-      const revival: DocumentOperation = isKind(removal, ":remove-paragraphs-after")
-        ? [":insert-paragraphs-after", { ...removal[1], "revived?": true }]
-        : inverse(removal);
-      return [[], [revival, other]];
+      if (isKind(removal, ":merge")) return [[], [inverse(removal), other]];
+      const [added, others] = sparing(
+        leftBy(other, removal, source),
+        removed.find(({ id }) => id === target)!,
+      );
+      return [others, [...added, other]];
     }
     // What was put into the removed container goes back where it came from.
     const [kind, params] = inverse(other) as typeof other;
@@ -188,21 +190,15 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   }
   const changed = inContainers(removal, [source, target], other);
   if (!isKind(other, ":paragraphs/move")) return [[changed], [other]];
-  const isRemoval = isKind(changed, ":remove-paragraphs-after");
-  if (!target) {
-    const left = isRemoval ? withoutHeld(changed, other[1]["paragraph-ids"]) : changed;
-    return [[left], [[other[0], { ...other[1], "homeless?": true }]]];
-  }
-  if (!isRemoval) return [[changed], [other]];
+  if (!target) return [[leftBy(other, removal, source)], [[other[0], { ...other[1], "homeless?": true }]]];
+  if (!isKind(changed, ":remove-paragraphs-after")) return [[changed], [other]];
   // Between two parts of one paragraph it belongs to what has become of that.
   const origin = source && originOf(changed, source);
   if (origin && origin === originOf(changed, target))
     return [[withStep(changed, origin.paragraph, other)], []];
   // A mere reference can't come back.
-  const paragraphs = removed.filter(({ id, kind }) => id === target && kind);
-  if (paragraphs.length === 0) return [[changed], [other]];
-  const holder = { path: opOrderPath(changed[1]), "after-paragraph-id": null, paragraphs };
-  return [[changed], [[other[0], { ...other[1], holder }]]];
+  const mayReturn = removed.some(({ id, kind }) => id === target && kind);
+  return [[changed], mayReturn ? [[other[0], { ...other[1], "absent?": true }]] : [other]];
 }
 
 export const containerOf = (
@@ -223,6 +219,19 @@ const inContainers = <Operation extends Removal | Insertion | Split>(
     operation,
   );
 
+/** The removal after the move has taken something out of the container. */
+function leftBy<Operation extends Removal>(
+  move: Of<":paragraphs/move">,
+  removal: Operation,
+  container: ParagraphId | undefined,
+): Operation {
+  const left = inContainers(removal, [container], move);
+  // Safe: the kind stays.
+  return container && isKind(left, ":remove-paragraphs-after")
+    ? (withoutHeld(left, move[1]["paragraph-ids"]) as Operation)
+    : left;
+}
+
 /** The move as it takes the paragraphs from where they come back. */
 function fromHolder(move: DocumentOperation, added: readonly Paragraph[]): DocumentOperation {
   if (!isKind(move, ":paragraphs/move") || move[1]["from-path"]?.[1] !== ":paragraphs") return move;
@@ -242,30 +251,20 @@ export function insertionAndOther(
   if ((!isKind(insertion, ":split") && insertion[1]["only-refs?"]) || !containers.some(Boolean))
     return undefined;
   const changed = inContainers(insertion, containers, other);
-  if (!isKind(other, ":paragraphs/move") || !other[1].holder) return [[changed], [other]];
-  const { holder, ...params } = other[1];
-  const move: DocumentOperation = [other[0], params];
-  if (containers[1]) return [[changed], [move]];
-  // One container comes back, and what it holds goes to the other one. That must not stay away then.
-  const revival: Insertion = [":insert-paragraphs-after", { ...holder, "revived?": true }];
-  return [
-    [changed, withChanges(revival, holder.paragraphs[0]!.id, move)],
-    [revival, move],
-  ];
+  if (!isKind(other, ":paragraphs/move") || !other[1]["absent?"]) return [[changed], [other]];
+  // What would go back because its container had gone stays when that returns.
+  if (!containers[1]) return [[insertion], []];
+  const { "absent?": _, ...params } = other[1];
+  return [[changed], [[other[0], params]]];
 }
 
-/** The operation with what the other one does to the paragraphs that it may have to bring back. */
-export function withHolder(operation: DocumentOperation, other: DocumentOperation): DocumentOperation {
-  if (isKind(operation, ":remove-paragraphs-after") && (operation[1].origins || operation[1].moved)) {
-    const gone = isKind(other, ":exchange") ? other[1].old : removedParagraphs(other);
-    const taken = isKind(other, ":paragraphs/move") ? other[1]["paragraph-ids"] : idsOf(gone);
-    return withoutPlaces(withoutOrigin(operation, idsOf(addedParagraphs(other))), taken);
-  }
-  if (!isKind(operation, ":paragraphs/move") || !operation[1].holder) return operation;
-  const { holder } = operation[1];
-  const containers = ordersOf(other).map((path) => containerOf(path, holder.paragraphs));
-  const insertion: Insertion = [":insert-paragraphs-after", holder];
-  return [operation[0], { ...operation[1], holder: inContainers(insertion, containers, other)[1] }];
+/** The removal without what can't come back as it was any more after the other operation. */
+export function withLivingOrigins(operation: DocumentOperation, other: DocumentOperation): DocumentOperation {
+  if (!isKind(operation, ":remove-paragraphs-after") || !(operation[1].origins || operation[1].moved))
+    return operation;
+  const gone = isKind(other, ":exchange") ? other[1].old : removedParagraphs(other);
+  const taken = isKind(other, ":paragraphs/move") ? other[1]["paragraph-ids"] : idsOf(gone);
+  return withoutPlaces(withoutOrigin(operation, idsOf(addedParagraphs(other))), taken);
 }
 
 /** A container's order is set as a whole while something happens in it: that happens to the new order too. */

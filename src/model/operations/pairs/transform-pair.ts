@@ -12,7 +12,7 @@ import {
   fieldsAndOrder,
   insertionAndOther,
   removalAndOther,
-  withHolder,
+  withLivingOrigins,
   writingAndRemoval,
 } from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
@@ -137,7 +137,7 @@ export function transformPair(
   later: DocumentOperation,
   options?: TransformOptions,
 ): TransformedPair {
-  const [a, b] = [withHolder(earlier, later), withHolder(later, earlier)];
+  const [a, b] = [withLivingOrigins(earlier, later), withLivingOrigins(later, earlier)];
   if (isKind(a, ":change-content") && isKind(b, ":change-content")) {
     const isSame = a[1]["paragraph-id"] === b[1]["paragraph-id"] && isSameField(a[1].field, b[1].field);
     return isSame ? textAndText(a, b, options) : [[a], [b]];
