@@ -327,6 +327,8 @@ describe("the outline of a screenplay", () => {
 
   test("a reader sees every layout and can change nothing", async () => {
     const draft = await story(writer);
+    const unplaced = newParagraph(":outline/beat", { title: { t: "E" } });
+    await writer.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [unplaced] }]);
     const reader = await Writer.signUp(product);
     await writer.share(draft, reader, "readonly");
     const page = await reader.open(`/drafts/${draft}?view=board`);
@@ -338,6 +340,11 @@ describe("the outline of a screenplay", () => {
     await page.getByRole("button", { name: "Arc view" }).click();
     await page.locator(".arc-label").first().waitFor({ state: "attached" });
     expect(await changers.count()).toBe(0);
+    await page.goto(`/drafts/${draft}`);
+    await button(row(page, "A"), "Beat menu").waitFor({ state: "attached" });
+    await button(page.locator(".contents-header"), "Inbox 1").click();
+    await row(page, "E").waitFor();
+    expect(await button(row(page, "E"), "Beat menu").count()).toBe(0);
 
     const empty = await writer.newDraft();
     await writer.share(empty, reader, "readonly");

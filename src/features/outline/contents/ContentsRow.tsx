@@ -248,7 +248,9 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
 
   const isFilteredOut = wanted.some((each) => each !== beat?.id && !referencedIds(beat).includes(each));
   const edit = event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox });
-  const openMenu = beat && !isBeatFocused && !isEditing ? menuOpener(dispatch, id, ":contents") : undefined;
+  // A reader's menu leads to the text or the board, where nothing of the inbox stands.
+  const hasMenu = beat && !isBeatFocused && !isEditing && (isEditable || !isInInbox);
+  const openMenu = hasMenu ? menuOpener(dispatch, id, ":contents") : undefined;
   const go = () => {
     if (isEditing) return;
     if (beat && isNarrow && isInInbox) return dispatch(edit);
