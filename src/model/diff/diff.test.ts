@@ -17,6 +17,7 @@ import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { omitScene } from "@model/production/numbers";
 import { taggedScript } from "@model/schedule/test-schedule";
+import { finishAtOnce } from "@service/in-turns";
 import { expect, test } from "vitest";
 import { annotateChangeGaps } from "./change-texts";
 import { charDiff, type DiffRun, shownDiff } from "./char-diff";
@@ -185,7 +186,7 @@ test("after any edits and snapshots, a diff document reads as both versions", ()
         current = applyDocumentOperations(current, ops);
         return { ops };
       });
-      return { analysis: snapshotAnalysis(older, current.document, changes) };
+      return { analysis: finishAtOnce(snapshotAnalysis(older, current.document, changes)) };
     });
     const documents = { "base-doc": base.document, "current-doc": current.document };
     const folded = foldSnapshotAnalyses(snapshots.reverse(), documents);
@@ -221,7 +222,7 @@ test("what was undone and redone has changed nothing, and what was moved has", (
       older,
       all.flatMap(({ ops }) => ops),
     );
-    const { edited, moved } = snapshotAnalysis(older.document, newer.document, all).paragraphs;
+    const { edited, moved } = finishAtOnce(snapshotAnalysis(older.document, newer.document, all)).paragraphs;
     return [[...edited], [...moved]];
   };
   expect(analysed(changes)).toEqual([[], []]);

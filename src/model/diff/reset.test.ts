@@ -63,6 +63,17 @@ test("a reset leads from any document to any other, and leaves nothing to reset"
     }
 });
 
+// Each operation copies the order of the whole script.
+test("neighbours return together", () => {
+  const paragraphs = Array.from({ length: 9 }, () => newParagraph(":action"));
+  const documentOf = (all: typeof paragraphs) => ({
+    paragraphs: dictById(all),
+    "paragraph-order": all.map(({ id }) => id),
+  });
+  const ops = resetToDocumentOps(documentOf(paragraphs.slice(4, 5)), documentOf(paragraphs));
+  expect(ops.map(([, params]) => "paragraphs" in params && params.paragraphs?.length)).toEqual([4, 4]);
+});
+
 test("reverting any one paragraph does no damage", () => {
   for (const { base, current, which } of editedDocuments()) {
     const shown = compared(base, current)["paragraph-order"];

@@ -80,7 +80,20 @@ function orderOps(current: Document, target: Document): Operations {
   const movedOut = new Set<string>();
   const operations: DocumentOperation[] = [];
 
-  const place = (id: ParagraphId, path: OrderPath, after: ParagraphId | null): DocumentOperation => {
+  /** The last operation, which the next paragraph joins if it follows: one by one, each would copy the whole order. */
+  let last: { readonly key: string; end: ParagraphId; readonly items: unknown[] } | undefined;
+  const joinLast = <Item>(key: string, id: ParagraphId, after: ParagraphId | null, item: Item) => {
+    if (last?.key === key && last.end === after) {
+      last.items.push(item);
+      last.end = id;
+      return undefined;
+    }
+    const items = [item];
+    last = { key, end: id, items };
+    return items;
+  };
+
+  const place = (id: ParagraphId, path: OrderPath, after: ParagraphId | null): Operations => {
     const own = homes.get(id) ?? [];
     const from = own.find((each) => equal(each, path)) ?? own.find((each) => !isWantedIn(id, each));
     if (from) {
@@ -89,18 +102,17 @@ function orderOps(current: Document, target: Document): Operations {
         own.filter((each) => each !== from),
       );
       movedOut.add(print([id, from]));
-      return [
-        ":paragraphs/move",
-        { "paragraph-ids": [id], "from-path": from, "to-path": path, "to-id": after },
-      ];
+      const ids = joinLast(print([from, path]), id, after, id);
+      return ids
+        ? [[":paragraphs/move", { "paragraph-ids": ids, "from-path": from, "to-path": path, "to-id": after }]]
+        : [];
     }
-    const paragraphs = [withoutChildren(lookup(target.paragraphs, id)!)];
     const exists = has(current.paragraphs, id) || made.has(id);
     made.add(id);
-    return [
-      ":insert-paragraphs-after",
-      { path, paragraphs, "after-paragraph-id": after, ...(exists && { "only-refs?": true }) },
-    ];
+    const paragraph = withoutChildren(lookup(target.paragraphs, id)!);
+    const paragraphs = joinLast(print([exists, path]), id, after, paragraph);
+    const place = { path, "after-paragraph-id": after, ...(exists && { "only-refs?": true }) };
+    return paragraphs ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
   };
   for (const path of ordersFromOutside(target)) {
     const [before, order] = [
@@ -110,7 +122,7 @@ function orderOps(current: Document, target: Document): Operations {
     const moving = fewestMoves(before, order);
     const staying = new Set(before.filter((id) => !moving.has(id)));
     for (const [k, id] of order.entries())
-      if (!staying.has(id)) operations.push(place(id, path, order[k - 1] ?? null));
+      if (!staying.has(id)) operations.push(...place(id, path, order[k - 1] ?? null));
   }
 
   for (const path of ordersFromOutside(current).toReversed()) {

@@ -175,28 +175,31 @@ export function settled(
   };
 }
 
-/** Measures the paragraphs of long documents in steps; with the format that it gives, their analysis takes less time. */
-export function* measureInSteps(older: Document, newer: Document): Generator<undefined, DocumentFormat> {
+/**
+ * What the changes, in the order of time, did to the older document to make the newer one. It comes in steps, between
+ * which other work can go on.
+ */
+export function* snapshotAnalysis(
+  older: Document,
+  newer: Document,
+  changes: readonly Change[],
+): Generator<undefined, SnapshotAnalysis> {
   const format = effectiveFormat({ document: newer });
   for (const document of [older, newer])
     for (const paragraph of orderParagraphs({ document })) {
       sizeOf(paragraph, format);
       yield;
     }
-  return format;
-}
-
-/** What the changes, in the order of time, did to the older document to make the newer one. */
-export function snapshotAnalysis(
-  older: Document,
-  newer: Document,
-  changes: readonly Change[],
-  format = effectiveFormat({ document: newer }),
-): SnapshotAnalysis {
-  const summary = changes.reduce((known, { ops }) => summariseOperations(ops, known), emptySummary);
+  let summary = emptySummary;
+  for (const { ops } of changes) {
+    summary = summariseOperations(ops, summary);
+    yield;
+  }
   const paragraphs = settled(summary, older, newer);
-  const text = orderParagraphs({ document: newer });
+  yield;
   const edits = editRuns(older, newer, paragraphs, format);
+  yield;
+  const text = orderParagraphs({ document: newer });
   const [oldCards, newCards] = [outlineItemIds(older), outlineItemIds(newer)];
   const cards = { inserted: newCards.without(oldCards), removed: oldCards.without(newCards) };
   const lines = sum(text, (paragraph) => sizeOf(paragraph, format).height);

@@ -267,7 +267,11 @@ export function openDocuments(
   async function readAt(draftId: string, changeId: number): Promise<void> {
     const key = earlierKey(draftId, changeId);
     const stored = store.documents.nearest(draftId, changeId);
-    if (!stored || stored.document.length < BYTES_PACKED_AT_ONCE || earlier.has(key)) return;
+    if (!stored || earlier.has(key)) return;
+    const isShort =
+      stored.document.length < BYTES_PACKED_AT_ONCE &&
+      store.changes.lengthBetween(draftId, stored["change-id"], changeId) < BYTES_READ_AT_ONCE;
+    if (isShort) return;
     const text = (await decompress(stored.document)).toString("utf8");
     const { head, ofDocument } = await finishInTurns(rebuild(draftId, changeId, stored, text));
     let room = mostInMemory / 2 - ofDocument;

@@ -7,7 +7,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
-import { finishAtOnce, longerSteps } from "@service/in-turns";
+import { finishAtOnce, finishInTurns, longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message, messageToMany } from "@service/requests/connections";
@@ -280,11 +280,29 @@ function partsOf(operations: Operations): readonly Operations[] {
 const isOfEnvelope = (change: LoggedChange, id: string): boolean =>
   change["envelope-id"]?.startsWith(id) === true;
 
+const tried = new WeakMap<Operations, ReadonlyMap<Document, Document>>();
+
+/** Tries a long edit while others are answered; only who writes in its draft waits. `publish` then takes less time. */
+export async function tryAhead(service: Service, draftId: string, ops: Operations): Promise<void> {
+  const steps = documentsAhead(service, draftId, partsOf(ops));
+  tried.set(ops, await finishInTurns(service.documents.writeLongEdit(draftId, "", steps)));
+}
+
+/** The document with the operations, found at once if they have been tried. */
+export function withEdit(document: Document, ops: Operations): Document {
+  const next = tried.get(ops);
+  // Of an edit in parts each has its own.
+  return (next?.size === 1 ? next.get(document) : undefined) ?? applied(document, ops);
+}
+
 /** Adds operations after the head and tells everybody who has the draft open, but not their writer. */
 export function publish(service: Service, draftId: string, change: NewChange): LoggedChange {
   const parts = partsOf(change.ops);
   // Either all of them fit or none is written.
-  const next = finishAtOnce(documentsAhead(service, draftId, parts));
+  const known = tried.get(change.ops);
+  const next = known?.has(service.documents.head(draftId).document)
+    ? known
+    : finishAtOnce(documentsAhead(service, draftId, parts));
   return service.store.transaction(
     () =>
       parts

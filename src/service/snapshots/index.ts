@@ -1,7 +1,7 @@
 // A draft's snapshots as clients list them, each with what led to it.
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { dict, dictById, lookup, type Path } from "@model/data";
-import { type Change, measureInSteps, snapshotAnalysis } from "@model/diff/snapshot-analysis";
+import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
 import type { Document } from "@model/document/paragraph";
 import { applyInSteps } from "@model/operations/document-operations";
 import { currentRevision, type ProductionRevisions, type Snapshot } from "@model/snapshots/snapshots";
@@ -56,10 +56,10 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
         if (change.ops.length > 0) changes.push(change);
       const ops = changes.flatMap((change) => change.ops);
       const { document } = await finishInTurns(applyInSteps({ document: older }, ops));
-      const format = await finishInTurns(measureInSteps(older, document));
+      const steps = snapshotAnalysis(older, document, changes.map(changeOf));
+      const { edits: _, ...analysis } = await finishInTurns(steps);
       // It may have been removed meanwhile.
       if (!store.get(":snapshots", id)) continue;
-      const { edits: _, ...analysis } = snapshotAnalysis(older, document, changes.map(changeOf), format);
       stored = store.put(":snapshot-analyses", id, { "draft-id": draftId, since, analysis });
       replayed = { at, document };
       await othersTurn();

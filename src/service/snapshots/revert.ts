@@ -4,9 +4,9 @@ import { opsParagraphIds } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { writeAuditLog } from "@service/audit-log/write";
 import { checkOperationLists } from "@service/drafts/check-operations";
-import { publish } from "@service/drafts/editing";
+import { publish, tryAhead, withEdit } from "@service/drafts/editing";
 import { writtenDraft } from "@service/drafts/head-edits";
-import { applied, Conflict, rebase } from "@service/drafts/rebase";
+import { Conflict, rebase } from "@service/drafts/rebase";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { serveAction, serveMessage } from "@service/requests/registry";
 import {
@@ -31,7 +31,7 @@ function publishRevert(
   description: string,
 ) {
   const { document } = service.documents.head(draftId);
-  if (addsProblems(document, applied(document, ops)))
+  if (addsProblems(document, withEdit(document, ops)))
     throw new Conflict("The revert would damage the document");
   const change = publish(service, draftId, { ops, account, "envelope-id": null });
   writeAuditLog(service, { action: "revert", "account-id": account, "draft-id": draftId, description });
@@ -68,16 +68,22 @@ serveMessage(":revert-mode/revert!", (service, connection, payload) => {
 });
 
 // One transaction, so that no word comes between the snapshot that keeps the text and the reset.
-serveAction(":revert-mode/reset", (request, params, { draft }) => {
+serveAction(":revert-mode/reset", async (request, params, { draft }) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
   const target = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
   const description = optionalText(fields, "description", 2100);
   const wanted = documents.at(draft.id, target["change-id"]);
-  if (draft["merged-at"] || !wanted) throw refused("This draft can't be reset.");
+  if (!wanted) throw refused("This draft can't be reset.");
   try {
+    const { document } = documents.head(draft.id);
+    const first = resetToDocumentOps(document, wanted);
+    await tryAhead(request, draft.id, first);
+    const now = store.get(":drafts", draft.id);
+    if (!now || now["merged-at"]) throw refused("This draft can't be reset.");
     store.transaction(() => {
-      const ops = resetToDocumentOps(documents.head(draft.id).document, wanted);
+      const head = documents.head(draft.id).document;
+      const ops = head === document ? first : resetToDocumentOps(head, wanted);
       takeSnapshot(request, draft, { accountId: account.id, description });
       publishRevert(request, draft.id, account.id, ops, `Reset to ${target.description ?? "an autosave"}`);
     });
