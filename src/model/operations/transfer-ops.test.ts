@@ -158,6 +158,20 @@ test.each([
   },
 );
 
+test("a translation goes to another line around what a co-writer has typed inside it", () => {
+  const typed = applyDocumentOperations(start, edits(start, "type a 1 B, type a 1 x"));
+  const field = [":translations", "fr"] as const;
+  const going: Operations = [
+    [":change-content", { "paragraph-id": "b", "other-id": "a", field, change: [{ p: 0, i: "AB" }] }],
+    [
+      ":change-content",
+      { "paragraph-id": "a", "other-id": "b", field, change: ["A", "B"].map((d, p) => ({ p, d })) },
+    ],
+  ];
+  const [, lists] = transformOpLists(going, edit(typed, "type a 2 y"));
+  expect(shown(applyDocumentOperations(typed, [...going, ...lists.flat()]))).toBe("a/xy b/ABB c/C");
+});
+
 test("a deleted line comes back for an alternate that was taken there, and its neighbours don't", () => {
   const having = applyDocumentOperations(start, edits(start, "save c x"));
   const writers = ["join b c", "remove c, remove a b"];

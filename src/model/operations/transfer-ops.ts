@@ -1,14 +1,7 @@
 import { isSameField } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
-import {
-  applyTextChange,
-  deletionOf,
-  insertionOf,
-  invertTextChange,
-  isDelete,
-  isInsert,
-} from "./text/text-change";
-import type { DocumentOperation, OperationParams, TextChange } from "./types";
+import { applyTextChange, deletionOf, insertionOf, invertTextChange, isInsert } from "./text/text-change";
+import type { DocumentOperation, OperationParams, TextChange, TextInsert } from "./types";
 
 type Operations = readonly DocumentOperation[];
 type Step = readonly [":change-content", OperationParams[":change-content"]];
@@ -18,8 +11,16 @@ const shifted = (change: TextChange, by: number): TextChange =>
 
 const startOf = (change: TextChange): number => Math.min(...change.map(({ p }) => p));
 
-const textOf = (insertion: TextChange): RichText =>
-  applyTextChange(emptyRichText, shifted(insertion, -startOf(insertion)));
+/** The text that is inserted; nothing when it comes to several places. */
+function textOf(insertion: readonly TextInsert[]): RichText | undefined {
+  const start = startOf(insertion);
+  let end = start;
+  for (const { p, i } of insertion) {
+    if (p > end) return undefined;
+    end += i.length;
+  }
+  return applyTextChange(emptyRichText, shifted(insertion, -start));
+}
 
 /** The transfer that the two operations make up. */
 function transferOf(
@@ -31,9 +32,11 @@ function transferOf(
   const gone = leaving[1];
   if (!from || gone["paragraph-id"] !== from || gone["other-id"] !== to) return undefined;
   if (!isSameField(field, gone.field) || change.length === 0 || gone.change.length === 0) return undefined;
-  if (!change.every(isInsert) || !gone.change.every(isDelete)) return undefined;
+  const back = invertTextChange(gone.change);
+  if (!change.every(isInsert) || !back.every(isInsert)) return undefined;
   const text = textOf(change);
-  if (textOf(invertTextChange(gone.change)).t !== text.t) return undefined;
+  // What a co-writer has typed inside it stays between its parts.
+  if (!text || textOf(back)?.t !== text.t) return undefined;
   return [
     ":transfer",
     {
