@@ -19,7 +19,7 @@ import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
-import { splitParagraphOp } from "./paragraph-ops";
+import { joinOps, splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
@@ -844,19 +844,28 @@ test("a line that is in two notes that come back stands in the first", () => {
   expect(["n", "m"].map((id) => orderIds(served, childOrder(id)))).toEqual([["a", "b"], []]);
 });
 
-test("typing stays in an alternate of a line when a co-writer removes the note that holds the line", () => {
+test.each([
+  ["removes the note that holds the line", false],
+  ["joins the line to another one and removes their note", true],
+])("typing stays in an alternate of a line when a co-writer %s", (_, isJoined) => {
   const notes = [":document", ":notes"] as const;
+  const first: Paragraph = { ...line, id: "f", content: { t: "f" } };
   const alternate: Paragraph = { ...line, id: "x", content: { t: "x" }, "parent-id": line.id };
   const start = applyDocumentOperations(scriptOf("a"), [
     addNote,
     addLine("l"),
+    [":insert-paragraphs-after", { path: childOrder(note.id), paragraphs: [first] }],
     [":insert-paragraphs-after", { path: childOrder(line.id, ":alts"), paragraphs: [alternate] }],
   ]);
   const typing = exactOperations(start, [typeX(alternate.id, ":content")]);
-  const paragraphs = [paragraphById(start, note.id)!];
-  const removing = exactOperations(start, [[":remove-paragraphs-after", { path: notes, paragraphs }]]);
-  expect(shownLetters(crossed(start, removing, typing))).toBe("alxX");
-  expect(shownLetters(crossed(start, typing, removing))).toBe("alxX");
+  const joining = isJoined ? joinOps(start, childOrder(note.id), first, paragraphById(start, line.id)!) : [];
+  const paragraphs = [paragraphById(applyDocumentOperations(start, joining), note.id)!];
+  const removing = exactOperations(start, [
+    ...joining,
+    [":remove-paragraphs-after", { path: notes, paragraphs }],
+  ]);
+  expect(shownLetters(crossed(start, removing, typing))).toBe("aflxX");
+  expect(shownLetters(crossed(start, typing, removing))).toBe("aflxX");
 });
 
 test("typing stays in a note that came back, when the co-writer who removed it too had moved a line out", () => {

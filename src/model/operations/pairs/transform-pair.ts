@@ -1,5 +1,6 @@
 import { InvariantError } from "@model/data";
 import { isSameField } from "@model/document/paragraph-text";
+import type { ParagraphId } from "@model/document/rich-text";
 import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
 import { transferSteps, withTransfers } from "../transfer-ops";
@@ -7,7 +8,7 @@ import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
-import { isContent, isKind, textAndText, undoneBy } from "./pair-basics";
+import { isContent, isKind, type Of, type TextOperation, textAndText, undoneBy } from "./pair-basics";
 import {
   fieldsAndOrder,
   insertionAndOther,
@@ -32,6 +33,15 @@ import { restoredAndRemoval, restoredAndSplit, textAndFields, writingAndUndoing 
 /** Nothing when it isn't about this pair. */
 type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair | undefined;
 
+/** An edit of an alternate names the line that the alternate is in, so that a removed note stays for it. */
+function moveAndAlternate(move: Of<":paragraphs/move">, text: TextOperation): TransformedPair | undefined {
+  const { "paragraph-ids": ids, "to-path": path } = move[1];
+  const { "paragraph-id": id, "parent-id": parent } = text[1];
+  if (!parent || !ids.includes(id) || path?.[1] !== ":paragraphs") return undefined;
+  // Safe: such a path names a paragraph.
+  return [[move], [[text[0], { ...text[1], "parent-id": path[2] as ParagraphId }]]];
+}
+
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(
   x: DocumentOperation,
@@ -48,6 +58,7 @@ function eitherOrder(
   // What is typed into a translation has no place in the joined text, so the merge gives way.
   if (isKind(x, ":merge") && isKind(y, ":change-content") && y[1]["paragraph-id"] === x[1].paragraph.id)
     if (!isContent(y[1].field) && y[1].change.some(isInsert)) return undoneBy(y, x);
+  if (isKind(x, ":paragraphs/move") && isKind(y, ":change-content")) return moveAndAlternate(x, y);
   const held = isKind(x, ":merge") && isArranging(y) && mergeAndHeld(x, y);
   if (held) return held;
   if (isKind(x, ":remove-paragraphs-after") || isKind(x, ":cards/remove") || isKind(x, ":merge")) {
