@@ -29,3 +29,13 @@ test.each([
   const sent = body.join("\n\n");
   expect((encoding === "8bit" ? sent : decoded(sent)).trimEnd()).toBe(text);
 });
+
+test.each([
+  ["mara@müller.example", "mara@xn--mller-kva.example"],
+  ["zoë@example.com", "zoë@example.com"],
+])("a mail to %s finds its way", async (to, expected) => {
+  const file = join(folder, "mail");
+  const settings = { mailCommand: `tee ${file}`, mailFrom: "us@example.org" } as Settings;
+  await mailTransport(settings)({ to, subject: "Hello", text: "Hello" });
+  expect(readFileSync(file, "utf8")).toContain(`\nTo: ${expected}\n`);
+});

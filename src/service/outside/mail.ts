@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { mkdir, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { domainToASCII } from "node:url";
 import type { Settings } from "@service/settings";
 
 export type Mail = {
@@ -17,12 +18,20 @@ export type MailTransport = (mail: Mail) => Promise<void>;
 const base64 = (text: string): string => Buffer.from(text).toString("base64");
 
 /** Line breaks in a header would let its writer add further ones. */
+const inOneLine = (text: string): string => text.replace(/[\r\n\0]+/g, " ");
+
 const header = (text: string): string => {
-  const line = text.replace(/[\r\n\0]+/g, " ");
+  const line = inOneLine(text);
   if (/^[\x20-\x7e]*$/.test(line)) return line;
   // An encoded word may have 75 letters.
   return (line.match(/.{1,11}/gu) ?? []).map((piece) => `=?UTF-8?B?${base64(piece)}?=`).join("\n ");
 };
+
+/** Nobody decodes an address. Its domain can be written with plain letters, the rest stands as it is. */
+function address(text: string): string {
+  const [, person = "", domain = ""] = /^(.*@)?(.*)$/.exec(inOneLine(text)) ?? [];
+  return person + (domainToASCII(domain) || domain);
+}
 
 /** On their way, long lines are cut or refused, and a dot alone in its line ends the mail. */
 const travelsAsItIs = (text: string): boolean =>
@@ -36,8 +45,8 @@ const bodyOf = ({ text }: Mail): readonly string[] =>
 const messageOf = (mail: Mail, from: string, now: Date): string =>
   [
     `From: ${header(from)}`,
-    `To: ${header(mail.to)}`,
-    ...(mail.replyTo ? [`Reply-To: ${header(mail.replyTo)}`] : []),
+    `To: ${address(mail.to)}`,
+    ...(mail.replyTo ? [`Reply-To: ${address(mail.replyTo)}`] : []),
     `Subject: ${header(mail.subject)}`,
     `Date: ${now.toUTCString().replace("GMT", "+0000")}`,
     `Message-ID: <${randomUUID()}@${from.split("@")[1] ?? "localhost"}>`,
