@@ -218,28 +218,33 @@ test("a long document draws only what is around the view; text that comes in abo
   expect(Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
 });
 
-test("the caret's line stays in its place when a co-writer moves a scene away from above it", async () => {
+test("the caret's line stays in its place when a co-writer moves a scene above it, there and back", async () => {
   const { paragraphs } = generated("kestrane", { pages: 20 });
   const { writer, draft, page } = await write("kestrane", paragraphs);
   await scrollTo(page, 9000);
   await page.locator(".page .paragraph-text").nth(60).click();
   const line = page.locator("[contenteditable=true]:focus");
-  const { top, ids } = await line.evaluate((element) => ({
-    top: element.getBoundingClientRect().top,
-    ids: Array.from(document.querySelectorAll<HTMLElement>(".page .paragraph"), ({ id }) => id.slice(1)),
-  }));
+  const topOfLine = () => line.evaluate((element) => element.getBoundingClientRect().top);
+  const top = await topOfLine();
+  const drawnId = (index: number) =>
+    page.locator(".page .paragraph").nth(index).getAttribute("data-paragraph-id");
   // Among them is the first paragraph that is drawn.
-  const end = paragraphs.findIndex(({ id }) => id === ids[20]);
+  const lastId = await drawnId(20);
+  const end = paragraphs.findIndex(({ id }) => id === lastId);
   const moved = paragraphs.slice(end - 40, end).map(({ id }) => id);
-  const before = paragraphs[end - 41]!.id;
-  await writer.edit(draft, [
-    ":paragraphs/move",
-    { "paragraph-ids": moved, "from-id": before, "to-id": paragraphs.at(-1)!.id },
-  ]);
-  await page.locator(`#p${moved.at(-1)}`).waitFor({ state: "detached" });
-  await expect
-    .poll(() => line.evaluate((element) => element.getBoundingClientRect().top))
-    .toBeCloseTo(top, -0.5);
+  const [above, last] = [paragraphs[end - 41]!.id, paragraphs.at(-1)!.id];
+  for (const [from, to] of [
+    [above, last],
+    [last, above],
+  ]) {
+    await writer.edit(draft, [
+      ":paragraphs/move",
+      { "paragraph-ids": moved, "from-id": from!, "to-id": to! },
+    ]);
+    const state = to === last ? "detached" : "attached";
+    await page.locator(`#p${moved.at(-1)}`).waitFor({ state });
+    await expect.poll(async () => Math.abs((await topOfLine()) - top)).toBeLessThan(5);
+  }
 });
 
 test("the text stays in its place when headers and footers go", async () => {

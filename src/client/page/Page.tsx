@@ -15,49 +15,48 @@ import { type OnPage, placedOnPage } from "./places";
 const rowOf = (id: string) => document.getElementById(`p${id}`)?.querySelector(".paragraph-row");
 
 /**
- * The paragraph that the writer looks at, with its place in the window: the one with a menu below it, the caret's, or
- * else the topmost.
+ * The paragraphs that the writer looks at, with their places in the window: first the one with a menu below it, then
+ * the caret's, and then all in view from the top.
  */
-function firstInView() {
+function placesInView() {
   const container = document.getElementById(PAGE_CONTAINER_ID);
-  if (!container) return undefined;
+  if (!container) return [];
   const view = container.getBoundingClientRect();
-  for (const element of [
+  return [
     ...container.querySelectorAll<HTMLElement>("[data-menu-of]"),
     ...container.querySelectorAll(".paragraph-text[contenteditable=true]"),
     ...container.querySelectorAll(".paragraph-row"),
-  ]) {
+  ].flatMap((element) => {
     const { menuOf, paragraphId } = element.closest<HTMLElement>("[data-menu-of], .paragraph")?.dataset ?? {};
     const id = menuOf ?? paragraphId ?? "";
     const { top, bottom } = rowOf(id)?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
-    if (bottom > view.top && top < view.bottom) return { id, top };
-  }
-  return undefined;
+    return bottom > view.top && top < view.bottom ? [{ id, top }] : [];
+  });
 }
 
 /** Some browsers never hold the text still by themselves, and the others not always. */
 function useStillText(isMoving: boolean): void {
-  const seen = isMoving ? firstInView() : undefined;
+  const places = isMoving ? placesInView() : undefined;
   useLayoutEffect(() => {
-    const row = seen && rowOf(seen.id);
-    const moved = row ? row.getBoundingClientRect().top - seen.top : 0;
+    // A co-writer may have removed some of them.
+    const place = places?.find(({ id }) => rowOf(id));
+    const moved = place ? rowOf(place.id)!.getBoundingClientRect().top - place.top : 0;
     if (Math.abs(moved) >= 1) document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: moved });
-  }, [seen]);
+  }, [places]);
 }
 
-/** Holds it also when its lines and page breaks get another height, from whatever. */
+/** Holds it also when its lines and page breaks get another height, from whatever, and when a co-writer edits it. */
 function StillText() {
   const surface = useQuery(":page/surface");
   const translationId = useQuery(":translation-mode/translation-id");
   const starts = useQuery(":page/starts");
-  const drawn = useRef({ surface, translationId, starts });
-  const { current } = drawn;
-  useStillText(
-    surface !== current.surface || translationId !== current.translationId || starts !== current.starts,
-  );
+  const othersEdit = useQuery(":page/others-edit");
+  const heights = [surface, translationId, starts, othersEdit];
+  const drawn = useRef(heights);
+  useStillText(heights.some((each, index) => each !== drawn.current[index]));
   useLayoutEffect(() => {
-    drawn.current = { surface, translationId, starts };
-  }, [surface, translationId, starts]);
+    drawn.current = heights;
+  });
   return null;
 }
 
@@ -65,14 +64,11 @@ function StillText() {
 function SpaceAbove() {
   const count = useQuery(":page/lines-before") ?? 0;
   const firstId = useQuery(":page/rendered-ids")?.[0];
-  const order = useQuery(":page/order");
-  const drawn = useRef({ count, firstId, order });
-  const { current } = drawn;
-  // The first paragraph goes by scrolling, or because a co-writer has moved or removed it.
-  useStillText(firstId === current.firstId ? count !== current.count : order !== current.order);
+  const drawn = useRef({ count, firstId });
+  useStillText(firstId === drawn.current.firstId && count !== drawn.current.count);
   useLayoutEffect(() => {
-    drawn.current = { count, firstId, order };
-  }, [count, firstId, order]);
+    drawn.current = { count, firstId };
+  }, [count, firstId]);
   return <div className="page-space" style={{ height: lines(count) }} />;
 }
 

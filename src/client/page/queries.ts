@@ -84,7 +84,6 @@ declare module "@client/core/views/queries" {
     ":merge/view?": () => boolean;
     ":merge.preview/active?": () => boolean | undefined;
     ":page/surface": () => Surface;
-    ":page/order": () => readonly ParagraphId[] | undefined;
     ":page/first-id": () => ParagraphId | undefined;
     ":page/analysed?": () => boolean;
     /** A translation stands beside the text. Without room for that it stands below each paragraph. */
@@ -119,7 +118,6 @@ pathQueries({
   ":page/comparison-marks": [":edit", ":snapshots", ":marks-mode"],
   ":merge.preview/active?": [":edit", ":merge", ":preview", ":active?"],
   ":focus-mode?": [":edit", ":view", ":focus-mode?"],
-  ":page/order": [":document", ":paragraph-order"],
   ":page/first-id": [":document", ":paragraph-order", 0],
 });
 

@@ -2,6 +2,7 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ValueSet } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
 
 /** The paragraphs around the scroll position. Only they are drawn; blank space stands in for the rest. */
 export type PageWindow = {
@@ -49,6 +50,8 @@ declare module "@client/core/state/state" {
   interface EditState {
     readonly "page/window"?: PageWindow | null;
     readonly "page/mask"?: PageMask | null;
+    /** What a co-writer did last. The text that one looks at stays in its place meanwhile. */
+    readonly "page/others-edit"?: readonly DocumentOperation[];
     /** What was last to come into view in a note, which draws only its near parts when it is long. */
     readonly "note-place"?: ParagraphId;
     /** The bar above the page on a phone. */
@@ -88,6 +91,7 @@ declare module "@client/core/views/queries" {
     ":page/lines-after": () => number | undefined;
     ":page/display-lines": () => number | undefined;
     ":page/mask": () => PageMask | null | undefined;
+    ":page/others-edit": () => readonly DocumentOperation[] | undefined;
   }
 }
 
@@ -102,4 +106,5 @@ pathQueries({
   ":page/lines-after": [...pageWindowPath, ":lines-after"],
   ":page/display-lines": [...pageWindowPath, ":display-lines"],
   ":page/mask": [":edit", ":page/mask"],
+  ":page/others-edit": [":edit", ":page/others-edit"],
 });

@@ -1,5 +1,6 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import {
   isDocumentFlavour,
@@ -246,9 +247,12 @@ handle(":page/refit-window", ({ state }) => {
     : top;
   const focusId = state.edit?.selection?.["focus-id"];
   const start = startAfterLongPaste(state, ids) ?? kept ?? startForScroll(state, ids, scrollTop);
-  const isFocusShown = Boolean(focusId && before["rendered-ids"]?.includes(focusId));
+  const shown = before["rendered-ids"] ?? [];
+  const topId = before["top-paragraph-id"] ?? "";
+  const isTopShown = shown.slice(0, LONG_PASTE).includes(topId);
   const window = windowFrom(state, ids, start, scrollTop, {
-    keptId: isFocusShown ? focusId : null,
+    // What one looks at, though a co-writer has brought much in above it.
+    keptId: focusId && shown.includes(focusId) ? focusId : isTopShown ? topId : null,
     isPassing: kept && before["passing?"],
   });
   if (equal(window, before)) return undefined;
@@ -267,4 +271,10 @@ afterChangesOf(
     [":env-info", ":window", ":dimensions"],
   ],
   event(":page/refit-window"),
+);
+
+followEdits((_, operations) =>
+  operations.some(([, params]) => params["remote?"])
+    ? { "apply-ops": [setAt([":edit", ":page/others-edit"], operations)] }
+    : undefined,
 );
