@@ -1029,6 +1029,23 @@ test("whoever deletes a dual dialogue that has given way since gets back what is
   expect(shown(applyDocumentOperations(state, operations))).toBe("a|NORA|Late.Again.|(low)|IVO|n|YTwice.|g");
 });
 
+test("the empty speech that a dual dialogue leaves is there once when one of its own comes back beside it", () => {
+  const [first] = dualFrom(edited(speeches, "remove d e f g")[0], "", "b");
+  const breakUp = (state: Holder): OperationList => {
+    const whole = paragraphById(state, orderIds(state)[1])!;
+    return exactOperations(state, exchangeDualOps(place, [whole], breakDualDialogue(whole)));
+  };
+  const start = applyDocumentOperations(first, breakUp(first));
+  const [, , , cue] = orderIds(start);
+  const [second, own] = dualFrom(start, "", cue!);
+  const [both, again] = dualFrom(second, "", "b");
+  const [left, removal] = edited(both, `remove ${orderIds(both)[2]}`);
+  const [, back] = transformOpLists(breakUp(left), inverseOf(removal));
+  const others = [...own, ...again, ...removal, ...breakUp(left), ...back.flat()];
+  const [, merge] = edited(start, `merge c ${cue}`);
+  expect(shown(crossed(start, others, merge))).toBe("a|NORA|Late.Again.|||///");
+});
+
 // Pair by pair, each line would look for its place in the whole text: more than a minute, in which nobody is answered.
 test("thousands of lines at the end of a text stand beside those that others wrote there", () => {
   const start = scriptOf("a");

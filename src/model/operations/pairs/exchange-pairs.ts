@@ -23,6 +23,7 @@ import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchang
 import { KnownOrders, type Place, samePath } from "./known-orders";
 import { withoutOrigin, withTrueOrigins } from "./origins";
 import {
+  addedParagraphs,
   changedBy,
   type FieldsOperation,
   type Insertion,
@@ -304,10 +305,18 @@ function madeTwice(a: Exchange, b: Exchange): TransformedPair | undefined {
   return differences && [[...differences, ...addedLines(a, linesOfA)], addedLines(b, linesOfB)];
 }
 
+/** Its new paragraphs may come otherwise: then an exchange that waits for its old ones has nothing left to bring. */
+function whileAbsent(exchange: Exchange, other: DocumentOperation): readonly Exchange[] {
+  const isMade = isKind(other, ":exchange") && !other[1]["absent?"];
+  const brought = idsOf(isMade ? other[1].fresh : addedParagraphs(other));
+  const isThere = exchange[1]["absent?"] && exchange[1].fresh.some(({ id }) => brought.includes(id));
+  return isThere ? [] : [exchange];
+}
+
 /** Two who do the same do it once. */
 export function exchangeAndExchange(a: Exchange, b: Exchange): TransformedPair {
   const namesOf = ([, { old, fresh }]: Exchange) => idsOf([...old, ...fresh]);
-  if (a[1]["absent?"] || b[1]["absent?"]) return [[a], [b]];
+  if (a[1]["absent?"] || b[1]["absent?"]) return [whileAbsent(a, b), whileAbsent(b, a)];
   const names = new Set(namesOf(a));
   if (namesOf(b).some((id) => names.has(id))) {
     const once = madeTwice(a, b);
@@ -376,8 +385,10 @@ export function exchangeAndOther(
   other: DocumentOperation,
   isLater: boolean,
 ): TransformedPair | undefined {
-  if (exchange[1]["absent?"])
+  if (exchange[1]["absent?"]) {
+    if (whileAbsent(exchange, other).length === 0) return [[], [other]];
     return isKind(other, ":insert-paragraphs-after") ? absentAndInsertion(exchange, other) : undefined;
+  }
   const swapped = (result: TransformedPair | undefined): TransformedPair | undefined =>
     result && [result[1], result[0]];
   if (isKind(other, ":insert-paragraphs-after") || isKind(other, ":split")) {
