@@ -54,11 +54,3 @@ export async function finishInTurns<Result>(steps: Generator<undefined, Result>)
     await othersTurn();
   }
 }
-
-/** The same without a pause. */
-export function finishAtOnce<Result>(steps: Generator<undefined, Result>): Result {
-  for (;;) {
-    const step = steps.next();
-    if (step.done) return step.value;
-  }
-}

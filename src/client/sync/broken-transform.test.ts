@@ -9,7 +9,10 @@ vi.mock("@model/operations/transform", async (original) => {
   return {
     ...real,
     transformOpLists: (remote, local) => [remote, real.transformOpLists(remote, local)[1]],
-    rebaseEnvelope: (since, lists) => ({ ...real.rebaseEnvelope(since, lists), since }),
+    *rebaseEnvelopeInSteps(since, lists) {
+      yield;
+      return { ...real.rebaseEnvelope(since, lists), since };
+    },
   } satisfies typeof real;
 });
 

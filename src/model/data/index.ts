@@ -27,5 +27,6 @@ export { newId } from "./new-id";
 export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
 export { print, read } from "./print";
 export { remembered } from "./remembered";
+export { finishAtOnce } from "./steps";
 export { decode, decodeForeign, decodeInSteps, encode, encodeInPieces } from "./transit";
 export { equal, hashValue, isRecord, isTruthy, setOf, Tagged, ValueSet } from "./values";

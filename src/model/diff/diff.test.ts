@@ -1,4 +1,4 @@
-import { equal, lookup, setOf } from "@model/data";
+import { equal, finishAtOnce, lookup, setOf } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
 import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { markSegments, type RichText } from "@model/document/rich-text";
@@ -17,7 +17,6 @@ import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { omitScene } from "@model/production/numbers";
 import { taggedScript } from "@model/schedule/test-schedule";
-import { finishAtOnce } from "@service/in-turns";
 import { expect, test } from "vitest";
 import { annotateChangeGaps } from "./change-texts";
 import { charDiff, type DiffRun, shownDiff } from "./char-diff";

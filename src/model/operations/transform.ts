@@ -1,11 +1,11 @@
-import { InvariantError } from "@model/data";
+import { finishAtOnce, InvariantError } from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
 import { withExchanges, withoutExchanges } from "./dual-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { withoutOrigins } from "./pairs/origins";
 import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
 import { transformKeeping } from "./pairs/waiting";
-import { type TransformOptions, transformTextChangeRows } from "./text/transform-text";
+import { type TransformOptions, transformRowsInSteps } from "./text/transform-text";
 import { touchedBy } from "./touched-by";
 import { withoutTransfers, withTransfers } from "./transfer-ops";
 import type { DocumentOperation, TextChange } from "./types";
@@ -97,26 +97,26 @@ function byField(operations: readonly TextOperation[]): ReadonlyMap<string, read
 }
 
 /** The same as pair by pair, but after hours of typing offline it takes milliseconds and not seconds. */
-function transformTyping(
+function* transformTyping(
   remote: readonly TextOperation[],
   local: readonly TextOperation[],
   options: ListOptions | undefined,
-): TransformedPair {
+): Generator<undefined, TransformedPair> {
   const remoteChanges = remote.map(([, { change }]) => change);
   const localChanges = local.map(([, { change }]) => change);
   const remoteFields = byField(remote);
-  const cross = (remotePlaces: readonly number[], places: readonly number[]) => {
+  function* cross(remotePlaces: readonly number[], places: readonly number[]): Generator<undefined, void> {
     const theirs = remotePlaces.map((place) => remoteChanges[place]!);
     const ours = places.map((place) => localChanges[place]!);
     options?.spend?.(theirs.flat().length * ours.flat().length);
     const [bases, changes] = staysBehind(remote[remotePlaces[0]!]!, local[places[0]!]!, options)
-      ? transformTextChangeRows(ours, theirs).toReversed()
-      : transformTextChangeRows(theirs, ours, options);
+      ? (yield* transformRowsInSteps(ours, theirs)).toReversed()
+      : yield* transformRowsInSteps(theirs, ours, options);
     for (const [k, place] of remotePlaces.entries()) remoteChanges[place] = bases![k]!;
     for (const [k, place] of places.entries()) localChanges[place] = changes![k]!;
-  };
+  }
   for (const [key, rows] of byField(local)) {
-    for (const row of rows) for (const remoteRow of remoteFields.get(key) ?? []) cross(remoteRow, row);
+    for (const row of rows) for (const remoteRow of remoteFields.get(key) ?? []) yield* cross(remoteRow, row);
   }
   const rewritten = (operations: readonly TextOperation[], changes: readonly TextChange[]) =>
     operations.flatMap((operation, k) =>
@@ -131,14 +131,14 @@ const editsIn = (operations: Operations): number =>
 const paragraphsIn = (operations: Operations): number =>
   operations.reduce((sum, [, params]) => sum + ("paragraphs" in params ? params.paragraphs.length : 0), 0);
 
-function transformRuns(
+function* transformRuns(
   remote: Operations,
   local: Operations,
   options: ListOptions | undefined,
-): TransformedPair {
+): Generator<undefined, TransformedPair> {
   const areMany = remote.length * local.length > 8;
   if (areMany && remote.every(isTyping) && local.every(isTyping))
-    return transformTyping(remote, local, options);
+    return yield* transformTyping(remote, local, options);
   const length = paragraphsIn(remote) + paragraphsIn(local);
   options?.spend?.(RULE_WORK * editsIn(remote) * editsIn(local) + MEETING_WORK + length);
   let after = remote;
@@ -147,6 +147,7 @@ function transformRuns(
     const [newRemote, operations] = transformOne(after, operation, options);
     after = newRemote;
     rebased.push(...operations);
+    yield;
   }
   return [after, rebased];
 }
@@ -223,49 +224,72 @@ const parted = (operations: Operations): Operations => withoutTransfers(withoutE
 
 const replacesDocument = ([kind]: DocumentOperation): boolean => kind === ":start-with";
 
+type TransformedLists = readonly [remote: Operations, local: readonly Operations[]];
+
+function* transformInSteps(
+  remote: Operations,
+  local: Operations,
+  options: ListOptions | undefined,
+): Generator<undefined, TransformedLists> {
+  if (remote.length === 0 || local.length === 0) return [remote, local.length > 0 ? [local] : []];
+  const remoteRuns = new RemoteRuns(joined(remote));
+  yield;
+  const allMeet = remote.some(replacesDocument) || local.some(replacesDocument);
+  const operations: Operations[] = [];
+  for (const run of runsOf(joined(local))) {
+    let current = run;
+    const next = (from: number) => (allMeet ? from : remoteRuns.nextMeeting(current, from));
+    for (let place = next(0); remoteRuns.at(place); place = next(place + 1)) {
+      yield;
+      const after: Operations[] = [];
+      for (const remoteRun of runsOf(remoteRuns.at(place)!)) {
+        const [newRemote, rebased] = yield* transformRuns(remoteRun, current, options);
+        current = rebased;
+        after.push(newRemote);
+      }
+      remoteRuns.set(place, after.flat());
+      yield;
+    }
+    operations.push(current);
+    yield;
+  }
+  const left = withoutOrigins(parted(operations.flat()));
+  return [parted(remoteRuns.all()), left.length > 0 ? [left] : []];
+}
+
 /**
  * The remote operations as they apply after all local ones, and the local ones as they apply after them: one list,
  * or none when nothing is left to do. Runs that share no paragraph pass each other without a look.
  */
-export function transformOpLists(
+export const transformOpLists = (
   remote: Operations,
   local: Operations,
   options?: ListOptions,
-): readonly [remote: Operations, local: readonly Operations[]] {
-  if (remote.length === 0 || local.length === 0) return [remote, local.length > 0 ? [local] : []];
-  const remoteRuns = new RemoteRuns(joined(remote));
-  const allMeet = remote.some(replacesDocument) || local.some(replacesDocument);
-  const operations = runsOf(joined(local)).flatMap((run) => {
-    let current = run;
-    const next = (from: number) => (allMeet ? from : remoteRuns.nextMeeting(current, from));
-    for (let place = next(0); remoteRuns.at(place); place = next(place + 1)) {
-      const after = runsOf(remoteRuns.at(place)!).flatMap((remoteRun) => {
-        const [newRemote, rebased] = transformRuns(remoteRun, current, options);
-        current = rebased;
-        return newRemote;
-      });
-      remoteRuns.set(place, after);
-    }
-    return current;
-  });
-  const left = withoutOrigins(parted(operations));
-  return [parted(remoteRuns.all()), left.length > 0 ? [left] : []];
-}
+): TransformedLists => finishAtOnce(transformInSteps(remote, local, options));
 
 /**
  * What the service does with a late envelope. Given the operations since its base, in order, it gives the
  * envelope's lists as they apply now, to store and send on, and those operations as its writer must apply them
  * on top of the envelope, to send back with the acknowledgement.
  */
-export function rebaseEnvelope(
+export const rebaseEnvelope = (
   since: Operations,
   lists: readonly Operations[],
   options?: ListOptions,
-): { readonly lists: readonly Operations[]; readonly since: Operations } {
+): RebasedEnvelope => finishAtOnce(rebaseEnvelopeInSteps(since, lists, options));
+
+type RebasedEnvelope = { readonly lists: readonly Operations[]; readonly since: Operations };
+
+/** The same in steps, between which other work can go on. */
+export function* rebaseEnvelopeInSteps(
+  since: Operations,
+  lists: readonly Operations[],
+  options?: ListOptions,
+): Generator<undefined, RebasedEnvelope> {
   let after = since;
   const rebased: Operations[] = [];
   for (const list of lists) {
-    const [newSince, operations] = transformOpLists(after, list, options);
+    const [newSince, operations] = yield* transformInSteps(after, list, options);
     after = newSince;
     rebased.push(...operations);
   }

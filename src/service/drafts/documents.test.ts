@@ -1,6 +1,5 @@
-import { dictById } from "@model/data";
+import { dictById, finishAtOnce } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { finishAtOnce } from "@service/in-turns";
 import { testStore } from "@service/storage/test-store";
 import { expect, test, vi } from "vitest";
 import { openDocuments, packedSize } from "./documents";

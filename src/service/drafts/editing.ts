@@ -1,4 +1,4 @@
-import { type Dict, dict, equal, type Path } from "@model/data";
+import { type Dict, dict, equal, finishAtOnce, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash, hashInSteps } from "@model/operations/document-hash";
@@ -7,7 +7,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
-import { finishAtOnce, finishInTurns, longerSteps } from "@service/in-turns";
+import { finishInTurns, longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message, messageToMany } from "@service/requests/connections";
@@ -26,7 +26,15 @@ import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { checkOperationLists, isField } from "./check-operations";
 import { type LoggedChange, packedSize } from "./documents";
-import { applied, appliedInSteps, Conflict, rebase, writtenIn, writtenInParts } from "./rebase";
+import {
+  applied,
+  appliedInSteps,
+  Conflict,
+  rebase,
+  rebaseInSteps,
+  writtenIn,
+  writtenInParts,
+} from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
@@ -413,11 +421,18 @@ export function* accept(
   const changes = [...earlier];
 
   let ordered = operationsOf(earlier);
-  const parts = partsOf(ops).map((own) => {
-    const rebased = rebase(ordered, own);
-    ordered = rebased.ordered;
-    return rebased.late;
-  });
+  const parts: Operations[] = [];
+  function* rebaseParts(): Generator<undefined, void> {
+    for (const own of partsOf(ops)) {
+      const rebased = yield* rebaseInSteps(ordered, own);
+      ordered = rebased.ordered;
+      parts.push(rebased.late);
+    }
+  }
+  yield* documents.writeLongEdit(draftId, accountId, longerSteps(rebaseParts()));
+  // Who writes without a window doesn't wait.
+  if (changesAfter(service, draftId, since.at(-1)?.["change-id"] ?? base) > 0)
+    return yield* accept(service, draftId, { id, base, ops }, accountId, writer);
   let part = 0;
   /** What came between the parts and after them, as it follows all that are there. */
   let others: DocumentOperation[] = [];

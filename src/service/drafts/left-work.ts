@@ -1,6 +1,5 @@
-import { isRecord } from "@model/data";
+import { finishAtOnce, isRecord } from "@model/data";
 import { carriedByAnswer } from "@model/schedule/operations/carry-over";
-import { finishAtOnce } from "@service/in-turns";
 import { hourlyLimit } from "@service/requests/limits";
 import { type Steps, serveMessage } from "@service/requests/registry";
 import {

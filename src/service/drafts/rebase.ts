@@ -1,12 +1,11 @@
-import { isKeyword, keys, lookup } from "@model/data";
+import { finishAtOnce, isKeyword, keys, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-document";
 import { applyInSteps, opsParagraphIds } from "@model/operations/document-operations";
 import { isTyping } from "@model/operations/squash";
-import { rebaseEnvelope } from "@model/operations/transform";
+import { rebaseEnvelopeInSteps } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
-import { finishAtOnce } from "@service/in-turns";
 import { isStorable, MOST_FIELDS } from "@service/requests/request-checks";
 import { doublesParagraph } from "./doubled-paragraphs";
 import {
@@ -24,26 +23,28 @@ type Operations = readonly DocumentOperation[];
 /** Late operations don't fit what others did meanwhile; their writer gets a copy of the draft. */
 export class Conflict extends Error {}
 
-/** About two seconds, during which everybody waits. It takes hours of typing by two in the same paragraph. */
+/** About two seconds. It takes hours of typing by two in the same paragraph. */
 const MOST_WORK = 80_000_000;
 
+type Rebased = { readonly ordered: Operations; readonly late: Operations };
+
 /** Both sides rebased: the ordered operations to follow the late ones, the late ones to follow the ordered. */
-export function rebase(
-  ordered: Operations,
-  late: Operations,
-): { readonly ordered: Operations; readonly late: Operations } {
+export function* rebaseInSteps(ordered: Operations, late: Operations): Generator<undefined, Rebased> {
   let left = MOST_WORK;
   const spend = (work: number): void => {
     left -= work;
     if (left < 0) throw new Error("It would take too long");
   };
   try {
-    const { since, lists } = rebaseEnvelope(ordered, [late], { spend });
+    const { since, lists } = yield* rebaseEnvelopeInSteps(ordered, [late], { spend });
     return { ordered: since, late: lists.flat() };
   } catch (error) {
     throw new Conflict("The operations can't be rebased", { cause: error });
   }
 }
+
+export const rebase = (ordered: Operations, late: Operations): Rebased =>
+  finishAtOnce(rebaseInSteps(ordered, late));
 
 function* refuseUnsound(document: Document, operations: Operations): Generator<undefined, void> {
   const fail = () => new Conflict("The operations would damage the document");

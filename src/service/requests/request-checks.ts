@@ -1,7 +1,16 @@
 import { fairTurns } from "@engines/jobs/fair-turns";
-import { decodeForeign, encode, entries, isRecord, isUuid, Tagged, ValueSet } from "@model/data";
+import {
+  decodeForeign,
+  encode,
+  entries,
+  finishAtOnce,
+  isRecord,
+  isUuid,
+  Tagged,
+  ValueSet,
+} from "@model/data";
 import { TOO_WEAK } from "@model/sharing/rights";
-import { finishAtOnce, finishInTurns } from "@service/in-turns";
+import { finishInTurns } from "@service/in-turns";
 
 /**
  * A request that is turned down. The body is what the client acts on; 403 is only for a stale page token,

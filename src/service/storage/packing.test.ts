@@ -1,8 +1,7 @@
 import { cpSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { encode } from "@model/data";
+import { encode, finishAtOnce } from "@model/data";
 import { randomOf } from "@model/operations/random";
-import { finishAtOnce } from "@service/in-turns";
 import Database from "libsql";
 import { expect, test, vi } from "vitest";
 import { packOpsInSteps } from "./change-block";

@@ -1,4 +1,4 @@
-import { InvariantError, print } from "@model/data";
+import { finishAtOnce, InvariantError, print } from "@model/data";
 import type { MarkKey, Marks } from "@model/document/rich-text";
 import type { Erased, MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
 import { invertTextChange } from "./text-change";
@@ -215,17 +215,18 @@ function pass(
 }
 
 /** Two rows of changes of one text, each as it applies after the other row. Every change keeps its place. */
-export function transformTextChangeRows(
+export function* transformRowsInSteps(
   bases: readonly TextChange[],
   changes: readonly TextChange[],
   options?: TransformOptions,
-): readonly [bases: readonly TextChange[], changes: readonly TextChange[]] {
+): Generator<undefined, readonly [bases: readonly TextChange[], changes: readonly TextChange[]]> {
   let remaining: readonly Travelling[] = bases.flatMap(travelling);
   const rebased: Travelling[] = [];
   for (const edit of changes.flatMap(travelling)) {
     const [after, edits] = pass(remaining, edit, options);
     remaining = after;
     rebased.push(...edits);
+    yield;
   }
   const arrived = (edits: readonly Travelling[], row: readonly TextChange[]) => {
     const result = row.map((): TextEdit[] => []);
@@ -241,7 +242,7 @@ export function transformTextChanges(
   change: TextChange,
   options?: TransformOptions,
 ): TransformedEdits {
-  const [bases, changes] = transformTextChangeRows([base], [change], options);
+  const [bases, changes] = finishAtOnce(transformRowsInSteps([base], [change], options));
   return [bases[0]!, changes[0]!];
 }
 
