@@ -2,6 +2,7 @@ import { lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { beatsPath } from "@model/outline/cards";
+import type { Episode } from "@model/outline/season";
 import { boardOf, scriptOf } from "@model/outline/test-outline";
 import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
@@ -384,6 +385,16 @@ describe("the outline of a screenplay", () => {
     await expect
       .poll(() => locked.last().locator(".card-title").allInnerTexts(), patient)
       .toEqual(["Calm", "Storm"]);
+    // As when a co-writer was still writing in the beat, whose words stay in the season outline.
+    const { episodes = [] } = (await writer.client.ask([":outline/episodes", bible])) as {
+      episodes?: Episode[];
+    };
+    const calm = episodes.flatMap(({ beats }) => beats).find(({ title }) => title?.t === "Calm")!;
+    const late = { ...newParagraph(":outline/beat", { title: { t: "Calm at last" } }), id: calm.id };
+    const place = { path: beatsPath, "after-paragraph-id": null };
+    await writer.edit(bible, [":insert-paragraphs-after", { ...place, paragraphs: [late] }]);
+    await sees(page, "Calm at last");
+    expect(await locked.last().locator(".card-title").allInnerTexts()).toEqual(["Calm", "Storm"]);
     // A phone has no board, so its contents lead to the episodes.
     const phone = await writer.open(`/drafts/${bible}`, { viewport: { width: 390, height: 800 } });
     await button(phone, "Contents").click(patient);

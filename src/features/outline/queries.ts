@@ -3,10 +3,11 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphEditInfo } from "@client/page/queries";
 import { type Dict, entries, lookup } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import type { Document, DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ElementList, keysOn } from "@model/outline/cards";
 import { actsOf, type Ids, subBeatIds } from "@model/outline/outline";
+import type { Episode } from "@model/outline/season";
 import { asLayout } from "./edits";
 import type { BeatSelection, BoardLayout } from "./state";
 
@@ -46,8 +47,11 @@ declare module "@client/core/views/queries" {
     /** What the filter has switched on, as far as it still exists. */
     ":cards/filter-ids": () => Ids;
     ":cards/filter-id": () => ParagraphId | null | undefined;
-    /** A card of the open draft, of the season outline or of an episode. */
-    ":cards/known": (id: ParagraphId) => Paragraph | undefined;
+    /**
+     * A card of the open draft, of the season outline or of an episode. What is written while a beat becomes an
+     * episode's stays in the season outline, so both may have it, with different words: name the episode meant.
+     */
+    ":cards/known": (id: ParagraphId, episode?: DraftId) => Paragraph | undefined;
     ":drafts/focus-beat-id": () => ParagraphId | null | undefined;
   }
 }
@@ -135,9 +139,16 @@ query(":board/layout", () => ({
 
 type Foreign = Dict<ParagraphId, Paragraph>;
 
-query(":cards/known", (id) => ({
-  inputs: [question(":paragraph-raw", id), question(":outline/foreign-cards")],
-  derive: (own: Paragraph | undefined, foreign: Foreign) => own ?? lookup(foreign, id),
+query(":cards/known", (id, episode) => ({
+  inputs: [
+    question(":paragraph-raw", id),
+    question(":outline/foreign-cards"),
+    question(":outline/known-episodes"),
+  ],
+  derive: (own: Paragraph | undefined, foreign: Foreign, episodes: readonly Episode[] | undefined) =>
+    episode
+      ? episodes?.find((each) => each["draft-id"] === episode)?.beats.find((beat) => beat.id === id)
+      : (own ?? lookup(foreign, id)),
 }));
 
 query(":cards/filter-ids", () => ({

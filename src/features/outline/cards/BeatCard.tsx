@@ -337,7 +337,7 @@ function AddBelow({ beat, isOpen, isInInbox }: Shown) {
 export const BeatCard = resting<Props>(function BeatCard({ viewRef, ...props }) {
   const { id, draftId, isInInbox, columnIndex } = props;
   const { dispatch } = useApp();
-  const beat = useQuery(":cards/known", id);
+  const beat = useQuery(":cards/known", id, draftId);
   const info = useQuery(":paragraph/edit-info", id);
   const isEditable = useQuery(":outline/editable?") && !draftId;
   const isDropPlace = useQuery(":outline/drop-place?", ":card", id);
