@@ -83,10 +83,16 @@ function mergeKindCounts(previous: EditRun | undefined, next: EditRun): readonly
   return [{ ...previous, count: previous.count + next.count, words }];
 }
 
-function editRuns(older: Document, newer: Document, changes: ParagraphChanges, format: DocumentFormat) {
+function* editRuns(
+  older: Document,
+  newer: Document,
+  changes: ParagraphChanges,
+  format: DocumentFormat,
+): Generator<undefined, readonly EditRun[]> {
   const staying = new Set(newer["paragraph-order"]);
   const oldOrder = older["paragraph-order"].filter((id) => staying.has(id) || changes.removed.has(id));
   const removedRuns = removedRunsByParagraph(oldOrder, (id) => changes.removed.has(id));
+  yield;
   const runs: EditRun[] = [];
   let [isOpen, gap] = [false, 0];
   const addRemovedAfter = (id: ParagraphId | null) => {
@@ -101,6 +107,7 @@ function editRuns(older: Document, newer: Document, changes: ParagraphChanges, f
     });
   };
   addRemovedAfter(null);
+  yield;
   for (const paragraph of orderParagraphs({ document: newer })) {
     const size = sizeOf(paragraph, format);
     const run = ownRun(paragraph, changes, size);
@@ -108,6 +115,7 @@ function editRuns(older: Document, newer: Document, changes: ParagraphChanges, f
     gap = run ? 0 : gap + size.height;
     isOpen = Boolean(run) || (isOpen && gap <= MOST_LINES_BETWEEN);
     if (removedRuns.has(paragraph.id)) addRemovedAfter(paragraph.id);
+    yield;
   }
   return runs;
 }
@@ -197,7 +205,7 @@ export function* snapshotAnalysis(
   }
   const paragraphs = settled(summary, older, newer);
   yield;
-  const edits = editRuns(older, newer, paragraphs, format);
+  const edits = yield* editRuns(older, newer, paragraphs, format);
   yield;
   const text = orderParagraphs({ document: newer });
   const [oldCards, newCards] = [outlineItemIds(older), outlineItemIds(newer)];

@@ -106,6 +106,11 @@ const readOps = (change: Change): LoggedChange => ({
   ops: decode(change.ops) as readonly DocumentOperation[],
 });
 
+function* readInSteps(change: Change): Generator<undefined, LoggedChange> {
+  const ops = (yield* decodeInSteps(change.ops, MOST_VALUES)) as LoggedChange["ops"]; // safe: see above
+  return { ...change, ops };
+}
+
 const forms = new WeakMap<Document, Buffer>();
 
 /** What `create` takes as `stored`, and finds by itself. Others are answered while a long document is written. */
@@ -185,8 +190,7 @@ export function openDocuments(
     for (let done = stored["change-id"]; done < changeId; ) {
       const changes: LoggedChange[] = [];
       for (const change of store.changes.firstBetween(draftId, done, changeId, BYTES_AT_ONCE)) {
-        const ops = (yield* decodeInSteps(change.ops, MOST_VALUES)) as LoggedChange["ops"];
-        changes.push({ ...change, ops });
+        changes.push(yield* readInSteps(change));
         length += change.ops.length;
       }
       if (changes.length === 0) break;
@@ -448,8 +452,7 @@ export function openDocuments(
           return rest && [...read, ...rest];
         }
         for (const change of store.changes.firstBetween(draftId, done, last, BYTES_AT_ONCE)) {
-          const ops = (yield* decodeInSteps(change.ops, MOST_VALUES)) as LoggedChange["ops"];
-          read.push({ ...change, ops });
+          read.push(yield* readInSteps(change));
           done = change["change-id"];
         }
       }
@@ -463,7 +466,8 @@ export function openDocuments(
     async *inTurns(draftId: string, after: number, last: number, id = ""): AsyncGenerator<LoggedChange> {
       for (let start = after; start < last && !store.isClosed(); start += CHANGES_AT_ONCE) {
         const end = Math.min(last, start + CHANGES_AT_ONCE);
-        yield* inTurns(store.changes.mentioning(draftId, id, start, end).map(readOps));
+        for await (const change of inTurns(store.changes.mentioning(draftId, id, start, end)))
+          yield await finishInTurns(readInSteps(change));
         await othersTurn();
       }
     },
