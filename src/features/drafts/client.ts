@@ -6,4 +6,4 @@ import "./reading-position";
 import "./reset";
 import "./session";
 import "./set-up";
-import "./stash/StashSidebar";
+import "./stash/stash-tab";

@@ -1,11 +1,8 @@
 import { useApp, useQuery } from "@client/core/views/view";
 import { useEditorCode } from "@client/richtext/editor-code";
-import { placeView } from "@client/shell/places";
-import { placeSidebarTab } from "@client/shell/sidebar/panels";
 import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import type { ParagraphId } from "@model/document/rich-text";
 import { Suspense } from "react";
-import "./queries";
 import { StashCard } from "./StashCard";
 import { EditorBar, StashEditor, useEditedItem } from "./StashEditor";
 import "./stash.css";
@@ -41,7 +38,7 @@ function Items() {
   );
 }
 
-function StashSidebar() {
+export function StashSidebar() {
   const isNarrow = useQuery(":window/narrow?");
   const item = useEditedItem();
   return (
@@ -57,7 +54,7 @@ function StashSidebar() {
   );
 }
 
-function StashHeader() {
+export function StashHeader() {
   const { text } = useApp();
   const item = useEditedItem();
   return item ? (
@@ -66,15 +63,3 @@ function StashHeader() {
     <h1 className="f4 semibold ml2 mr-auto">{text("stash", "Stash")}</h1>
   );
 }
-
-placeSidebarTab(":stash", {
-  useFace: (text) => ({
-    label: text("stash", "Stash"),
-    badgeCount: useQuery(":stash/ids")?.length,
-    isHidden: Boolean(useQuery(":review-or-pre?")),
-  }),
-  view: StashSidebar,
-});
-placeView("aux:stash", StashEditor);
-placeView("narrow:stash", StashSidebar);
-placeView("narrow-bar:stash", StashHeader);
