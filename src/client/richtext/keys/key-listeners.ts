@@ -2,8 +2,6 @@ import type { System } from "@client/core/loop/components";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
 import { isCovered } from "@client/core/window/covered";
-import { copyOfKey } from "@client/core/window/held-keys";
-import { enterText } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
 
@@ -38,15 +36,6 @@ handle(":environment/touch-detected", () => ({ "apply-ops": [setAt([":env-info",
 
 const heldKeys = new Set(["Control", "Meta", "Shift"]);
 
-/** Whoever has left the text with Escape and types on is back in it. The browser writes where the keyboard is by then. */
-function goOnInText(window: Window, pressed: KeyboardEvent): void {
-  const { document } = window;
-  const isLetter = /^\S$/u.test(pressed.key) && !pressed.metaKey && pressed.ctrlKey === pressed.altKey;
-  if (!pressed.isTrusted || !isLetter || pressed.target !== document.body || isCovered(window)) return;
-  enterText();
-  if (!document.activeElement?.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
-}
-
 listenOnPage((system) => {
   const { dispatch } = system;
   const { window } = system.platform;
@@ -66,7 +55,7 @@ listenOnPage((system) => {
       "in-text?": target.isContentEditable,
       "in-dialog?": isCovered(window),
     });
-    if (!command) return goOnInText(window, pressed);
+    if (!command) return;
     pressed.preventDefault();
     dispatch(event(":keyboard/run-command", { ...descriptor, command }));
   });
