@@ -110,7 +110,9 @@ test("a script goes from its import to the first day's call sheet", { timeout: 4
   await inbox.getByText("Tide House").waitFor(patient);
   await button(page, "Inbox actions").click();
   await choose(page, "Move to board");
-  await page.getByRole("grid", { name: "Board" }).getByText("Causeway", { exact: true }).waitFor(patient);
+  // The tooltip under the pointer says it, too.
+  const strip = page.getByRole("grid", { name: "Board" }).getByText("Causeway", { exact: true });
+  await strip.first().waitFor(patient);
   await page.locator(".schedule-entry").getByText("Call Sheet", { exact: true }).click(patient);
   await page.locator("#call-sheet-editor").getByText("Day 1 of 1").waitFor(patient);
 
