@@ -948,6 +948,28 @@ test("a line that went back behind one in another note stays when both notes are
   expect(shownLetters(crossed(start, moving, [...removing, back]))).toBe("alm");
 });
 
+test("a line that was to leave a deleted note goes while another keeps its own note", () => {
+  const notes = [":document", ":notes"] as const;
+  const both: readonly Paragraph[] = [note, { ...note, id: "m" }];
+  const [path, otherLines] = [childOrder(note.id), childOrder("m")];
+  const start = applyDocumentOperations(scriptOf("a b"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: both }],
+    [":insert-paragraphs-after", { path, paragraphs: [{ ...line, id: "l", content: { t: "l" } }] }],
+  ]);
+  const removing: DocumentOperation = [":remove-paragraphs-after", { path: notes, paragraphs: both }];
+  const moving = exactOperations(start, [
+    [":paragraphs/move", { "paragraph-ids": ["l"], "from-path": path, "to-path": otherLines }],
+    [":paragraphs/move", { "paragraph-ids": ["a"], "from-path": mainOrder, "to-path": path }],
+    removing,
+  ]);
+  const [, late] = transformOpLists(moving, exactOperations(start, [removing]));
+  const writing = exactOperations(start, [
+    typeX("l", ":content"),
+    [":remove-paragraphs-after", { path: mainOrder, paragraphs: [paragraphById(start, "a")!] }],
+  ]);
+  expect(shownLetters(crossed(start, [...moving, ...late.flat()], writing))).toBe("blX");
+});
+
 test("undoing goes on below a line that can't come back because its note is gone", () => {
   const notes = [":document", ":notes"] as const;
   const start = applyDocumentOperations(scriptOf("a b c"), [

@@ -252,9 +252,12 @@ export function insertionAndOther(
     return undefined;
   const changed = inContainers(insertion, containers, other);
   if (!isKind(other, ":paragraphs/move") || !other[1]["absent?"]) return [[changed], [other]];
-  // What would go back because its container had gone stays when that returns.
-  if (!containers[1]) return [[insertion], []];
   const { "absent?": _, ...params } = other[1];
+  // What would go back because its container had gone stays when that returns. What follows the move must learn it.
+  if (!containers[1]) {
+    const [kind, back] = inverse([other[0], params]) as typeof other;
+    return [[changed, [kind, { ...back, "homeless?": true }]], []];
+  }
   return [[changed], [[other[0], params]]];
 }
 
