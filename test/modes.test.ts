@@ -3,7 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, patient, press, sees, writable } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 let product: Product;
@@ -13,7 +13,7 @@ beforeAll(async () => {
 
 const inText = (page: Page, text: string) => page.locator("#page-container").getByText(text).first();
 
-test("a word sprint ends in a break that takes no letter", async () => {
+test("a word sprint outlasts a reload and ends in a break that takes no letter", async () => {
   const writer = await Writer.signUp(product);
   const draft = await writer.newDraft([[":action", "Start"]]);
   const page = await writer.open(`/drafts/${draft}`);
@@ -21,14 +21,20 @@ test("a word sprint ends in a break that takes no letter", async () => {
   await press(page, "End");
   await button(page, "Sprint timer").click();
   await button(page, "100").click();
-  await expect.poll(() => page.locator("#sprint-button").innerText()).toBe("100");
-  await page.keyboard.insertText(" go".repeat(100));
+  const left = () => page.locator("#sprint-button").innerText();
+  await expect.poll(left).toBe("100");
+  await page.keyboard.insertText(" go".repeat(40));
+  await expect.poll(left, patient).toBe("60");
+  await page.reload();
+  await expect.poll(left, patient).toBe("60");
+  await writable(page);
+  await page.keyboard.insertText(" go".repeat(60));
   await sees(page, "Take a break");
   await page.keyboard.type(" on");
   await button(page, "5min").click();
   await sees(page, "You are on break for another");
   await page.mouse.click(600, 100);
-  await expect.poll(() => page.locator("#sprint-button").innerText()).toBe("100");
+  await expect.poll(left).toBe("100");
   await expect.poll(async () => (await writer.texts(draft))[0]?.[1], patient).toMatch(/go on$/);
 });
 

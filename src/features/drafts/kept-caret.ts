@@ -1,17 +1,16 @@
 // The account knows the top of the view, up to half a minute old. Whoever reloads while they write, or comes back from
 // another view, from the desk or from a snapshot, goes on at the caret.
 
-import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
 import { isUiToggled, openDraftId, uiSetting } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { listenOnPage } from "@client/core/window/page-listeners";
+import { keepOverReload } from "@client/core/window/over-reload";
 import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { textBoxOf } from "@client/richtext/text-offsets";
-import { type Dict, decode, encode, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
+import { type Dict, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -49,8 +48,6 @@ declare module "@client/core/state/state" {
     readonly "kept-carets"?: Dict<DraftId, Caret>;
   }
 }
-
-const KEY = "kept-caret";
 
 handle(":settings/caret-found", (_, { caret }) => ({
   "apply-ops": [setAt([":kept-carets", caret["draft-id"]], caret)],
@@ -148,25 +145,4 @@ export function caretInShownNote(state: State) {
   return shown.includes(owner) ? place : undefined;
 }
 
-listenOnPage((system) => {
-  const { window } = system.platform;
-  try {
-    const kept = window.sessionStorage.getItem(KEY);
-    window.sessionStorage.removeItem(KEY);
-    // Safe: only the listener below writes it.
-    if (kept) system.dispatch(event(":settings/caret-found", { caret: decode(kept) as Caret }));
-  } catch (error) {
-    log.warn("editor.settings", "The tab's storage can't be used", error);
-  }
-  const keep = () => {
-    const caret = caretOfLeaving(system[":app-state"].value);
-    try {
-      if (caret) window.sessionStorage.setItem(KEY, encode(caret));
-      else window.sessionStorage.removeItem(KEY);
-    } catch (error) {
-      log.warn("editor.settings", "The tab's storage can't be used", error);
-    }
-  };
-  // Before the draft is put away.
-  window.addEventListener("pagehide", keep, { capture: true });
-});
+keepOverReload("kept-caret", caretOfLeaving, (caret) => event(":settings/caret-found", { caret }));

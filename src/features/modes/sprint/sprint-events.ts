@@ -2,13 +2,15 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { followEdits } from "@client/core/loop/guards";
 import { onTopic } from "@client/core/routes/topics";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isUiToggled, openDraftId } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
+import { keepOverReload } from "@client/core/window/over-reload";
 import { equal } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
 import { wordsIn } from "@model/journal/word-count";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 
@@ -39,6 +41,7 @@ export type Sprint = {
 };
 
 type Timed = { readonly "sprint-id": string };
+type LeftSprint = { readonly sprint: Sprint; readonly "draft-id": DraftId };
 type Goal = { readonly words?: number | null; readonly seconds?: number | null };
 
 declare module "@client/core/state/state" {
@@ -67,6 +70,8 @@ declare module "@client/core/loop/events" {
     ":target-mode/resume": null;
     ":target-mode/take-break": { readonly seconds: number };
     ":target-mode/toggle-nag": null;
+    /** It ran in this tab until the page was loaded anew. */
+    ":target-mode/found": LeftSprint;
     /** Reminds a writer who has stopped typing. */
     ":target-mode/?prompt": Timed;
   }
@@ -142,6 +147,23 @@ handle(":target-mode/start", (context, goal) => {
     metrics: [[`target-mode-started--${words ? "words" : "seconds"}`]],
   };
 });
+
+handle(":target-mode/found", (context, { sprint, "draft-id": draftId }) => {
+  const { state, now } = context;
+  if (openDraftId(state) !== draftId || sprintOf(state)["running?"]) return;
+  if (sprint["paused-at"]) return changed(state, { ...sprint, "open?": false });
+  const seconds = sprint.seconds && secondsLeft(sprint, now);
+  return seconds === 0 ? undefined : run(context, { ...sprint, seconds });
+});
+
+keepOverReload(
+  "kept-sprint",
+  (state): LeftSprint | undefined => {
+    const [sprint, draftId] = [sprintOf(state), openDraftId(state)];
+    return sprint["running?"] && draftId ? { sprint, "draft-id": draftId } : undefined;
+  },
+  (left) => event(":target-mode/found", left),
+);
 
 handle(":target-mode/quick", () => ({ dispatch: [event(":target-mode/start", { seconds: QUICK_SECONDS })] }));
 
