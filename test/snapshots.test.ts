@@ -77,6 +77,20 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await fromRowMenu(page, "First draft", "Compare with");
   await marked(page, "ins", " Thunder.", " Or never.");
 
+  const colorChanges = async (choice: string) => {
+    await page.locator(".changes-button").click();
+    await page.getByRole("radio", { name: choice }).click();
+    await button(page, "Apply").click();
+  };
+  const inks = () =>
+    page
+      .locator("#page-container .changemark-ins")
+      .evaluateAll((added) => new Set(added.map((each) => getComputedStyle(each).color)).size);
+  await colorChanges("By Writer");
+  await expect.poll(inks).toBe(2);
+  await colorChanges("By Type");
+  await expect.poll(inks).toBe(1);
+
   await fromRowMenu(page, "First draft", "Compare to current version");
   await page.waitForURL(/compare_current/);
   await button(page, "Revert change").first().click();

@@ -181,6 +181,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
   { ...compared("r", ":this-revision", "in this revision"), "match-fn": isRevision },
   compared("s", ":since-version", "since this snapshot"),
   colored("t", null, "by type"),
+  colored("a", ":by-writer", "by writer"),
   { ...colored("e", ":by-revision", "by revision color"), "match-fn": hasRevisions },
   {
     key: "Escape",

@@ -90,6 +90,7 @@ export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot 
         chosen={highlight === ":by-revision" && !hasColors ? null : highlight}
         choices={[
           choice(null, "by-type", "By Type", "Highlight changes by additions (green) and deletions (red)"),
+          choice(":by-writer", "by-writer", "By Writer", "Highlight additions by their writer color"),
           hasColors &&
             choice(
               ":by-revision",

@@ -68,15 +68,12 @@ query(":snapshots/comparison", () => comparisonPath);
 export const comparisonOps = (changes: Comparison): readonly PathOperation[] =>
   setKeysAt(comparisonPath, changes);
 
-/**
- * By type without a choice, and where no revision has a colour. Writers' colours are of no use here: a text knows its
- * writer only while changes are marked, and everything else would be the owner's.
- */
-export const highlightSetting = (state: State): ChangeMarkMode | undefined =>
-  state.edit?.snapshots?.["range-has-revision-colors?"] &&
-  accountSetting(state, [":snapshots/highlight-changes"]) === ":by-revision"
-    ? ":by-revision"
-    : undefined;
+/** By type without a choice, and where no revision has the colour that was chosen. */
+export function highlightSetting(state: State): ChangeMarkMode | undefined {
+  const setting = accountSetting(state, [":snapshots/highlight-changes"]);
+  const hasColors = state.edit?.snapshots?.["range-has-revision-colors?"];
+  return setting === ":by-writer" || (setting === ":by-revision" && hasColors) ? setting : undefined;
+}
 
 const FIRST_RENDERED = 30;
 const shortBreaks = [":format", ":short-breaks?"] as const;
