@@ -133,24 +133,25 @@ function PreferencesTab() {
     <>
       <LookRows />
       <SettingSwitch
-        label={text("settings/word-count", "Word count")}
+        label={text("settings/show-word-count", "Show word count")}
         description={text("settings/word-count-info", "Appears in lower-right corner")}
         {...useAccountFlag([":show-word-count?"])}
       />
       {!isDocument && <UnassignedNumbersRow />}
-      <SettingSwitch
-        label={text("settings/popup-palette", "Popup formatting palette")}
+      <NamedSwitchRow
+        label={text("settings/formatting-palette", "Formatting Palette")}
         description={text("settings/formatting-palette-info", "Popup appears when text is selected")}
+        names={[text("settings/fixed", "Fixed"), text("settings/popup", "Popup")]}
         {...useAccountFlag([":edit", ":popup-format-palette?"])}
       />
       <SettingSwitch
-        label={text("settings/element-menu", "Element menu")}
+        label={text("settings/element-menu-title", "Element Menu")}
         description={text("settings/element-menu-short-info", "Icon next to paragraphs")}
         {...useAccountFlag([":edit", ":hide-element-menu?"], { isNegated: true })}
       />
       {!isDocument && <ScreenplayRows />}
       <SettingSwitch
-        label={text("settings/auto-capitalize", "Auto capitalize")}
+        label={text("settings/auto-capitalize-title", "Auto-Capitalize")}
         description={text(
           "settings/auto-capitalize-info",
           "Automatically capitalize the first letter of each sentence.",
