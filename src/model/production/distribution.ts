@@ -1,4 +1,5 @@
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { characterParts } from "@model/document/paragraph-parts";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { type Scene, scenesOf } from "./breakdown";
 import { groupBy } from "./group-by";
@@ -52,20 +53,46 @@ function labelOf({ heading }: Scene): string {
   return `${number ? `${formatSceneNumber(number)} ` : ""}${heading.content?.t.toUpperCase() || "UNTITLED"}`;
 }
 
-/** The scenes that were changed, added and omitted from one version to another. */
+/** What each character says in a scene. */
+function speechesIn(scene: Scene | undefined): ReadonlyMap<string, string> {
+  const speeches = new Map<string, string>();
+  const add = (cue: string | undefined, words = "") => {
+    const name = characterParts(cue ?? "")["character/name"]?.toUpperCase();
+    if (name) speeches.set(name, (speeches.get(name) ?? "") + words.replace(/\s+/g, ""));
+  };
+  let cue: string | undefined;
+  for (const paragraph of scene?.paragraphs ?? []) {
+    if (paragraph.kind === ":character") cue = paragraph.content?.t;
+    if (paragraph.kind === ":dialogue") add(cue, paragraph.content?.t);
+    if (paragraph.kind === ":dual") {
+      add(paragraph.character?.t, paragraph.content?.t);
+      add(paragraph["right-character"]?.t, paragraph["right-content"]?.t);
+    }
+  }
+  return speeches;
+}
+
+/** The scenes that went from one version to another, and who speaks otherwise in which others. */
 export function changelogBetween(before: Document, after: Document): string {
   const byId = (document: Document) =>
     new Map(scenesOf(orderParagraphs({ document })).map((scene) => [scene.heading.id, scene]));
   const [old, present] = [byId(before), byId(after)];
-  const lists = {
-    Changed: [...present].filter(([id, scene]) => old.has(id) && textOf(old.get(id)!) !== textOf(scene)),
-    Added: [...present].filter(([id]) => !old.has(id)),
-    Omitted: [...old].filter(([id]) => !present.has(id)),
-  };
-  return Object.entries(lists)
-    .filter(([, scenes]) => scenes.length > 0)
-    .map(([what, scenes]) =>
-      [`${what} scenes:`, ...scenes.map(([, scene]) => `- ${labelOf(scene)}`)].join("\n"),
-    )
+  const revised = [...present.values()].filter((scene) => {
+    const earlier = old.get(scene.heading.id);
+    return !earlier || textOf(earlier) !== textOf(scene);
+  });
+  const speakers = revised.flatMap((scene) => {
+    const [earlier, now] = [speechesIn(old.get(scene.heading.id)), speechesIn(scene)];
+    return [...now.keys(), ...earlier.keys()].filter((name) => earlier.get(name) !== now.get(name));
+  });
+  const deleted = [...old.values()].filter(({ heading }) => !present.has(heading.id));
+  const lists = [
+    ["The following sluglines were deleted:", deleted.map(labelOf)],
+    ["The following characters' dialogue was revised:", [...new Set(speakers)]],
+    ["The following scenes were revised:", revised.map(labelOf)],
+  ] as const;
+  return lists
+    .filter(([, items]) => items.length > 0)
+    .map(([title, items]) => `${title}\n\n${items.map((item) => `- ${item}`).join("\n")}`)
     .join("\n\n");
 }

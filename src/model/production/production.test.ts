@@ -226,6 +226,30 @@ test("new scenes get letters, and never a number that a moved scene has", () => 
   expect(new Set(numbers(numbered(scriptOf(a, c, b, heading("INT. D")))).map(String)).size).toBe(4);
 });
 
+test("whoever gets a new version reads which scenes are revised, and who speaks otherwise there", () => {
+  const say = (name: string, t: string) => [
+    newParagraph(":character", { content: { t: name } }),
+    newParagraph(":dialogue", { content: { t } }),
+  ];
+  const hall = [
+    heading("INT. HALL"),
+    ...say("ANN", "Hello."),
+    ...say("BOB (V.O.)", "Bye."),
+    ...say("CAL", "So?"),
+  ];
+  const shed = [heading("INT. SHED"), ...say("ANN", "Rain.")];
+  const revised = hall
+    .slice(0, -2)
+    .map((each) => (each === hall[4] ? { ...each, content: { t: "No." } } : each));
+  const log = changelogBetween(scriptOf(...hall, ...shed).document, scriptOf(...shed, ...revised).document);
+  expect(log.split("\n\n")).toEqual([
+    "The following characters' dialogue was revised:",
+    "- BOB\n- CAL",
+    "The following scenes were revised:",
+    "- INT. HALL",
+  ]);
+});
+
 test("an omitted scene leaves its number behind, and comes back as it was", () => {
   const scene = heading("EXT. PIER");
   const state = numbered(scriptOf(heading("INT. SHED"), scene, action("Fog."), heading("INT. HALL")));
@@ -237,7 +261,9 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
     "INT. HALL",
   ]);
   expect(numbers(omitted)).toEqual(numbers(state));
-  expect(changelogBetween(state.document, omitted.document)).toMatch(/omitted.*PIER/is);
+  expect(changelogBetween(state.document, omitted.document)).toBe(
+    "The following sluglines were deleted:\n\n- 2 EXT. PIER",
+  );
   const bringBack = (held: Held) =>
     after(held, unOmitScene(held, placeholder["placeholder-for-stash"]!)!.operations);
   expect(orderParagraphs(bringBack(omitted))).toMatchObject(orderParagraphs(state));
