@@ -36,9 +36,11 @@ import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { editField, toggleTravelOps } from "./operations/fields";
 import { groupInboxByLocationOps } from "./operations/groups";
+import { mergeResourcesOps } from "./operations/merge-resources";
 import {
   deleteResourceOps,
   linkResourcesOps,
+  movingTimeOps,
   newResource,
   swapSetOps,
   unlinkResourcesOps,
@@ -388,6 +390,35 @@ describe("resources", () => {
     expect(stripById(it.state, a)?.["override-set-resource-id"]).toBeUndefined();
     expect(resourceById(it.state, stage.id)).toBeUndefined();
     expect(deleteResourceOps(it.state, it.resource("Mary").id)).toEqual([]);
+  });
+
+  test("two that are one stand wherever either stood, also after the next publishing", () => {
+    const it = bench();
+    const [a, b, , d] = it.strips as [string, string, string, string];
+    const [mary, john, barn, house] = ["Mary", "John", "Ranch - Barn", "Ranch - House"].map(
+      (name) => it.resource(name).id,
+    ) as [string, string, string, string];
+    it.drop([a], it.day(0));
+    it.run((state) => linkResourcesOps(state, a, [barn]));
+    it.run((state) => swapSetOps(state, a, barn));
+    it.run((state) => unlinkResourcesOps(state, d, [john]));
+    it.run(() =>
+      setFieldsOps(it.resource("John"), { remarks: { t: "Bald" }, "available-dates": [march(1, 5)] }),
+    );
+    it.run(() => movingTimeOps(it.resource("Kitchen"), barn, 20));
+    it.run((state) => mergeResourcesOps(state, mary, [mary, john, barn]));
+    it.run((state) => mergeResourcesOps(state, house, [barn]));
+    expect([a, b, d].map(it.names)).toEqual([
+      ["Mary", "Ranch - House"],
+      ["Mary", "Ranch - House"],
+      ["Ann", "Ranch - House"],
+    ]);
+    expect(it.derived(a)["set-name"]).toBe("Ranch - House");
+    expect(it.resource("Mary")).toMatchObject({ remarks: { t: "Bald" }, "available-dates": [march(1, 5)] });
+    expect(lookup(it.resource("Kitchen")["moving-time"], house)).toBe(20);
+    const names = scheduleResources(it.state).map(plainLabel);
+    for (let version = 0; version < 2; version++) it.become(published(it.state, it.script));
+    expect(scheduleResources(it.state).map(plainLabel)).toEqual(names);
   });
 });
 

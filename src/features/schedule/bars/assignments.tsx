@@ -2,7 +2,9 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Select } from "@client/ui/pickers/Select";
+import { useAnswers } from "@client/ui/use-answers";
 import { lookup } from "@model/data";
+import { resourceName } from "@model/schedule/row-values";
 import { sheetSelectOption } from "@model/schedule/strip-lists";
 import { CategoryLabel } from "../resources/parts";
 import { ChoiceMenu } from "./parts";
@@ -72,6 +74,7 @@ export function AssignmentBar() {
   const usage = useQuery(":schedule/resource-usage");
   const targets = useTargetOptions();
   const ids = groups.flatMap((group) => group.ids).filter((id) => marked.has(id));
+  const resources = useAnswers(":schedule/item", ids);
   if (ids.length === 0) return null;
   return (
     <div className="schedule-subbar is-below">
@@ -91,6 +94,24 @@ export function AssignmentBar() {
           }),
         }))}
       />
+      {ids.length > 1 && groups.length === 1 && (
+        <ChoiceMenu
+          {...upwards}
+          label={text("schedule/merge-into", "Merge into")}
+          items={resources.flatMap((item) =>
+            item?.kind === ":schedule/resource"
+              ? {
+                  key: item.id,
+                  label: resourceName(item),
+                  "on-click": event(":schedule.resources/merge", {
+                    "resource-ids": ids,
+                    "kept-id": item.id,
+                  }),
+                }
+              : [],
+          )}
+        />
+      )}
       <ChoiceMenu
         {...upwards}
         label={text("schedule/assign", "Assign")}

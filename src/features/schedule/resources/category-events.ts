@@ -1,9 +1,10 @@
-import { type HandlerContext, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { TagId } from "@model/production/types";
 import { itemsOf, resourceById, scheduleResources } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import { changeCategoryOps } from "@model/schedule/operations/categories";
+import { mergeResourcesOps } from "@model/schedule/operations/merge-resources";
 import { parseCount } from "@model/schedule/values";
 import { editing, formatHint, scheduleTags, telling } from "../state";
 import { shownResources, viewingOf } from "../views/shown-rows";
@@ -17,6 +18,11 @@ declare module "@client/core/loop/events" {
     ":schedule.resources/change-category": {
       readonly "resource-ids": readonly ParagraphId[];
       readonly "category-id": TagId;
+    };
+    /** Makes them one, of which the kept one has the name. */
+    ":schedule.resources/merge": {
+      readonly "resource-ids": readonly ParagraphId[];
+      readonly "kept-id": ParagraphId;
     };
     /** Null takes the contact away. */
     ":schedule.resource/assign-contact": OfResource & { readonly "contact-id": string | null };
@@ -50,6 +56,10 @@ handle(":schedule.resource/set-category", (context, move) =>
 );
 handle(":schedule.resources/change-category", (context, move) =>
   movingTo(context, move["resource-ids"], move["category-id"]),
+);
+
+handle(":schedule.resources/merge", ({ state }, { "resource-ids": ids, "kept-id": keptId }) =>
+  editing(mergeResourcesOps(state, keptId, ids), event(":schedule/select-row", { "row-id": keptId })),
 );
 
 handle(":schedule.resource/assign-contact", ({ state }, { "resource-id": id, "contact-id": contactId }) =>

@@ -1,6 +1,7 @@
 import { dict, has, newId, setOf, type ValueSet } from "@model/data";
 import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
 import { type ProductionTag, type Shot, shotListsOrder } from "@model/production/types";
 import {
   everySheet,
@@ -17,7 +18,7 @@ import type { Day, Resource, ScheduleItem, Sheet, Strip } from "../types";
 import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basics";
 
 type Ids = readonly ParagraphId[];
-type IdSet = ValueSet<ParagraphId> | null | undefined;
+export type IdSet = ValueSet<ParagraphId> | null | undefined;
 
 export const newResource = (resources: readonly Resource[], tag: ProductionTag, name: string): Resource => ({
   id: newId(),
@@ -34,7 +35,7 @@ export const newResource = (resources: readonly Resource[], tag: ProductionTag, 
 const changed = (set: IdSet, added: Ids, removed: Ids): IdSet =>
   set || added.length > 0 ? (set ?? setOf<ParagraphId>()).without(removed).with(added) : set;
 
-const isShot = (item: ScheduleItem | undefined): item is Sheet | Strip =>
+export const isShot = (item: ScheduleItem | undefined): item is Sheet | Strip =>
   item?.kind === ":schedule/sheet" || item?.kind === ":schedule/strip";
 
 /** A sheet or strip also refuses what is taken off, since the breakdown or its sheet would bring it back. */
@@ -102,33 +103,38 @@ const forgetInResourceOps = (resource: Resource, id: ParagraphId): Ops =>
     ...(has(resource["moving-time"], id) ? [[keyPath(":moving-time", id), undefined] as const] : []),
   ]);
 
-function forgetInShotsOps(state: HoldsDocument, id: ParagraphId): Ops {
+export function shotsWith(state: HoldsDocument, resourceIds: Ids): readonly Shot[] {
   const shotIds = orderParagraphs(state, shotListsOrder).flatMap((list) => list["shot-order"] ?? []);
   // Safe: a shot list holds only shots.
   const shots = orderParagraphs(state, null, shotIds) as readonly Shot[];
-  return shots.flatMap(
-    ({ id: shotId, subjects }): Ops =>
-      subjects?.has(id)
-        ? [[":set-fields", { "paragraph-id": shotId, to: dict([[":subjects", subjects.delete(id)]]) }]]
-        : [],
-  );
+  return shots.filter(({ subjects }) => resourceIds.some((id) => subjects?.has(id)));
+}
+
+export const setSubjects = ({ id }: Shot, subjects: IdSet): DocumentOperation => [
+  ":set-fields",
+  { "paragraph-id": id, to: dict([[":subjects", subjects]]) },
+];
+
+/** All that resources are linked to by hand. */
+export function linkingItems(state: HoldsDocument): readonly (Sheet | Strip | Day)[] {
+  const rowIds = scheduleBoards(state).flatMap((board) => [
+    ...(board["inbox-order"] ?? []),
+    ...(board["board-order"] ?? []),
+  ]);
+  const rows = itemsOf(state, rowIds, rowById).filter((row) => row.kind !== ":schedule/banner");
+  return [...everySheet(state), ...rows];
 }
 
 /** The resource goes, and with it all that names it. Nothing for one that a published version has. */
 export function deleteResourceOps(state: HoldsDocument, id: ParagraphId): Ops {
   const resource = resourceById(state, id);
   if (!resource || isFromBreakdown(resource)) return [];
-  const rowIds = scheduleBoards(state).flatMap((board) => [
-    ...(board["inbox-order"] ?? []),
-    ...(board["board-order"] ?? []),
-  ]);
-  const rows = itemsOf(state, rowIds, rowById).filter((row) => row.kind !== ":schedule/banner");
   return [
-    ...[...everySheet(state), ...rows].flatMap((item) => forgetInItemOps(item, id)),
+    ...linkingItems(state).flatMap((item) => forgetInItemOps(item, id)),
     ...scheduleResources(state).flatMap((other) =>
       other === resource ? [] : forgetInResourceOps(other, id),
     ),
-    ...forgetInShotsOps(state, id),
+    ...shotsWith(state, [id]).map((shot) => setSubjects(shot, shot.subjects?.delete(id))),
     ...removeOps(schedulePath(":resources"), [resource]),
   ];
 }

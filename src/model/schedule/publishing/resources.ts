@@ -11,7 +11,7 @@ import type { Entry, Resource, ResourceBreakdown } from "../types";
 
 type Before = { readonly resource: Resource; readonly title: string | undefined };
 
-/** The resource that each tagging stood for in the latest version that had it. */
+/** The resource that each tagging stood for in the latest version that had it, and what it was called if alone there. */
 function resourcesByTagging(
   resources: readonly Resource[],
   versions: readonly Entry[],
@@ -20,8 +20,9 @@ function resourcesByTagging(
   for (const { id } of versions) {
     for (const resource of resources) {
       const breakdown = lookup(resource.snapshots, id);
-      for (const taggingId of breakdown?.["tagging-ids"] ?? [])
-        found.set(taggingId, { resource, title: breakdown?.title });
+      const taggingIds = breakdown?.["tagging-ids"] ?? [];
+      const title = taggingIds.length === 1 ? breakdown?.title : undefined;
+      for (const taggingId of taggingIds) found.set(taggingId, { resource, title });
     }
   }
   return found;
@@ -61,7 +62,7 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
       if (!before && !named) all.push(resource);
       // A name that a scheduler gave it stays.
       const hasOldName =
-        before !== undefined && before.title !== title && before.title === plainLabel(resource);
+        before?.title !== undefined && before.title !== title && before.title === plainLabel(resource);
       if (hasOldName && (named ?? resource) === resource) renamed.set(resource, title);
       const sofar = found.get(resource);
       found.set(resource, {

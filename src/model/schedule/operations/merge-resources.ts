@@ -1,0 +1,113 @@
+import { type Dict, entries, has, lookup, setOf } from "@model/data";
+import type { HoldsDocument } from "@model/document/paragraph";
+import { joinRichTexts, type ParagraphId } from "@model/document/rich-text";
+import { itemsOf, resourceById, schedulePath, scheduleResources } from "../document";
+import { needsOf, resourceIndexOf } from "../resources";
+import type { Day, Resource, ResourceBreakdown, Sheet, Strip } from "../types";
+import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basics";
+import { type IdSet, isShot, linkingItems, setSubjects, shotsWith } from "./resource-links";
+
+type Ids = readonly ParagraphId[];
+type Writes = Parameters<typeof setPathsOps>[1];
+
+const joinedBreakdown = (one: ResourceBreakdown, other: ResourceBreakdown): ResourceBreakdown => ({
+  ...one,
+  "scene-ids": one["scene-ids"].with(other["scene-ids"]),
+  "tagging-ids": [...(one["tagging-ids"] ?? []), ...(other["tagging-ids"] ?? [])],
+});
+
+/** What the kept resource gets: the fields that it lacks, and what the maps and descriptions of all have. */
+function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
+  const all = [kept, ...others];
+  const ids = all.map(({ id }) => id);
+  const missing = others.flatMap((each) =>
+    Object.entries(each).filter(([key]) => (kept[key as keyof Resource] ?? null) === null),
+  );
+  const {
+    snapshots: _,
+    images: _images,
+    "moving-time": _times,
+    ...fields
+  } = Object.fromEntries(missing.toReversed()) as Partial<Resource>;
+  const breakdowns = new Map<ParagraphId, ResourceBreakdown>();
+  for (const [id, own] of all.flatMap((each) => [...entries(each.snapshots)]))
+    breakdowns.set(id, breakdowns.has(id) ? joinedBreakdown(breakdowns.get(id)!, own) : own);
+  const added = (name: "images" | "moving-time"): Writes =>
+    others.flatMap((each) =>
+      [...entries<string, unknown>(each[name])].flatMap(([key, value]) =>
+        has(kept[name], key) || ids.includes(key as ParagraphId) ? [] : [[keyPath(`:${name}`, key), value]],
+      ),
+    );
+  const descriptions = all.flatMap(({ description }) => (description?.t.trim() ? [description] : []));
+  const companions = setOf(all.flatMap((each) => [...(each["linked-resources"] ?? [])])).without(ids);
+  return [
+    ...setFieldsOps(kept, {
+      ...fields,
+      ...(companions.size > 0 && { "linked-resources": companions }),
+      ...(descriptions.length > 1 && {
+        description: descriptions.reduce((text, more) =>
+          joinRichTexts(joinRichTexts(text, { t: "\n" }), more),
+        ),
+      }),
+    }),
+    ...setPathsOps(kept, [
+      ...Array.from(breakdowns, ([id, value]) => [keyPath(":snapshots", id), value] as const),
+      ...added("images"),
+      ...added("moving-time"),
+    ]),
+  ];
+}
+
+/**
+ * Makes several resources of one category one, which stands wherever the others stood. A later publishing finds it by
+ * what the breakdown called each of them.
+ */
+export function mergeResourcesOps(state: HoldsDocument, keptId: ParagraphId, ids: Ids): Ops {
+  const kept = resourceById(state, keptId);
+  const others = itemsOf(state, ids, resourceById).filter(
+    (each) => each !== kept && each["tag-id"] === kept?.["tag-id"],
+  );
+  if (!kept || others.length === 0) return [];
+  const gone = others.map(({ id }) => id);
+  const all = [keptId, ...gone];
+  const index = resourceIndexOf(state);
+
+  const replaced = (set: IdSet): IdSet =>
+    set && gone.some((id) => set.has(id)) ? set.without(gone).with([keptId]) : set;
+  const rekeyed = (name: string, map: Dict<ParagraphId, unknown> | null | undefined): Writes => {
+    const found = gone.filter((id) => has(map, id));
+    const value = lookup(map, keptId) ?? lookup(map, found[0] ?? keptId);
+    return found.length > 0
+      ? [...found.map((id) => [keyPath(name, id), undefined] as const), [keyPath(name, keptId), value]]
+      : [];
+  };
+
+  const inItemOps = (item: Sheet | Strip | Day): Ops => {
+    const refused = item["unassigned-resource-ids"];
+    const isNeeded = () => needsOf(state, item.id, index).resources.some(({ id }) => all.includes(id));
+    return [
+      ...setFieldsOps(item, {
+        "linked-resource-ids": replaced(item["linked-resource-ids"]),
+        ...(all.some((id) => refused?.has(id)) && {
+          "unassigned-resource-ids": refused!.without(all).with(isNeeded() ? [] : [keptId]),
+        }),
+      }),
+      ...(isShot(item) && gone.some((id) => id === item["override-set-resource-id"])
+        ? setFieldsOps(item, { "override-set-resource-id": keptId })
+        : []),
+      ...(item.kind === ":schedule/day" ? setPathsOps(item, rekeyed(":cast-calls", item["cast-calls"])) : []),
+    ];
+  };
+  const inResourceOps = (resource: Resource): Ops =>
+    setPathsOps(resource, [
+      [":linked-resources", replaced(resource["linked-resources"])],
+      ...rekeyed(":moving-time", resource["moving-time"]),
+    ]);
+  return [
+    ...linkingItems(state).flatMap(inItemOps),
+    ...scheduleResources(state).flatMap((each) => (all.includes(each.id) ? [] : inResourceOps(each))),
+    ...joinedFieldsOps(kept, others),
+    ...shotsWith(state, gone).map((shot) => setSubjects(shot, replaced(shot.subjects))),
+    ...removeOps(schedulePath(":resources"), others),
+  ];
+}
