@@ -34,23 +34,28 @@ type Rebased = {
 const after = (document: Document, operations: Operations): Document =>
   applyDocumentOperations({ document }, operations).document;
 
+/** An exchange keeps its own while its paragraphs are gone. */
+const flagsOf = ([kind, params]: DocumentOperation): DocumentOperation[1] =>
+  (kind === ":no-op" && params.exchange) || params;
+
 // Safe: every kind of operation may carry the flags.
 const flagged = ([kind, params]: DocumentOperation, flag: object) =>
-  [kind, { ...params, ...flag }] as DocumentOperation;
+  (kind === ":no-op" && params.exchange
+    ? [kind, { ...params, exchange: { ...params.exchange, ...flag } }]
+    : [kind, { ...params, ...flag }]) as DocumentOperation;
 
-const withoutSent = ([kind, { "sent?": _, ...params }]: DocumentOperation) =>
-  [kind, params] as DocumentOperation;
+const withoutSent = (operation: DocumentOperation) => flagged(operation, { "sent?": undefined });
 
 const isMoveInOrder = ([kind, params]: DocumentOperation): boolean =>
   kind === ":paragraphs/move" && equal(params["from-path"], params["to-path"]);
 
 /** What came back, or gave way, only because the writer's edit met another one. Others may have built on it. */
 const isForOthers = (operation: DocumentOperation): boolean =>
-  "revived?" in operation[1] || ("restoring?" in operation[1] && !isMoveInOrder(operation));
+  "revived?" in flagsOf(operation) || ("restoring?" in flagsOf(operation) && !isMoveInOrder(operation));
 
 /** Not what the writer had before them already, and undid. And a paragraph can't return to a container that is gone. */
 const stays = (operation: DocumentOperation): boolean =>
-  "homeless?" in operation[1] || (isForOthers(operation) && !operation[1]["sent?"]);
+  "homeless?" in operation[1] || (isForOthers(operation) && !flagsOf(operation)["sent?"]);
 
 /** An exchange of paragraphs that are gone does nothing, but tells others as what they come back. */
 const leavesTraces = ([kind, params]: DocumentOperation): boolean =>

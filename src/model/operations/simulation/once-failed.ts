@@ -132,4 +132,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a line that was taken out of a note goes with the note when a co-writer had deleted the line and undone that",
   ],
   [3300099763, "undoing a new line takes the text that a co-writer has set there and then cut off"],
+  [
+    350002719,
+    "a deleted dual dialogue comes back beside its speeches when a line between them is undone on its way",
+    dualWorld,
+  ],
 ];
