@@ -42,6 +42,7 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   await sees(page, "It barks.");
   await page.keyboard.type("up /");
   await page.getByText("Whole document").click(patient);
+  await expect.poll(() => input.textContent()).toContain("Sum up /Document");
   await input.and(page.locator(":focus")).waitFor(patient);
   await press(page, "Control+Enter");
   await sees(page, "It is about a dog.");

@@ -34,10 +34,14 @@ function Footnote({ id }: { readonly id: string }) {
   );
 }
 
-function Container({ target }: { readonly target: ContainerRef }) {
+/** What a part of the work is called where a text refers to it. */
+export function ContainerLabel({ target }: { readonly target: ContainerRef }) {
   const { text } = useApp();
-  const title = useQuery(":richtext/title", target["paragraph-id"] ?? "");
-  return `/${title || text("richtext/untitled", "Untitled")}`;
+  const { kind, "paragraph-id": id } = target;
+  const card = useQuery(":paragraph-raw", id ?? "")?.["card-id"];
+  const title = useQuery(":richtext/title", card ?? id ?? "") || text("untitled", "Untitled");
+  if (!id) return kind === ":outline" ? text("script-outline", "Script outline") : text("script", "Script");
+  return kind === ":document-section" ? `${title} - ${text("script-section", "script section")}` : title;
 }
 
 /** What a reference shows in place of its one character. */
@@ -56,6 +60,10 @@ export function InlineReference({
     case "tag":
       return <Tag id={String(target)} />;
     case "container-ref":
-      return <Container target={target as ContainerRef} />;
+      return (
+        <>
+          /<ContainerLabel target={target as ContainerRef} />
+        </>
+      );
   }
 }

@@ -1,11 +1,11 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { ContainerLabel } from "@client/richtext/InlineReference";
 import { isInProgress } from "@client/shell/bars/toolbar-drafts";
 import { useDraftsOf, useOpenScript } from "@client/shell/use-open-script";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { Icon, type IconProps } from "@client/ui/icons/Icon";
-import { useAnswers } from "@client/ui/use-answers";
 import { asTask, type TaskParagraph, TRIAGE } from "@model/ai/sessions";
 import { aiActionTable } from "@model/ai/task-kinds";
 import { print } from "@model/data";
@@ -107,15 +107,17 @@ function Action({ action, isDebugging }: Debugging & { readonly action: TaskPara
 }
 
 function Command({ prompt }: { readonly prompt: RichText }) {
-  const { text } = useApp();
-  const ids = (prompt.ms ?? []).flatMap(({ marks }) => marks["container-ref"]?.["paragraph-id"] ?? []);
-  const items = useAnswers(":paragraph-raw", ids);
-  const parts = markSegments((words, { "container-ref": target }, [start]) => {
-    if (!target) return words;
-    const whole = target.kind === ":outline" ? text("outline", "Outline") : text("script", "Script");
-    const id = target["paragraph-id"];
-    return <b key={start}>{id ? items[ids.indexOf(id)]?.title?.t || text("untitled", "Untitled") : whole}</b>;
-  }, prompt);
+  const parts = markSegments(
+    (words, { "container-ref": target }, [start]) =>
+      target ? (
+        <b key={start}>
+          <ContainerLabel target={target} />
+        </b>
+      ) : (
+        words
+      ),
+    prompt,
+  );
   return <p className="ai-command">{parts}</p>;
 }
 
