@@ -27,7 +27,10 @@ export const isVisibleTag = (tag: ProductionTag): boolean => !tag["disabled?"] &
 export const isTagColor = (color: unknown): color is `:${string}` =>
   typeof color === "string" && color.startsWith(":") && paletteColor(color, 20) !== undefined;
 
-/** What a project starts with. The schedule counts by the labels of cast, extras, stunts and effects. */
+/**
+ * What a project starts with. The schedule counts by the labels of cast, extras, stunts and effects, so they are stored in
+ * English whatever the writer's language.
+ */
 export const defaultTags: readonly Omit<ProductionTag, "id">[] = [
   { label: "Set", kind: ":tag/set", color: ":teal", shortcut: { key: "s" } },
   { label: "Cast", kind: ":tag/cast", color: ":red", shortcut: { key: "c" } },
@@ -41,3 +44,11 @@ export const defaultTags: readonly Omit<ProductionTag, "id">[] = [
   { label: "Vehicles", color: ":cyan", shortcut: { key: "v" } },
   { label: "Sound", color: ":lime", shortcut: { key: "o" } },
 ];
+
+const defaultLabels = new Set(defaultTags.map(({ label }) => label));
+
+type Translate = (key: string, english: string) => string;
+
+/** As it is shown: the default ones in the writer's language. */
+export const tagName = (text: Translate, { label = "" }: Pick<ProductionTag, "label"> = {}): string =>
+  defaultLabels.has(label) ? text(`production.tag/${label}`, label) : label;

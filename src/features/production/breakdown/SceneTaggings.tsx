@@ -13,7 +13,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { SceneTag } from "@model/production/breakdown";
 import { asTagging, taggingTitle } from "@model/production/taggings";
-import { isEnabledTag, tagOfKind } from "@model/production/tags";
+import { isEnabledTag, tagName, tagOfKind } from "@model/production/tags";
 import type { ProductionTag, Tagging } from "@model/production/types";
 import { useRef, useState } from "react";
 import { Dot, useVisibleTags } from "../tags/TagLabel";
@@ -86,7 +86,7 @@ function TagGroup({ tag, entry, isSet }: GroupProps) {
   const { taggings = [], "auto-taggings": proposals = [] } = entry ?? {};
   const caret = <Icon icon={isOpen ? ":chevron/down" : ":caret/right"} size={12} color=":muted" />;
   return (
-    <section aria-label={tag.label}>
+    <section aria-label={tagName(text, tag)}>
       {isSet ? (
         <div className="tag-head">
           {caret}
@@ -100,7 +100,7 @@ function TagGroup({ tag, entry, isSet }: GroupProps) {
           onClick={() => dispatch(event(":ui/toggle", { flag }))}
         >
           {caret}
-          <span className="truncate">{tag.label}</span>
+          <span className="truncate">{tagName(text, tag)}</span>
           <span className="production-count">{taggings.length + proposals.length}</span>
         </button>
       )}
@@ -181,7 +181,7 @@ function AddTaggingList({ sceneId }: OfScene) {
             <Dot color={tag.color} />
             <span className="two-lines">
               <span className="truncate">{taggingTitle(tagging)}</span>
-              <small>{tag.label}</small>
+              <small>{tagName(text, tag)}</small>
             </span>
           </OptionRow>
         ))}

@@ -6,6 +6,7 @@ import { staysInside } from "@client/ui/lists/drags";
 import { classes } from "@client/ui/styles/colors";
 import type { TaggingSort } from "@model/production/breakdown";
 import { taggingTitle } from "@model/production/taggings";
+import { tagName } from "@model/production/tags";
 import type { Tagging } from "@model/production/types";
 import { type DragEvent, type KeyboardEvent, useState } from "react";
 import { scenesText } from "../breakdown/TaggingDialogs";
@@ -154,7 +155,7 @@ export function ElementTable({ view }: { readonly view: ElementsView }) {
       role="grid"
       tabIndex={0}
       className="is-clickable"
-      aria-label={view.tag?.label}
+      aria-label={tagName(text, view.tag)}
       aria-multiselectable
       aria-activedescendant={focusId && rowId(focusId)}
       onKeyDown={keyDown}

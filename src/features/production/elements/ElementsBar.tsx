@@ -6,6 +6,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { useFocusOnce } from "@client/ui/instance";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Popover } from "@client/ui/overlays/Popover";
+import { tagName } from "@model/production/tags";
 import { type ProductionTag, type Tagging, taggingsOrder } from "@model/production/types";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { MergeTaggings } from "../breakdown/TaggingDialogs";
@@ -18,10 +19,11 @@ type OfTag = { readonly tag: ProductionTag };
 
 function TagNameForm({ tag }: OfTag) {
   const { dispatch, text } = useApp();
-  const [label, setLabel] = useState(tag.label ?? "");
+  const [label, setLabel] = useState(tagName(text, tag));
   const end = () => dispatch(event(":breakdown-taggings/edit-tag-title", { "tag-id": null }));
   const save = () => {
-    dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": { label } }));
+    if (label !== tagName(text, tag))
+      dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": { label } }));
     end();
   };
   const keyDown = (pressed: KeyboardEvent) => {
@@ -59,7 +61,7 @@ function CategoryHeader({ tag }: OfTag) {
   return (
     <>
       <TagColorPicker tag={tag} />
-      {isEdited ? <TagNameForm key={tag.id} tag={tag} /> : <h3 className="truncate">{tag.label}</h3>}
+      {isEdited ? <TagNameForm key={tag.id} tag={tag} /> : <h3 className="truncate">{tagName(text, tag)}</h3>}
       {mayEdit && !isEdited && (
         <IconButton
           icon=":ui/edit"
@@ -83,7 +85,7 @@ function Breadcrumb({ tag, tagging }: OfTag & { readonly tagging: Tagging }) {
         className="crumb"
         onClick={() => dispatch(event(":breakdown-taggings/set-active-tagging", { "tagging-id": null }))}
       >
-        {tag.label}
+        {tagName(text, tag)}
       </button>
       <Icon icon=":caret/right" size={12} color=":muted" />
       <RecordField

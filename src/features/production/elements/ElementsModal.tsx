@@ -6,6 +6,7 @@ import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { Select } from "@client/ui/pickers/Select";
 import { classes } from "@client/ui/styles/colors";
 import { asTagging } from "@model/production/taggings";
+import { tagName } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
 import { useTaggingPictures } from "../breakdown/TaggingInspector";
 import { useFollowedDocument } from "../modes/state";
@@ -121,8 +122,8 @@ function Categories({ view }: OfView) {
 function NoElements({ view: { tag, sceneId } }: OfView) {
   const { text } = useApp();
   const ofTag = sceneId
-    ? text("breakdown/none-found", "No elements found for %1", [tag?.label])
-    : text("breakdown/none-of-tag", "No %1 elements yet", [tag?.label]);
+    ? text("breakdown/none-found", "No elements found for %1", [tagName(text, tag)])
+    : text("breakdown/none-of-tag", "No %1 elements yet", [tagName(text, tag)]);
   return (
     <EmptyView
       icon=":phosphor/tag"

@@ -6,7 +6,7 @@ import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { Select, type SelectProps } from "@client/ui/pickers/Select";
 import { themeColor } from "@client/ui/styles/colors";
 import { keywordOf } from "@model/data";
-import { isTagColor, isVisibleTag } from "@model/production/tags";
+import { isTagColor, isVisibleTag, tagName } from "@model/production/tags";
 import type { ProductionTag, TagId } from "@model/production/types";
 
 export const shadeOf = (color: string | undefined, shade: number): string =>
@@ -20,7 +20,7 @@ export const Dot = ({ color }: { readonly color?: string | undefined }) => (
 export const TagLabel = ({ tag }: { readonly tag: ProductionTag }) => (
   <span className="tag-label">
     <Dot color={tag.color} />
-    <span className="truncate">{tag.label}</span>
+    <span className="truncate">{tagName(useApp().text, tag)}</span>
   </span>
 );
 

@@ -8,6 +8,7 @@ import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
 import { placeSettingsTab } from "@features/settings/registry";
 import { newId } from "@model/data";
+import { tagName } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { SavedInput } from "../parts/SavedInput";
@@ -40,7 +41,7 @@ function ShortcutCapture({ tag }: OfTag) {
         className={classes("tag-key", isCapturing && "is-capturing")}
         disabled={tag["disabled?"]}
         aria-label={text("production.tags/shortcut", "Shortcut of %1: %2", [
-          tag.label,
+          tagName(text, tag),
           tag.shortcut?.key ?? "?",
         ])}
         onClick={start}
@@ -70,12 +71,12 @@ function TagSettingsRow({ tag }: OfTag) {
         <SavedInput
           id={`tag-label-${tag.id}`}
           label={text("production.tags/name", "Tag name")}
-          value={tag.label ?? ""}
+          value={tagName(text, tag)}
           onSave={(label) => update({ label })}
         />
         <ShortcutCapture tag={tag} />
       </div>
-      <Switch on={!isOff} aria-label={tag.label} onClick={() => update({ "disabled?": !isOff })} />
+      <Switch on={!isOff} aria-label={tagName(text, tag)} onClick={() => update({ "disabled?": !isOff })} />
     </li>
   );
 }

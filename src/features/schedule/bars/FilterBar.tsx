@@ -4,6 +4,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { MenuButton, SegmentButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { type Keyword, lookup, setOf } from "@model/data";
+import { tagName } from "@model/production/tags";
 import { availabilityStatuses } from "@model/schedule/tables";
 import type { ViewFilter } from "@model/schedule/types";
 import { columnSpecsOf, type ViewKind } from "@model/schedule/views/views";
@@ -16,7 +17,8 @@ type OfKind = { readonly kind: ViewKind };
 
 const MANY = 10;
 
-function resourceChoices(text: Text, { id, label, resources }: Category): MenuItem {
+function resourceChoices(text: Text, category: Category): MenuItem {
+  const { id, resources } = category;
   const adding = (ids: readonly string[]) =>
     event(":schedule.views/add-filter", {
       "filter-kind": ":resource",
@@ -30,7 +32,8 @@ function resourceChoices(text: Text, { id, label, resources }: Category): MenuIt
           ...resources.map((each) => ({ key: each.id, label: each.name, "on-click": adding([each.id]) })),
           { label: text("any", "Any"), "on-click": adding(resources.map((each) => each.id)) },
         ];
-  return { key: id, label, popover: { items, "menu-opts": { fuzzySearch: resources.length > MANY } } };
+  const popover = { items, "menu-opts": { fuzzySearch: resources.length > MANY } };
+  return { key: id, label: tagName(text, category), popover };
 }
 
 export function FilterMenu({ kind }: OfKind) {
@@ -90,7 +93,7 @@ function resourceSentence(
   const isIn = (resourceId: string) => filter["resource-ids"]?.has(resourceId) ?? false;
   const chosen = categories.flatMap(({ resources }) => resources).filter((each) => isIn(each.id));
   return {
-    subject: category?.label,
+    subject: category && tagName(text, category),
     verb:
       filter.op !== ":contains"
         ? text("schedule.filter/contains-not", "does not contain")
@@ -159,10 +162,10 @@ function tagSentence(text: Text, id: string, filter: ViewFilter, categories: rea
     ],
     value:
       chosen.length === 1
-        ? (chosen[0]!.label ?? "")
+        ? tagName(text, chosen[0])
         : text("schedule.filter/any-of", "any of %1", [chosen.length]),
     values: categories.map((each) =>
-      memberChoice(id, each.label, chosen.includes(each), { "tag-id": each.id }),
+      memberChoice(id, tagName(text, each), chosen.includes(each), { "tag-id": each.id }),
     ),
   };
 }

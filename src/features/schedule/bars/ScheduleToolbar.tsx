@@ -8,6 +8,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
+import { tagName } from "@model/production/tags";
 import type { KeyboardEvent } from "react";
 import { inboxEntries, separator } from "../board/row-menus";
 import { boardName } from "../versions/VersionMenu";
@@ -90,7 +91,7 @@ function ResourceHeader() {
   const { text } = useApp();
   const tagId = useQuery(":schedule/active-view")["tag-id"];
   const tag = useQuery(":schedule/categories").find(({ id }) => id === tagId);
-  const name = useQuery(":schedule/view", ":resource").name ?? tag?.label;
+  const name = useQuery(":schedule/view", ":resource").name ?? (tag && tagName(text, tag));
   const title = text("schedule/resources", "Resources");
   return (
     <>
@@ -103,7 +104,7 @@ function ResourceHeader() {
           small
           tooltip={
             tag
-              ? text("schedule/create-in", "Create new %1 ...", [tag.label])
+              ? text("schedule/create-in", "Create new %1 ...", [tagName(text, tag)])
               : text("schedule/create-resource", "Create new resource...")
           }
           onClick={event(":schedule/add-resource", { "tag-id": tag?.id })}
@@ -170,7 +171,7 @@ function CategorySelect() {
   const all = text("schedule/all", "All");
   return (
     <Select
-      entries={categories.map(({ id, label }) => ({ label, value: id }))}
+      entries={categories.map((tag) => ({ label: tagName(text, tag), value: tag.id }))}
       activeValue={useQuery(":schedule/active-view")["tag-id"]}
       activeLabel={all}
       noneLabel={all}

@@ -5,6 +5,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { clockText } from "@model/document/dates";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { tagName } from "@model/production/tags";
 import { type RowValues, resourceName } from "@model/schedule/row-values";
 import type { EditType } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
@@ -168,7 +169,7 @@ export function WarningText({ message, ids }: Warning) {
   const lines = [...tags, undefined].flatMap((tag) => {
     const numbers = resources.filter((each) => tagOf(each) === tag).map((each) => each["int-id"]);
     return numbers.length > 0
-      ? `${tag?.label ?? text("schedule/resources", "Resources")} ${numbers.join(", ")}`
+      ? `${tag ? tagName(text, tag) : text("schedule/resources", "Resources")} ${numbers.join(", ")}`
       : [];
   });
   return (

@@ -1,4 +1,5 @@
 // The resources that a sheet, strip, day or resource needs, and the menus that add to them.
+
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -8,6 +9,7 @@ import { useAnswers } from "@client/ui/use-answers";
 import { lookup, nameOf } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
+import { tagName } from "@model/production/tags";
 import { resourceName } from "@model/schedule/row-values";
 import type { Day, Resource, Sheet, Strip } from "@model/schedule/types";
 import { separator } from "../board/row-menus";
@@ -131,7 +133,7 @@ function CategoryGroup({ category, ...list }: ListProps & { readonly category: C
   );
   const title = (
     <>
-      <span className="truncate">{category.label}</span>
+      <span className="truncate">{tagName(text, category)}</span>
       <span className="inspector-count">{ids.length}</span>
     </>
   );

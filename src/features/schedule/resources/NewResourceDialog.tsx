@@ -9,6 +9,7 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { Select } from "@client/ui/pickers/Select";
 import { contactName } from "@model/contacts/contacts";
+import { tagName } from "@model/production/tags";
 import { crewDepartments } from "@model/schedule/resources";
 import type { ChangeEvent, InputHTMLAttributes } from "react";
 import { ChoiceMenu } from "../bars/parts";
@@ -142,7 +143,9 @@ function Card({ values }: OfForm) {
   return (
     <div className="dialog-card schedule-dialog is-form">
       <h2 id="new-resource-title" className="dialog-title is-bold">
-        {text("schedule/new-resource", "New %1", [tag?.label ?? text("schedule/resource", "Resource")])}
+        {text("schedule/new-resource", "New %1", [
+          tag ? tagName(text, tag) : text("schedule/resource", "Resource"),
+        ])}
       </h2>
       <div>
         <span className="field-label">{category}</span>

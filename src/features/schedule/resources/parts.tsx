@@ -1,9 +1,11 @@
 // What the tables and the inspectors both show of a resource.
+
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { themeColor } from "@client/ui/styles/colors";
 import { RecordField } from "@features/production/parts/RecordField";
+import { tagName } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
 import { schedulePath } from "@model/schedule/document";
 import { hasTitleCase } from "@model/schedule/row-values";
@@ -22,7 +24,7 @@ export const CategoryDot = ({ tag }: { readonly tag: ProductionTag | undefined }
 export const CategoryLabel = ({ tag }: { readonly tag: ProductionTag }) => (
   <span className="flex-c gap2 minw-0">
     <CategoryDot tag={tag} />
-    <span className="truncate">{tag.label}</span>
+    <span className="truncate">{tagName(useApp().text, tag)}</span>
   </span>
 );
 
