@@ -1,10 +1,11 @@
+import { readFileSync } from "node:fs";
 import { shown } from "@model/files/test-script";
 import * as word from "docx";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { GIF } from "./test-files";
 import { openedArchive } from "./word-archive";
-import { readDocx } from "./word-file";
+import { readDoc, readDocx } from "./word-file";
 
 const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
 const paragraph = (...children: word.ParagraphChild[]) => new word.Paragraph({ children });
@@ -132,5 +133,16 @@ test("what stands inside a formula's line, a field, a turned text or a reading a
     "general: Figure1",
     "general: سلام",
     "general: 海(うみ)",
+  ]);
+});
+
+test("the older format gives all its words, with its hyphens", async () => {
+  const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
+  const { paragraphs, unprinted } = await readDoc(file, true);
+  expect(shown(paragraphs)).toEqual(["general: Donau\u00addampf\u2011schiff", "general: Beside the box"]);
+  expect(unprinted?.map((text) => text.trim()).filter(Boolean)).toEqual([
+    "Words in a box",
+    "Head of the page",
+    "Foot 1",
   ]);
 });

@@ -16,7 +16,8 @@ import { readStyledLines, type StyledLine } from "@model/files/import/styled-lin
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import mammoth from "mammoth";
-import WordExtractor from "word-extractor";
+import BufferReader from "word-extractor/lib/buffer-reader.js";
+import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
 import { openedArchive } from "./word-archive";
 
 /** What the library makes of a file, as far as it is read here. */
@@ -278,13 +279,28 @@ export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<
   return isDocument ? readAsDocument(file) : readAsScreenplay(file);
 }
 
+/** The library itself writes "undefined" for a hyphen that shows only at the end of a line. */
+class OldWordReader extends WordOleExtractor {
+  override writePieces(words: Buffer, table: Buffer): void {
+    super.writePieces(words, table);
+    for (const piece of this._pieces)
+      piece.text = piece.text.replaceAll("\x1e", "\u2011").replaceAll("\x1f", "\u00ad");
+  }
+}
+
 /** Of the older format only the words can be had. */
 export async function readDoc(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
-  const word: Record<`get${"Body" | "Footnotes" | "Endnotes" | "Annotations"}`, (options: object) => string> =
-    await new WordExtractor().extract(Buffer.from(bytes));
+  const word = await new OldWordReader().extract(new BufferReader(Buffer.from(bytes)));
   const asTyped = { filterUnicode: false };
   const lines = word.getBody(asTyped).split("\n");
-  const unprinted = [word.getFootnotes(asTyped), word.getEndnotes(asTyped), word.getAnnotations(asTyped)];
+  const margins = word.getHeaders(asTyped).split("\n");
+  const unprinted = [
+    word.getTextboxes(asTyped),
+    word.getFootnotes(asTyped),
+    word.getEndnotes(asTyped),
+    word.getAnnotations(asTyped),
+    ...new Set(margins.filter((line) => /\p{L}/u.test(line))),
+  ];
   if (!isDocument) return { ...readStyledLines(lines.map((t) => ({ content: { t } }))), unprinted };
   const filled = lines.map((line) => line.trim()).filter(Boolean);
   return { paragraphs: filled.map((t) => newParagraph(":general", { content: { t } })), unprinted };
