@@ -55,6 +55,9 @@ test("a cleaned text stays bold and comes back with one undo, and a refused edit
     return lookup(paragraphs, order[0]!)?.content;
   };
   const page = await openTools(draft);
+  await button(page, "Debug p-lines").click();
+  await page.locator(".line-debug", { hasText: "two" }).waitFor(patient);
+  await button(page, "Debug p-lines").click();
   await run(page, "Fix nbsps;s");
   await expect.poll(stored, patient).toEqual({ ...content, t: "two words" });
   await page.getByText("two words").first().click();

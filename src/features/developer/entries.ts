@@ -1,8 +1,9 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { LINE_DEBUG } from "@client/page/paragraphs/LineDebug";
 import { newId } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
-import { LINE_ENDS, TOP_PARAGRAPH } from "./PageMarks";
+import { TOP_PARAGRAPH } from "./PageMarks";
 
 export type Entry = {
   readonly label: string;
@@ -38,7 +39,7 @@ export const entries: readonly (Entry | null)[] = [
   plain("Compare Backend First P", event(":dev/compare-backend-first-p")),
   plain("Open Console", event(":dev/open-console", {})),
   plain("Highlight top pid", event(":ui/toggle", { flag: TOP_PARAGRAPH })),
-  plain("Debug p-lines", event(":ui/toggle", { flag: LINE_ENDS })),
+  plain("Debug p-lines", event(":ui/toggle", { flag: LINE_DEBUG })),
   plain("Toggle remote subscription logging", event(":dev/toggle-subscription-logging")),
   plain("Toggle fetch request logging", event(":dev/toggle-fetch-logging")),
   divider,

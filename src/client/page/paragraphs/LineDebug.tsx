@@ -3,6 +3,8 @@ import { charsPerLine } from "@model/document/lines/paragraph-lines";
 import type { Paragraph } from "@model/document/paragraph";
 import { useState } from "react";
 
+export const LINE_DEBUG = ":dev.debug/p-lines";
+
 /** For developers: lays the analysed lines over the browser's, so that a line which breaks elsewhere shows. */
 export function LineDebug({ paragraph }: { readonly paragraph: Paragraph }) {
   const { format, layout } = useQuery(":page/surface");

@@ -9,7 +9,7 @@ import { CitationParagraph } from "./CitationParagraph";
 import { Columns, DualDialogue } from "./DualDialogue";
 import { ImageParagraph } from "./ImageParagraph";
 import { IndentGutter } from "./IndentGutter";
-import { LineDebug } from "./LineDebug";
+import { LINE_DEBUG, LineDebug } from "./LineDebug";
 import { type FieldOptions, ParagraphField } from "./ParagraphField";
 import { lines, paragraphBox } from "./paragraph-box";
 
@@ -51,7 +51,7 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, chi
   const { paragraph, isReadOnly, isStatic } = field;
   const { id, kind } = paragraph;
   const surface = useQuery(":page/surface");
-  const isDebugging = useQuery(":ui/toggled?", ":debug/lines");
+  const isDebugging = useQuery(":ui/toggled?", LINE_DEBUG);
   const { format, className, style, ...box } = paragraphBox(paragraph, surface);
   const indent = isCompact ? box.indent / 2 : box.indent;
   const { "padding-top": above = 0, "padding-bottom": below = 0 } = format;
