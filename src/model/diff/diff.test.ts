@@ -27,6 +27,7 @@ import { documentHunks } from "./hunks";
 import { snapshotAnalysis } from "./snapshot-analysis";
 import { summariseOperations } from "./summary";
 import { retextKeepMarksOps, textDiffOps } from "./text-diff";
+import { withWriters } from "./writers";
 
 const without = (mark: "ins" | "del", value: RichText = { t: "" }) =>
   markSegments((text, marks) => (marks[mark] ? "" : text), value).join("");
@@ -226,6 +227,39 @@ test("what was undone and redone has changed nothing, and what was moved has", (
   };
   expect(analysed(changes)).toEqual([[], []]);
   expect(analysed([...changes, moving])).toEqual([[], ["d"]]);
+});
+
+test("added text bears the name of its writer, unless several wrote in its paragraph", () => {
+  const older = scriptOf("a b c d");
+  const typing = (writer: string, id: string, words: string) => ({
+    "created-by": writer,
+    ops: [[":change-content", { "paragraph-id": id, change: [{ p: 1, i: words }] }] as DocumentOperation],
+  });
+  let document = older.document;
+  const snapshots = [
+    [
+      typing("ann", "a", " one"),
+      typing("bob", "b", " two"),
+      typing("bob", "c", " 3"),
+      typing("ann", "c", " 4"),
+    ],
+    [typing("ann", "a", " more"), typing("ann", "d", " five")],
+    [typing("bob", "d", " six")],
+  ].map((changes) => {
+    const before = document;
+    document = applyDocumentOperations(
+      { document },
+      changes.flatMap(({ ops }) => ops),
+    ).document;
+    return { analysis: finishAtOnce(snapshotAnalysis(before, document, changes)) };
+  });
+  const named = orderParagraphs({ document: withWriters(document, snapshots.reverse()) });
+  expect(named.map(({ content }) => content?.ms?.[0]?.marks.by)).toEqual([
+    "ann",
+    "bob",
+    undefined,
+    undefined,
+  ]);
 });
 
 test("gaps between changes", () => {

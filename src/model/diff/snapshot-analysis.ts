@@ -16,6 +16,7 @@ import {
 } from "./diff-info";
 import { removedRunsByParagraph } from "./order-diff";
 import { summariseOperations } from "./summary";
+import { writersOfChanges } from "./writers";
 
 export type Change = {
   readonly ops: readonly DocumentOperation[];
@@ -39,6 +40,8 @@ export type SnapshotAnalysis = {
   readonly cards: { readonly inserted: Ids; readonly removed: Ids };
   readonly "cards-added": number;
   readonly editors: ValueSet<string>;
+  /** Who alone wrote in a paragraph, where there are several editors. */
+  readonly writers?: Dict<ParagraphId, string>;
   readonly "change-count": number;
   readonly times: { readonly start?: Date; readonly end?: Date };
   readonly length: { readonly lines: number; readonly words: number; readonly characters: number };
@@ -213,12 +216,14 @@ export function* snapshotAnalysis(
   const lines = sum(text, (paragraph) => sizeOf(paragraph, format).height);
   const stats: Record<string, number> = {};
   for (const { kind, count } of edits) stats[kind.slice(1)] = (lookup(stats, kind) ?? 0) + count;
+  const editors = setOf(changes.flatMap((change) => change["created-by"] ?? []));
   return {
     paragraphs,
     "changed-containers": summary["changed-containers"],
     cards,
     "cards-added": cards.inserted.size,
-    editors: setOf(changes.flatMap((change) => change["created-by"] ?? [])),
+    editors,
+    ...(editors.size > 1 && { writers: writersOfChanges(changes) }),
     "change-count": changes.length,
     times: { start: changes[0]?.["inserted-at"], end: changes.at(-1)?.["inserted-at"] },
     length: {

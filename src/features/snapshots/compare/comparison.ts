@@ -18,6 +18,7 @@ import { compareDocuments } from "@model/diff/compare";
 import type { DiffInfo } from "@model/diff/diff-info";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { snapshotHunks } from "@model/diff/hunks";
+import { withWriters } from "@model/diff/writers";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { roleAllows } from "@model/sharing/rights";
 import {
@@ -284,6 +285,11 @@ function diffFailure(state: State): Effects {
   };
 }
 
+function shownRange(state: State): readonly Snapshot[] {
+  const { "snapshot-id": shownId, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
+  return rangeOf(draftSnapshots(state, state.edit?.draft?.id ?? ""), shownId, baseId);
+}
+
 /** Puts two versions on the page as one. Colours by writer or revision leave no room for deletions. */
 export function showComparison(
   state: State,
@@ -297,7 +303,9 @@ export function showComparison(
   const compared = compareDocuments(base, newer, known ?? null, display);
   if (compared === ":error") return diffFailure(state);
   const hunks = snapshotHunks(compared.document, compared.info);
-  return mergeEffects(show(state, compared.document), {
+  const document =
+    highlight === ":by-writer" ? withWriters(compared.document, shownRange(state)) : compared.document;
+  return mergeEffects(show(state, document), {
     "apply-ops": comparisonOps({ ...hunks, "marks-mode": highlight ?? ":by-type", "confirming-id": null }),
   });
 }
@@ -326,7 +334,7 @@ handle(":snapshots/set-display", ({ state }) => {
   if (!isSnapshotTopic(state.topic) || state.edit?.loading !== ":done" || !record || !document) return;
   const revision = productionRevision(productionOf(state), record.info["revision-id"]);
   const color = revision?.color ?? record["revision-color"];
-  const range = rangeOf(all, shownId, baseId);
+  const range = shownRange(state);
   const known = foldSnapshotAnalyses(range);
   const branch = reverted ?? { document, "change-id": record["change-id"] };
   // White pages are the text that revisions begin from.
