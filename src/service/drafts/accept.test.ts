@@ -88,3 +88,17 @@ test.each([
     expect(applyDocumentOperations({ document }, [...ops, ...missed]).document).toEqual(now);
   },
 );
+
+test("a word that is replaced everywhere stands once, though a co-writer has removed the first texts", () => {
+  const { service, documents, paragraphs } = draftWith(Array<string>(1100).fill("old"));
+  const base = documents.head("draft")["change-id"];
+  const removal = { path: mainOrder, "after-paragraph-id": null, paragraphs: paragraphs.slice(0, 600) };
+  const removing = [[":remove-paragraphs-after", removal]] as const;
+  publish(service, "draft", { ops: removing, account: "bea", "envelope-id": null });
+  const change = [{ p: 0, i: "very " }];
+  const ops = doneEverywhere(paragraphs.map(({ id }) => [":change-content", { "paragraph-id": id, change }]));
+  finishAtOnce(accept(service, "draft", { id: randomUUID(), base, ops }, "ada"));
+  const now = documents.head("draft").document;
+  const texts = now["paragraph-order"].map((id) => lookup(now.paragraphs, id)?.content?.t);
+  expect(texts).toEqual(Array(500).fill("very old"));
+});

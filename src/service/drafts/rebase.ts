@@ -136,7 +136,9 @@ export function* writtenInParts(
   const next = new Map<Document, Document>();
   let last = document;
   for (const part of parts) {
-    const changed = writtenIn(last, part);
+    const written = writtenIn(last, part);
+    // Also after a part whose texts have all been removed, the next one has a document of its own to begin from.
+    const changed = written === last ? { ...last } : written;
     next.set(last, changed);
     last = changed;
     yield;
