@@ -1,10 +1,21 @@
-import { dict, entries, entriesOf, equal, getIn, has, type Keyword, lookup, print } from "@model/data";
+import {
+  dict,
+  entries,
+  entriesOf,
+  equal,
+  finishAtOnce,
+  getIn,
+  has,
+  type Keyword,
+  lookup,
+  remembered,
+} from "@model/data";
 import { allOrderPaths, childOrderFields } from "@model/document/orders";
 import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
-import { exactOperations } from "@model/operations/exact-operations";
+import { exactInSteps } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { fewestMoves, runsAfter } from "./order-diff";
+import { fewestMoves } from "./order-diff";
 import { textDiffOps } from "./text-diff";
 
 type Operations = readonly DocumentOperation[];
@@ -15,20 +26,22 @@ const containerOf = (path: OrderPath): ParagraphId | undefined =>
   path[1] === ":paragraphs" ? String(path[2]) : undefined;
 
 /** A document's orders, each after the one that holds its container. */
-export function ordersFromOutside(document: Document): readonly OrderPath[] {
+export const ordersFromOutside = remembered((document: Document): readonly OrderPath[] => {
   const inner = new Map<ParagraphId | undefined, OrderPath[]>();
   for (const path of allOrderPaths(document))
     inner.set(containerOf(path), [...(inner.get(containerOf(path)) ?? []), path]);
   const paths = inner.get(undefined) ?? [];
-  const open = (id: ParagraphId | undefined) => {
-    paths.push(...(id ? (inner.get(id) ?? []) : []));
+  const open = (id: ParagraphId) => {
+    const own = inner.get(id);
+    if (!own) return;
+    paths.push(...own);
     inner.delete(id);
   };
   inner.delete(undefined);
   for (const id of document.cards ?? []) open(id);
   for (const path of paths) for (const id of idsIn(document, path)) open(id);
   return paths;
-}
+});
 
 /** What a paragraph holds comes into it by operations of its own. */
 export const withoutChildren = (paragraph: Paragraph): Paragraph => ({
@@ -68,28 +81,43 @@ function otherFieldOps(from: Paragraph, to: Paragraph): Operations {
 export function homesIn(document: Document): Map<ParagraphId, OrderPath[]> {
   const homes = new Map<ParagraphId, OrderPath[]>();
   for (const path of allOrderPaths(document))
-    for (const id of idsIn(document, path)) homes.set(id, [...(homes.get(id) ?? []), path]);
+    for (const id of idsIn(document, path)) {
+      const own = homes.get(id);
+      if (own) own.push(path);
+      else homes.set(id, [path]);
+    }
   return homes;
 }
 
 /** Puts everything where the target has it, and then takes out what is left over, from the inside. */
-function orderOps(current: Document, target: Document): Operations {
-  const [homes, wanted] = [homesIn(current), homesIn(target)];
-  const isWantedIn = (id: ParagraphId, path: OrderPath) => wanted.get(id)?.some((each) => equal(each, path));
+function* orderOps(current: Document, target: Document): Generator<undefined, Operations> {
+  const homes = homesIn(current);
+  yield;
+  const wanted = homesIn(target);
+  yield;
+  const isWantedIn = (id: ParagraphId, path: OrderPath) =>
+    wanted.get(id)?.some((each) => each === path || equal(each, path));
   const made = new Set<ParagraphId>(target.cards);
-  const movedOut = new Set<string>();
+  /** By the order that they left. A document's paths are always the same objects. */
+  const movedOut = new Map<OrderPath, Set<ParagraphId>>();
   const operations: DocumentOperation[] = [];
 
   /** The last operation, which the next paragraph joins if it follows: one by one, each would copy the whole order. */
-  let last: { readonly key: string; end: ParagraphId; readonly items: unknown[] } | undefined;
-  const joinLast = <Item>(key: string, id: ParagraphId, after: ParagraphId | null, item: Item) => {
-    if (last?.key === key && last.end === after) {
+  let last: { readonly from: unknown; readonly to: OrderPath; end: ParagraphId; readonly items: unknown[] };
+  const joinLast = <Item>(
+    from: unknown,
+    to: OrderPath,
+    after: ParagraphId | null,
+    id: ParagraphId,
+    item: Item,
+  ) => {
+    if (last?.from === from && last.to === to && last.end === after) {
       last.items.push(item);
       last.end = id;
       return undefined;
     }
     const items = [item];
-    last = { key, end: id, items };
+    last = { from, to, end: id, items };
     return items;
   };
 
@@ -101,8 +129,8 @@ function orderOps(current: Document, target: Document): Operations {
         id,
         own.filter((each) => each !== from),
       );
-      movedOut.add(print([id, from]));
-      const ids = joinLast(print([from, path]), id, after, id);
+      movedOut.set(from, (movedOut.get(from) ?? new Set()).add(id));
+      const ids = joinLast(from, path, after, id, id);
       return ids
         ? [[":paragraphs/move", { "paragraph-ids": ids, "from-path": from, "to-path": path, "to-id": after }]]
         : [];
@@ -110,7 +138,7 @@ function orderOps(current: Document, target: Document): Operations {
     const exists = has(current.paragraphs, id) || made.has(id);
     made.add(id);
     const paragraph = withoutChildren(lookup(target.paragraphs, id)!);
-    const paragraphs = joinLast(print([exists, path]), id, after, paragraph);
+    const paragraphs = joinLast(exists, path, after, id, paragraph);
     const place = { path, "after-paragraph-id": after, ...(exists && { "only-refs?": true }) };
     return paragraphs ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
   };
@@ -121,21 +149,26 @@ function orderOps(current: Document, target: Document): Operations {
     ];
     const moving = fewestMoves(before, order);
     const staying = new Set(before.filter((id) => !moving.has(id)));
+    yield;
     for (const [k, id] of order.entries())
-      if (!staying.has(id)) operations.push(...place(id, path, order[k - 1] ?? null));
+      if (!staying.has(id)) {
+        operations.push(...place(id, path, order[k - 1] ?? null));
+        yield;
+      }
   }
 
   for (const path of ordersFromOutside(current).toReversed()) {
-    const isLeft = (id: ParagraphId) => !isWantedIn(id, path) && !movedOut.has(print([id, path]));
+    const gone = movedOut.get(path);
+    const left = idsIn(current, path).filter((id) => !isWantedIn(id, path) && !gone?.has(id));
     for (const isReference of [true, false]) {
-      const goes = { has: (id: ParagraphId) => isLeft(id) && has(target.paragraphs, id) === isReference };
-      const ids = runsAfter(goes, idsIn(current, path)).flatMap((run) => run.ids);
+      const ids = left.filter((id) => has(target.paragraphs, id) === isReference);
       const paragraphs = ids.flatMap((id) => lookup(current.paragraphs, id) ?? []);
       if (paragraphs.length > 0)
         operations.push([
           ":remove-paragraphs-after",
           { path, paragraphs, ...(isReference && { "only-refs?": true }) },
         ]);
+      yield;
     }
   }
   return operations;
@@ -150,14 +183,20 @@ function cardOps(kind: ":cards/add" | ":cards/remove", holder: Document, other: 
 }
 
 /** Exact operations that give a document the paragraphs and orders of another. Its format and acts stay. */
-export function resetToDocumentOps(current: Document, target: Document): Operations {
-  const fieldOps = [...entries(target.paragraphs)].flatMap(([id, to]) => {
+export const resetToDocumentOps = (current: Document, target: Document): Operations =>
+  finishAtOnce(resetInSteps(current, target));
+
+export function* resetInSteps(current: Document, target: Document): Generator<undefined, Operations> {
+  const fieldOps: DocumentOperation[] = [];
+  for (const [id, to] of entries(target.paragraphs)) {
     const from = lookup(current.paragraphs, id);
-    return from?.id && to?.id && from !== to ? [...otherFieldOps(from, to), ...fieldTextOps(from, to)] : [];
-  });
-  return exactOperations({ document: current }, [
+    if (from?.id && to?.id && from !== to)
+      fieldOps.push(...otherFieldOps(from, to), ...fieldTextOps(from, to));
+    yield;
+  }
+  return yield* exactInSteps({ document: current }, [
     ...cardOps(":cards/add", target, current),
-    ...orderOps(current, target),
+    ...(yield* orderOps(current, target)),
     ...cardOps(":cards/remove", current, target),
     ...fieldOps,
   ]);

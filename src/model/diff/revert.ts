@@ -157,5 +157,7 @@ export function revertParagraphs(
 }
 
 /** Whether the second document has damage that the first one hasn't. */
-export const addsProblems = (before: Document, after: Document): boolean =>
-  documentProblems({ document: after }).length > documentProblems({ document: before }).length;
+export function addsProblems(before: Document, after: Document): boolean {
+  const count = before === after ? 0 : documentProblems({ document: after }).length;
+  return count > 0 && count > documentProblems({ document: before }).length;
+}

@@ -1,5 +1,5 @@
 // The one table of a document's orders. A subject adds its own by the default export of `model/<subject>/orders.ts`.
-import { isUuid, type Keyword, keywordOf, nameOf, values } from "@model/data";
+import { isUuid, type Keyword, keywordOf, nameOf, remembered, values } from "@model/data";
 import type { Document, OrderPath, Paragraph } from "./paragraph";
 import type { ParagraphId } from "./rich-text";
 
@@ -70,7 +70,7 @@ export function reachesOrder(field: readonly unknown[]): boolean {
 }
 
 /** The document's own orders, then every order that one of its paragraphs has. Reads all paragraphs. */
-export function allOrderPaths(document: Document): readonly OrderPath[] {
+export const allOrderPaths = remembered((document: Document): readonly OrderPath[] => {
   const paths = [...documentOrders];
   for (const paragraph of values(document.paragraphs)) {
     for (const field of childOrderFields) {
@@ -79,4 +79,4 @@ export function allOrderPaths(document: Document): readonly OrderPath[] {
     }
   }
   return paths;
-}
+});

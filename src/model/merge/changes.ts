@@ -1,5 +1,5 @@
 // What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
-import { entries, equal, indexOfId, lookup } from "@model/data";
+import { entries, equal, finishAtOnce, indexOfId, lookup } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
@@ -139,19 +139,22 @@ function movesOf(base: Places, branch: Places, hints: Hints | undefined): Branch
 
 /** Neighbours in both versions, whatever came or went between them. */
 function movedTogether(base: Places, branch: Places, kinds: BranchChanges["kinds"]) {
-  const neighbours = (places: Places, other: Places) =>
-    [...places.orders.values()].flatMap(({ ids }) => {
-      // Of two that stand in two orders, each may follow the other.
-      const kept = ids.filter((id) => other.homes.has(id) && places.homes.get(id)!.length === 1);
-      return kept.slice(1).map((id, k) => [id, kept[k]!] as const);
-    });
-  const before = new Map(neighbours(base, branch));
   const isMoved = (id: ParagraphId) => kinds.get(id) === ":move";
-  return new Map(
-    neighbours(branch, base).filter(
-      ([id, above]) => before.get(id) === above && isMoved(id) && isMoved(above),
-    ),
-  );
+  const neighbours = (places: Places, other: Places) => {
+    const found = new Map<ParagraphId, ParagraphId>();
+    for (const { ids } of places.orders.values()) {
+      let above: ParagraphId | undefined;
+      for (const id of ids) {
+        // Of two that stand in two orders, each may follow the other.
+        if (!other.homes.has(id) || places.homes.get(id)!.length > 1) continue;
+        if (above && isMoved(id) && isMoved(above)) found.set(id, above);
+        above = id;
+      }
+    }
+    return found;
+  };
+  const before = neighbours(base, branch);
+  return new Map([...neighbours(branch, base)].filter(([id, above]) => before.get(id) === above));
 }
 
 /** Alternates and footnotes go with their paragraph. */
@@ -171,14 +174,22 @@ export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | und
   return above && isReworded(versions, above) && joinedOn(versions, above).includes(id) ? above : undefined;
 }
 
-export function branchChanges(versions: Versions): BranchChanges {
+export const branchChanges = (versions: Versions): BranchChanges => finishAtOnce(changesInSteps(versions));
+
+export function* changesInSteps(versions: Versions): Generator<undefined, BranchChanges> {
+  for (const document of [versions.base, versions.main, versions.branch]) {
+    placesIn(document);
+    yield;
+  }
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const moves = movesOf(base, branch, versions["branch-hints"]);
+  yield;
   const kinds = new Map<ParagraphId, ChangeKind>();
   const [edited, conflicts] = [new Set<ParagraphId>(), new Set<ParagraphId>()];
   const contested = new Set<ParagraphId>();
   const joined = new Map<ParagraphId, ParagraphId>();
   const intoDuals = new Set(dualReplacements(versions.base, versions.main).flatMap(({ old }) => old));
+  yield;
 
   function isGoneInMain(id: ParagraphId): boolean {
     const key = base.homes.get(id)?.[0];
@@ -209,6 +220,7 @@ export function branchChanges(versions: Versions): BranchChanges {
     else if (to || main.homes.has(id)) compareTexts(id, paragraph);
     if (from && to && (!isSameHomes(from, to) || to.some((key) => moves.get(key)?.has(id))))
       kinds.set(id, ":move");
+    yield;
   }
   for (const id of base.homes.keys())
     if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
@@ -222,6 +234,7 @@ export function branchChanges(versions: Versions): BranchChanges {
     // The new paragraphs hold the old wording, and would take the main draft's away unnoticed.
     for (const id of old) if (kinds.has(id) && isReworded(versions, id)) conflicts.add(id);
   }
+  yield;
   const groups = textGroups(pairs, (id) => kinds.has(id));
   const isLostTarget = (id: ParagraphId) =>
     base.homes.has(id) && branch.homes.has(id) && !main.homes.has(id) && !contested.has(id);
@@ -230,6 +243,7 @@ export function branchChanges(versions: Versions): BranchChanges {
   const removed = [...kinds.keys()].filter((id) => kinds.get(id) === ":remove");
   const spared = new Set(removed.filter(isSpared));
   const leaders = leadersOf(versions, kinds);
+  yield;
   // What goes with another paragraph is decided with that one.
   for (const id of removed)
     if (!spared.has(id) && !leaders.has(id) && isReworded(versions, id))

@@ -1,5 +1,5 @@
 // Making a dual dialogue, or breaking one up, replaces paragraphs by others that hold the same words.
-import { lookup } from "@model/data";
+import { lookup, remembered } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -13,11 +13,15 @@ function speechesByPlace(own: Document, other: Document): ReadonlyMap<string, Or
   const found = new Map<string, ParagraphId[]>();
   for (const [key, { ids }] of places.orders) {
     const shared = new Set(idsAt(others, key));
-    let place = key;
+    let above = "";
     for (const id of ids) {
-      if (shared.has(id)) place = key + id;
-      else if (!others.homes.has(id) && speechKinds.includes(lookup(own.paragraphs, id)?.kind))
-        found.set(place, [...(found.get(place) ?? []), id]);
+      if (shared.has(id)) above = id;
+      else if (!others.homes.has(id) && speechKinds.includes(lookup(own.paragraphs, id)?.kind)) {
+        const place = key + above;
+        const speeches = found.get(place);
+        if (speeches) speeches.push(id);
+        else found.set(place, [id]);
+      }
     }
   }
   return found;
@@ -34,19 +38,26 @@ const textsIn = (document: Document, ids: Order): readonly string[] =>
     return paragraph ? richTextKeys(paragraph).flatMap((key) => paragraph[key]?.t || []) : [];
   });
 
-export function dualReplacements(before: Document, after: Document): readonly Replacement[] {
+const replacementsIn = remembered((after: Document, before: Document): readonly Replacement[] => {
   const added = speechesByPlace(after, before);
   const removed = speechesByPlace(before, after);
+  const apart = [...added].filter(([place]) => !removed.has(place)).map(([, fresh]) => fresh);
+  const duals = apart.filter((fresh) => hasDual(after, fresh));
   /** Its scene may have moved since. */
   const elsewhere = (old: Order): Order | undefined => {
     const texts = textsIn(before, old);
-    return [...added].find(([place, fresh]) => {
+    const holdsThem = (fresh: Order) => {
       const there = textsIn(after, fresh);
-      return !removed.has(place) && texts.filter((text) => there.includes(text)).length * 2 >= texts.length;
-    })?.[1];
+      return texts.filter((text) => there.includes(text)).length * 2 >= texts.length;
+    };
+    // There are few dual dialogues, and many speeches.
+    return hasDual(before, old) || duals.some(holdsThem) ? apart.find(holdsThem) : undefined;
   };
   return [...removed].flatMap(([place, old]) => {
     const fresh = added.get(place) ?? elsewhere(old);
     return fresh && (hasDual(before, old) || hasDual(after, fresh)) ? [{ old, fresh }] : [];
   });
-}
+});
+
+export const dualReplacements = (before: Document, after: Document): readonly Replacement[] =>
+  replacementsIn(after, before);

@@ -1,6 +1,6 @@
 // The main draft may have split a paragraph (locking pages does that too) or joined the next one to it. Where the
 // branch's wording takes its place, the words that went across the seam would stand twice, or nowhere.
-import { lookup } from "@model/data";
+import { indexOfId, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
@@ -12,10 +12,12 @@ const textOf = (document: Document, id: ParagraphId): string =>
 
 /** The run right after the paragraph that the other version lacks. */
 function followersOnlyIn(own: Document, other: Document, id: ParagraphId): Order {
+  const { homes } = placesIn(other);
   const order = idsAt(placesIn(own), placesIn(own).homes.get(id)?.[0] ?? "");
-  const after = order.slice(order.indexOf(id) + 1);
-  const end = after.findIndex((each) => placesIn(other).homes.has(each));
-  return end < 0 ? after : after.slice(0, end);
+  const start = indexOfId(order, id) + 1;
+  let end = start;
+  while (end < order.length && !homes.has(order[end]!)) end++;
+  return order.slice(start, end);
 }
 
 /** The words of `part` stand in the paragraph in `whole`, and not in `cut`. */

@@ -1,12 +1,13 @@
 // Which paragraphs a merge leaves, and where.
-import { lookup } from "@model/data";
+import { lookup, remembered } from "@model/data";
 import { headingLevel } from "@model/document/element-kinds";
-import type { OrderPath } from "@model/document/paragraph";
+import { childOrderFields } from "@model/document/orders";
+import { childOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch, takesPlace } from "./decisions";
 import { splitOff } from "./main-seams";
-import { idsAt, linksOf, type Order, type OrderKey, ownerOf, placesIn } from "./places";
+import { idsAt, linksOf, type Order, type OrderKey, orderKey, ownerOf, placesIn } from "./places";
 
 export type Arrangement = {
   /** Those of paragraphs that are gone may be among them. */
@@ -14,14 +15,17 @@ export type Arrangement = {
   readonly standing: ReadonlySet<ParagraphId>;
 };
 
+/** Asked for each paragraph behind the same one. */
+const halvesOf = remembered(splitOff);
+
 /** `needed` names paragraphs that have to be there whatever was decided, `doubled` those that must not. */
-export function arrange(
+export function* arrange(
   versions: Versions,
   changes: BranchChanges,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
   needed: Iterable<ParagraphId>,
   doubled: Order,
-): Arrangement {
+): Generator<undefined, Arrangement> {
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const pathOf = (key: OrderKey) => (branch.orders.get(key) ?? main.orders.get(key))!.path;
   const homes = new Map(main.homes);
@@ -47,7 +51,7 @@ export function arrange(
   /** Reworded by the branch and removed by the main draft: it returns with what belongs to it. */
   function restore(id: ParagraphId): void {
     place(id, branch.homes.get(id)!);
-    const own = [...branch.orders.values()].flatMap(({ path, ids }) => (ownerOf(path) === id ? ids : []));
+    const own = childOrderFields.flatMap((field) => idsAt(branch, orderKey(childOrder(id, field))));
     for (const each of [...own, ...linksOf(lookup(versions.branch.paragraphs, id)!)])
       if (branch.homes.has(each) && !homes.has(each) && changes.kinds.get(each) !== ":insert") restore(each);
   }
@@ -92,7 +96,7 @@ export function arrange(
     const level = levelOf(id) || Number.POSITIVE_INFINITY;
     for (let each: ParagraphId | undefined = above; each; each = changes.movedBehind.get(each))
       if (levelOf(each) > 0 && levelOf(each) < level) return true;
-    return splitOff(versions, above).includes(id);
+    return halvesOf(versions, above).includes(id);
   }
 
   /** What the main draft has written in a passage goes along with that, by the paragraph that it stands behind. */
@@ -104,15 +108,21 @@ export function arrange(
     const inBase = new Set(idsAt(base, key));
     const found = new Map<ParagraphId, ParagraphId[]>();
     let above: ParagraphId | undefined;
+    /** Where the base goes on. */
+    let end = 0;
     for (const [k, id] of order.entries()) {
       if (inBase.has(id)) {
         above = changes.kinds.get(id) === ":move" && isPlaced(id) ? id : undefined;
         continue;
       }
       if (!above || isPlaced(id) || !homes.get(id)?.includes(key)) continue;
-      const next = order.slice(k + 1).find((each) => inBase.has(each));
-      if (goesOn(above, id, next)) found.set(above, [...(found.get(above) ?? []), id]);
-      else if (levelOf(id) > 0) above = undefined;
+      while (end <= k || (end < order.length && !inBase.has(order[end]!))) end++;
+      const next = order[end];
+      const group = found.get(above);
+      if (!goesOn(above, id, next)) {
+        if (levelOf(id) > 0) above = undefined;
+      } else if (group) group.push(id);
+      else found.set(above, [id]);
     }
     return found;
   }
@@ -162,10 +172,12 @@ export function arrange(
 
   const exists = (id: ParagraphId) =>
     lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id);
-  const orders = [...new Set([...main.orders.keys(), ...branch.orders.keys()])].map((key) => ({
-    path: pathOf(key),
-    ids: mergedIds(key).filter(exists),
-  }));
+  const orders: { readonly path: OrderPath; readonly ids: Order }[] = [];
+  for (const key of new Set([...main.orders.keys(), ...branch.orders.keys()])) {
+    yield;
+    orders.push({ path: pathOf(key), ids: mergedIds(key).filter(exists) });
+  }
+  yield;
   return { orders, standing: reachable(orders) };
 }
 

@@ -1,13 +1,13 @@
 // The merge itself. The preview and the service run the same code.
-import { dict, entries, getIn, lookup, newId, removeIn, setIn, setOf } from "@model/data";
-import { resetToDocumentOps, withoutChildren } from "@model/diff/reset";
+import { dict, entries, finishAtOnce, getIn, lookup, newId, removeIn, setIn, setOf } from "@model/data";
+import { resetInSteps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { exactOperations } from "@model/operations/exact-operations";
+import { exactInSteps } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { type BranchChanges, branchChanges, differingTexts, joinedTo, type Versions } from "./changes";
+import { type BranchChanges, changesInSteps, differingTexts, joinedTo, type Versions } from "./changes";
 import {
   type Decisions,
   type MergeAction,
@@ -24,11 +24,15 @@ import { alternateOf, mergedParagraph } from "./merge-paragraph";
 import { strayedFromPage, unlockingOps } from "./page-locks";
 import { cardsPath, footnotesOf, ownerOf, placesIn } from "./places";
 
+type Operations = readonly DocumentOperation[];
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
 type Paragraphs = Map<ParagraphId, Paragraph>;
 
 /** Every paragraph of either side as it would be after the merge. */
-function mergedParagraphs({ base, main, branch }: Versions, actions: Actions): Paragraphs {
+function* mergedParagraphs(
+  { base, main, branch }: Versions,
+  actions: Actions,
+): Generator<undefined, Paragraphs> {
   const merged: Paragraphs = new Map(entries(main.paragraphs));
   const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
   for (const [id, own] of entries(branch.paragraphs)) {
@@ -40,6 +44,7 @@ function mergedParagraphs({ base, main, branch }: Versions, actions: Actions): P
     } else if (inBranch.has(id)) {
       merged.set(id, withoutLockedPage(withoutChildren(own)));
     }
+    yield;
   }
   return merged;
 }
@@ -157,19 +162,23 @@ function withAlternates(document: Document, made: ReadonlyMap<ParagraphId, reado
   return result;
 }
 
-/** The main draft with the branch's changes as they were decided. The rest of its format, and its acts, stay. */
-export function mergedDocument(
+function* mergedInSteps(
   versions: Versions,
   decisions: Decisions,
   strategy: Strategy,
   makeId: () => ParagraphId = newId,
-): Document {
+): Generator<undefined, Document> {
   const { main } = versions;
-  const changes = branchChanges(versions);
+  const changes = yield* changesInSteps(versions);
+  yield;
   const actions = settledActions(changes, decisions, strategy);
-  const paragraphs = mergedParagraphs(versions, actions);
+  yield;
+  const paragraphs = yield* mergedParagraphs(versions, actions);
+  yield;
   const added = alternates(versions, changes, actions, makeId);
+  yield;
   const { missing: unjoined, doubled: halves, reworded } = mainSeams(versions, changes, actions);
+  yield;
   const strays = strayAlternates(versions, changes, actions);
   const missing = [...unjoined, ...strays.missing];
   const doubled = [...halves.keys()];
@@ -188,12 +197,17 @@ export function mergedDocument(
     else addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
   }
   for (const [id, heir] of strays.heirs) addAlternate(lookup(versions.branch.paragraphs, id)!, heir);
-  const decided = arrange(versions, changes, actions, missing, doubled);
+  yield;
+  const decided = yield* arrange(versions, changes, actions, missing, doubled);
+  yield;
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))
     .filter((id) => !decided.standing.has(id));
   const arrangement =
-    footnotes.length > 0 ? arrange(versions, changes, actions, [...missing, ...footnotes], doubled) : decided;
+    footnotes.length > 0
+      ? yield* arrange(versions, changes, actions, [...missing, ...footnotes], doubled)
+      : decided;
+  yield;
   const inMain = placesIn(main).homes;
   for (const id of paragraphs.keys()) {
     if (arrangement.standing.has(id)) continue;
@@ -202,19 +216,30 @@ export function mergedDocument(
     else paragraphs.delete(id);
   }
   mendBeatLinks(paragraphs, main, arrangement);
+  yield;
   let document = assembled(main, paragraphs, arrangement);
+  yield;
   const moved = [...actions.keys()].filter((id) => takesPlace(changes, actions, id));
   for (const id of strayedFromPage(document, new Set(moved)))
     document = removeIn(document, [":paragraphs", id, ":locked-page"]);
   return withDefinitions(withLine(withAlternates(document, added), main, makeId), versions);
 }
 
+type Wanted = Parameters<typeof mergedInSteps>;
+
+/** The main draft with the branch's changes as they were decided. The rest of its format, and its acts, stay. */
+export const mergedDocument = (...wanted: Wanted): Document => finishAtOnce(mergedInSteps(...wanted));
+
 /** Exact operations that make the merged document of the main draft. */
-export function mergeOps(...given: Parameters<typeof mergedDocument>): readonly DocumentOperation[] {
-  const [main, merged] = [given[0].main, mergedDocument(...given)];
-  const operations = [...definitionOps(main, merged), ...resetToDocumentOps(main, merged)];
+export const mergeOps = (...wanted: Wanted): Operations => finishAtOnce(mergeInSteps(...wanted));
+
+export function* mergeInSteps(...wanted: Wanted): Generator<undefined, Operations> {
+  const main = wanted[0].main;
+  const merged = yield* mergedInSteps(...wanted);
+  yield;
+  const operations = [...definitionOps(main, merged), ...(yield* resetInSteps(main, merged))];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0
-    ? exactOperations({ document: main }, [...operations, ...unlocking])
+    ? yield* exactInSteps({ document: main }, [...operations, ...unlocking])
     : operations;
 }

@@ -31,7 +31,12 @@ export const placesIn = remembered((document: Document): Places => {
   ];
   const orders = new Map(lists.map((list) => [orderKey(list.path), list]));
   const homes = new Map<ParagraphId, OrderKey[]>();
-  for (const [key, { ids }] of orders) for (const id of ids) homes.set(id, [...(homes.get(id) ?? []), key]);
+  for (const [key, { ids }] of orders)
+    for (const id of ids) {
+      const own = homes.get(id);
+      if (own) own.push(key);
+      else homes.set(id, [key]);
+    }
   return { orders, homes };
 });
 

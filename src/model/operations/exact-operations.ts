@@ -1,8 +1,8 @@
-import { dict, entries, equal, getIn, indexOfId, type Path } from "@model/data";
+import { dict, entries, equal, finishAtOnce, getIn, indexOfId, type Path } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
-import { applyDocumentOperation, paragraphPath } from "./document-operations";
+import { applyDocumentOperation, applyInSteps, paragraphPath } from "./document-operations";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "./text/text-change";
 import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "./types";
@@ -202,10 +202,21 @@ function exactOperation(state: unknown, operation: DocumentOperation): Operation
  */
 export function exactOperations(state: unknown, operations: Operations): Operations {
   if (operations.length === 1) return exactOperation(state, operations[0]!);
+  return finishAtOnce(exactInSteps(state, operations));
+}
+
+export function* exactInSteps(state: unknown, operations: Operations): Generator<undefined, Operations> {
+  const result: DocumentOperation[] = [];
   let current = state;
-  return operations.flatMap((operation) => {
-    const exact = exactOperation(current, operation);
-    current = exact.reduce(applyDocumentOperation, current);
-    return exact;
-  });
+  let applied = 0;
+  for (const operation of operations) {
+    // Insertions are exact as they are. Applied together, they copy their order once.
+    if (operation[0] !== ":insert-paragraphs-after" && applied < result.length) {
+      current = yield* applyInSteps(current, result.slice(applied));
+      applied = result.length;
+    }
+    for (const exact of exactOperation(current, operation)) result.push(exact);
+    yield;
+  }
+  return result;
 }

@@ -104,14 +104,19 @@ function textOrderPaths(state: HoldsDocument): readonly OrderPath[] {
 
 const exists = (state: HoldsDocument, id: ParagraphId): boolean => Boolean(paragraphById(state, id)?.id);
 
-function orderProblems(state: HoldsDocument, path: OrderPath): readonly Problem[] {
+function orderProblems(
+  state: HoldsDocument,
+  path: OrderPath,
+  paragraphs: readonly Paragraph[],
+): readonly Problem[] {
   const ids = orderIds(state, path);
   const isMain = samePath(path, mainOrder);
   const all: Dict<ParagraphId | null, Paragraph> | undefined = state.document?.paragraphs;
-  const missing = ids.filter((id) => !exists(state, id));
+  const isWhole = paragraphs.length === ids.length && paragraphs.every(({ id }, k) => id && id === ids[k]);
+  const missing = isWhole ? [] : ids.filter((id) => !exists(state, id));
   const malformed = ids.filter((id) => !isUuid(id));
   // A paragraph that stands twice doesn't share its beat with another one.
-  const linked = [...new Set(orderParagraphs(state, path))].filter((paragraph) => paragraph["beat-id"]);
+  const linked = [...new Set(paragraphs.filter((paragraph) => paragraph["beat-id"]))];
   const sharedBeats = shared(linked, (paragraph) => paragraph["beat-id"]!);
   const at = { "order-path": path };
   const problems: readonly (Problem | false)[] = [
@@ -129,8 +134,12 @@ function orderProblems(state: HoldsDocument, path: OrderPath): readonly Problem[
   return problems.filter((problem) => problem !== false);
 }
 
-function paragraphProblems(state: HoldsDocument, path: OrderPath, log?: MissingBeatsLog): readonly Problem[] {
-  const paragraphs = orderParagraphs(state, path);
+function paragraphProblems(
+  state: HoldsDocument,
+  path: OrderPath,
+  paragraphs: readonly Paragraph[],
+  log?: MissingBeatsLog,
+): readonly Problem[] {
   const withoutBeat = paragraphs.filter(({ "beat-id": beat }) => beat && !exists(state, beat));
   if (withoutBeat.length > 0) log?.(withoutBeat.map(({ id }) => id));
   const found: readonly (readonly [ParagraphProblemKind, readonly Paragraph[]])[] = [
@@ -148,7 +157,10 @@ function paragraphProblems(state: HoldsDocument, path: OrderPath, log?: MissingB
 export const documentProblems = (state: HoldsDocument, log?: MissingBeatsLog): readonly Problem[] =>
   textOrderPaths(state)
     .toReversed()
-    .flatMap((path) => [...orderProblems(state, path), ...paragraphProblems(state, path, log)]);
+    .flatMap((path) => {
+      const paragraphs = orderParagraphs(state, path);
+      return [...orderProblems(state, path, paragraphs), ...paragraphProblems(state, path, paragraphs, log)];
+    });
 
 const setFields = (
   id: ParagraphId,

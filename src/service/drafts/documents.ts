@@ -271,7 +271,7 @@ export function openDocuments(
   async function readAt(draftId: string, changeId: number): Promise<void> {
     const key = earlierKey(draftId, changeId);
     const stored = store.documents.nearest(draftId, changeId);
-    if (!stored || earlier.has(key)) return;
+    if (!stored || earlier.has(key) || open.get(draftId)?.head["change-id"] === changeId) return;
     const isShort =
       stored.document.length < BYTES_PACKED_AT_ONCE &&
       store.changes.lengthBetween(draftId, stored["change-id"], changeId) < BYTES_READ_AT_ONCE;

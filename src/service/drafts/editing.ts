@@ -290,17 +290,28 @@ const isOfEnvelope = (change: LoggedChange, id: string): boolean =>
 
 const tried = new WeakMap<Operations, ReadonlyMap<Document, Document>>();
 
-/** Tries a long edit while others are answered; only who writes in its draft waits. `publish` then takes less time. */
-export async function tryAhead(service: Service, draftId: string, ops: Operations): Promise<void> {
-  const steps = documentsAhead(service, draftId, partsOf(ops));
-  tried.set(ops, await finishInTurns(service.documents.writeLongEdit(draftId, "", steps)));
+/**
+ * Makes and tries a long edit while others are answered; only who writes in its draft waits. `publish` then takes less
+ * time.
+ */
+export function editAhead(
+  service: Service,
+  draftId: string,
+  making: Generator<undefined, Operations>,
+): Promise<Operations> {
+  function* steps() {
+    const ops = yield* making;
+    tried.set(ops, yield* documentsAhead(service, draftId, partsOf(ops)));
+    return ops;
+  }
+  return finishInTurns(service.documents.writeLongEdit(draftId, "", steps()));
 }
 
 /** The document with the operations, found at once if they have been tried. */
 export function withEdit(document: Document, ops: Operations): Document {
   const next = tried.get(ops);
-  // Of an edit in parts each has its own.
-  return (next?.size === 1 ? next.get(document) : undefined) ?? applied(document, ops);
+  // An edit in parts leads from each document to the next.
+  return (next?.has(document) ? [...next.values()].at(-1) : undefined) ?? applied(document, ops);
 }
 
 /** Adds operations after the head and tells everybody who has the draft open, but not their writer. */

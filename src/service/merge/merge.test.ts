@@ -115,6 +115,40 @@ test("two copies are merged one after the other, each once, and never over unsee
   expect(names.toSorted()).toEqual(["Pre-merge of “Branch copy”", "Pre-merge of “Two”"]);
 });
 
+test("words that come while a long copy is merged stay, and the merge is whole or refused", async () => {
+  const { main, first, fork, heads, run, texts } = await sharedScript();
+  const copy = await fork();
+  const [a] = await texts();
+  const paragraphs = Array.from({ length: 4000 }, (_, k) =>
+    newParagraph(":action", { content: { t: `Line ${k}, which only the copy has.` } }),
+  );
+  const insertion = [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": first }];
+  const sent = { topic: [":drafts", copy], "base-id": (await heads(copy)).branch, opss: [[insertion]] };
+  ada.send(":editor/opss", { ...sent, "envelope-id": randomUUID() });
+  await ada.next(":backend/ack");
+
+  const topic = [":drafts", main];
+  const base = (await head(main, bea))["change-id"];
+  ada.received.length = 0;
+  const strategy = { conflicts: ":keep", changes: ":accept" };
+  ada.send(":merge/run", { topic, "branch-id": copy, "change-ids": await heads(copy), strategy });
+  const answered = () => ada.received.find(([id]) => /^:backend.merge-(done|blocked)$/.test(id))?.[0];
+  let typed = 0;
+  for (; !answered(); typed++) {
+    await new Promise((resolve) => setTimeout(resolve, 30));
+    const letter = { topic, "base-id": base, "envelope-id": randomUUID(), opss: typing(first, "x") };
+    bea.send(":editor/opss", letter);
+    await bea.next(":backend/ack");
+  }
+  if (answered() === ":backend/merge-blocked") {
+    expect((await head(main)).document["paragraph-order"]).not.toContain(paragraphs[0]!.id);
+    await run(copy, "done");
+  }
+  expect((await texts())[0]).toBe("x".repeat(typed) + a);
+  const order = (await head(main)).document["paragraph-order"];
+  expect(order.slice(1, 4001)).toEqual(paragraphs.map(({ id }) => id));
+});
+
 test("a decision lapses when the main draft changes its paragraph, and a writer in the copy interrupts", async () => {
   const { main, first, second, fork, heads } = await sharedScript();
   const copy = await fork({ "keep-collaborators?": true });

@@ -98,6 +98,8 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
     [copy, ofCopy.find((snapshot) => snapshot["change-id"] === heads["branch"])],
     [main, ofMain.find((snapshot) => snapshot["change-id"] === heads["master"])],
   ] as const;
+  for (const [{ id }, snapshot] of compared)
+    if (snapshot) await request.documents.loadAt(id, snapshot["change-id"], request.account.id);
   return dict<Path, unknown>([
     ...compared.flatMap(([draft, snapshot]) =>
       snapshot ? [snapshotDataEntry(request, draft, snapshot)] : [],

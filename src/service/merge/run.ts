@@ -4,15 +4,16 @@ import { addsProblems } from "@model/diff/revert";
 import type { Document } from "@model/document/paragraph";
 import { copyTraits, type Hints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
-import { mergeOps } from "@model/merge/merge";
+import { mergeInSteps } from "@model/merge/merge";
 import { exactOperations } from "@model/operations/exact-operations";
 import { documentFixOps } from "@model/operations/validation";
 import type { Operations } from "@model/outline/beat-ops";
 import { writeAuditLog } from "@service/audit-log/write";
 import { passComments } from "@service/comments/passing";
 import { checkOperationLists } from "@service/drafts/check-operations";
-import { publish } from "@service/drafts/editing";
+import { editAhead, publish, withEdit } from "@service/drafts/editing";
 import { applied, Conflict } from "@service/drafts/rebase";
+import type { Draft, Snapshot } from "@service/drafts/records";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
@@ -31,6 +32,13 @@ import type { Service } from "@service/start";
 import { type MergePair, mergePair } from "./pair";
 import { readDecisions, reviewersOf } from "./review";
 
+/** The snapshot from which the copy began. */
+function firstOf(service: Service, copy: Draft): Snapshot {
+  const first = snapshotsOf(service, copy.id).at(-1);
+  if (!first) throw new Conflict("The copy has no first snapshot");
+  return first;
+}
+
 function readStrategy(value: unknown): Strategy {
   const { conflicts: asked, changes } = fieldsOf(value);
   const conflicts = mergeActions.find((action) => action === asked);
@@ -41,7 +49,7 @@ function readStrategy(value: unknown): Strategy {
 
 /** What a merge would leave damaged is repaired by the same change. */
 function soundOps(main: Document, ops: Operations): Operations {
-  const merged = applied(main, ops);
+  const merged = withEdit(main, ops);
   if (!addsProblems(main, merged)) return ops;
   const state = { document: merged };
   const repaired = [...ops, ...exactOperations(state, documentFixOps(state))];
@@ -49,18 +57,11 @@ function soundOps(main: Document, ops: Operations): Operations {
   return repaired;
 }
 
-/** All or nothing: the main draft's change, the copy's end and its comments. */
-function merge(
-  service: Service,
-  { copy, main }: MergePair,
-  accountId: string,
-  hints: Hints,
-  fields: Fields,
-): void {
-  const { store, documents } = service;
-  const first = snapshotsOf(service, copy.id).at(-1);
-  const base = first && documents.at(copy.id, first["change-id"]);
-  if (!base) throw new Conflict("The copy has no first snapshot");
+/** The main draft's change. Who writes in either draft waits for it, and all others are answered. */
+async function changeAhead(service: Service, { copy, main }: MergePair, hints: Hints, fields: Fields) {
+  const { documents } = service;
+  const base = documents.at(copy.id, firstOf(service, copy)["change-id"]);
+  if (!base) throw new Conflict("The copy has no first document");
   const versions = {
     base,
     main: documents.head(main.id).document,
@@ -68,16 +69,35 @@ function merge(
     "branch-hints": hints,
     ...copyTraits(copy.info),
   };
-  const ops = checkOperationLists([
-    mergeOps(versions, readDecisions(fields["decisions"]), readStrategy(fields["strategy"])),
-  ]);
+  const decisions = readDecisions(fields["decisions"]);
+  const strategy = readStrategy(fields["strategy"]);
+  function* making() {
+    const merging = documents.writeLongEdit(copy.id, "", mergeInSteps(versions, decisions, strategy));
+    return checkOperationLists([yield* merging]);
+  }
+  return soundOps(versions.main, await editAhead(service, main.id, making()));
+}
+
+/** All or nothing: the main draft's change, the copy's end and its comments. */
+function merge(
+  service: Service,
+  { copy, main }: MergePair,
+  accountId: string,
+  ops: Operations,
+  fields: Fields,
+): void {
+  const { store } = service;
   const { description } = copy;
   const before = `Pre-merge of ${description ? `“${description}”` : "a copy"}`;
   store.transaction(() => {
     takeSnapshot(service, main, { accountId, description: before });
-    publish(service, main.id, { ops: soundOps(versions.main, ops), account: accountId, "envelope-id": null });
+    publish(service, main.id, { ops, account: accountId, "envelope-id": null });
     takeSnapshot(service, main, { accountId });
-    store.put(":drafts", copy.id, { ...copy, "merged-at": new Date(), "fork-snapshot-id": first.id });
+    store.put(":drafts", copy.id, {
+      ...copy,
+      "merged-at": new Date(),
+      "fork-snapshot-id": firstOf(service, copy).id,
+    });
     store.remove(":merge-reviews", copy.id);
     passComments(service, copy, main, fields["resolve-comments?"] === true);
     writeAuditLog(service, { action: "merge", "account-id": accountId, "draft-id": main.id, description });
@@ -93,18 +113,27 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   takeSnapshot(service, copy, { accountId });
   const analysed = documents.head(copy.id)["change-id"];
   const hints = foldSnapshotAnalyses((await snapshotIndex(service, copy)).slice(0, -1));
+  await documents.loadAt(copy.id, firstOf(service, copy)["change-id"], accountId);
 
-  // Others had their turn meanwhile.
-  const pair = pairNow();
   const done = { "draft-id": copy.id };
-  if (pair.copy["merged-at"]) return connection.send(":backend/merge-done", done);
-  const heads = {
-    master: documents.head(main.id)["change-id"],
-    branch: documents.head(copy.id)["change-id"],
+  /** The pair, if it can be merged still. Others have their turn meanwhile, and may have written. */
+  const stillOpen = (): MergePair | undefined => {
+    const pair = pairNow();
+    const heads = {
+      master: documents.head(main.id)["change-id"],
+      branch: documents.head(copy.id)["change-id"],
+    };
+    if (pair.copy["merged-at"]) connection.send(":backend/merge-done", done);
+    else if (equal(heads, fields["change-ids"]) && heads.branch === analysed) return pair;
+    else connection.send(":backend/merge-blocked", { "change-ids": heads });
+    return undefined;
   };
-  if (!equal(heads, fields["change-ids"]) || heads.branch !== analysed)
-    return connection.send(":backend/merge-blocked", { "change-ids": heads });
-  merge(service, pair, accountId, hints, fields);
+  const reviewed = stillOpen();
+  if (!reviewed) return;
+  const ops = await changeAhead(service, reviewed, hints, fields);
+  const pair = stillOpen();
+  if (!pair) return;
+  merge(service, pair, accountId, ops, fields);
   for (const window of new Set([connection, ...presence.watchers(copy.id), ...reviewersOf(copy.id)]))
     window.send(":backend/merge-done", done);
 }

@@ -1,10 +1,10 @@
-import { resetToDocumentOps } from "@model/diff/reset";
+import { resetInSteps, resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems } from "@model/diff/revert";
 import { opsParagraphIds } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { writeAuditLog } from "@service/audit-log/write";
 import { checkOperationLists } from "@service/drafts/check-operations";
-import { publish, tryAhead, withEdit } from "@service/drafts/editing";
+import { editAhead, publish, withEdit } from "@service/drafts/editing";
 import { writtenDraft } from "@service/drafts/head-edits";
 import { Conflict, rebase } from "@service/drafts/rebase";
 import { takeSnapshot } from "@service/drafts/snapshots";
@@ -77,8 +77,7 @@ serveAction(":revert-mode/reset", async (request, params, { draft }) => {
   if (!wanted) throw refused("This draft can't be reset.");
   try {
     const { document } = documents.head(draft.id);
-    const first = resetToDocumentOps(document, wanted);
-    await tryAhead(request, draft.id, first);
+    const first = await editAhead(request, draft.id, resetInSteps(document, wanted));
     const now = store.get(":drafts", draft.id);
     if (!now || now["merged-at"]) throw refused("This draft can't be reset.");
     store.transaction(() => {
