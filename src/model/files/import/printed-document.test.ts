@@ -28,11 +28,25 @@ test.each([
   expect(paragraphs.map(({ content }) => content?.t)).toEqual([text]);
 });
 
-test("the number of a footnote is no digit of the year before it", () => {
-  const year = { text: "Built in 1788", x: 72, y: 100, width: 80, size: 12 };
-  const pieces = [year, { text: "1", x: 152, y: 96, width: 4, size: 7 }];
+test.each([
+  [
+    "the number of a footnote is no digit of the year before it",
+    [["Built in 1788"], ["1", 7, -4]],
+    "Built in 1788¹",
+  ],
+  [
+    "raised and lowered numbers stay in their line",
+    [["Of H"], ["2", 9, 1], ["O, and 10"], ["6", 9, -4.5], [" of them"]],
+    "Of H2O, and 10⁶ of them",
+  ],
+] as const)("%s", (_, parts, text) => {
+  const pieces: TextPiece[] = [];
+  for (const [part, size = 12, lower = 0] of parts) {
+    const { x, width } = pieces.at(-1) ?? { x: 72, width: 0 };
+    pieces.push({ text: part, x: x + width, y: 100 + lower, width: part.length * 6, size });
+  }
   const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
-  expect(paragraphs[0]?.content?.t).toBe("Built in 1788¹");
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual([text]);
 });
 
 test("a paper in columns is read column by column, under what spans them", () => {

@@ -78,10 +78,13 @@ function withRaisedNumbers(row: readonly TextPiece[]): readonly TextPiece[] {
 
 export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
   const groups: TextPiece[][] = [];
+  // Not the first of its row, which may be a raised number: a lowered one is far from that.
+  let largest: TextPiece | undefined;
   for (const piece of pieces.filter(({ text }) => text.trim()).sort((a, b) => a.y - b.y)) {
-    const group = groups.at(-1);
-    if (group && piece.y - group[0]!.y < 0.4 * piece.size) group.push(piece);
+    const isInRow = largest && piece.y - largest.y < 0.4 * piece.size;
+    if (isInRow) groups.at(-1)!.push(piece);
     else groups.push([piece]);
+    if (!isInRow || piece.size > largest!.size) largest = piece;
   }
   return groups.map((group) => ({
     cells: cellsOf(withRaisedNumbers(group)),
