@@ -12,7 +12,7 @@ import { serviceFacts } from "@model/product/service-facts";
 function DraftRow({ id, count }: { readonly id: DraftId; readonly count: number }) {
   const { text } = useApp();
   const script = useQuery(":backups/script", id);
-  const title = script && displayTitle(script, text("untitled", "Untitled"));
+  const title = script && displayTitle(script, text);
   const recover = (num: 1 | ":all") =>
     event(":backup/recover", { "draft-id": id, num, "user-recovery?": true });
   return (

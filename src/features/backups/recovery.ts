@@ -87,7 +87,7 @@ handle(":backup/recover-last", ({ state }, { "draft-id": id }) => ({
 handle(":backup/recover-done", ({ state, text }, { "draft-id": id, path, data, ...rest }) => {
   const isWanted = Boolean(rest["user-recovery?"]);
   const title = text("backup/recovered-title", "%1 (backup of %2)", [
-    displayTitle(scriptOfDraft(state, id) ?? {}, text("untitled", "Untitled")),
+    displayTitle(scriptOfDraft(state, id) ?? {}, text),
     minuteName(timeOfSnapshot(path)),
   ]);
   const backup = { "draft-id": id, data, title, "only-if-different?": !isWanted };

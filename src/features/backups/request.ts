@@ -40,7 +40,7 @@ export function backupRequest(
     ...backupAccount(state),
     ...options,
     "draft-id": draftId,
-    title: displayTitle(script || {}, "Untitled"),
+    title: displayTitle(script || {}, (_, english) => english),
     markdown: readableText(plain, scriptId),
     data: encode(plain),
   };

@@ -210,7 +210,7 @@ function Quicklinks() {
           return (
             <Entry
               key={script.id}
-              label={displayTitle(script, text("untitled", "Untitled"))}
+              label={displayTitle(script, text)}
               icon={scriptIcon(script)}
               onClick={() => draftId && transition(topic(":drafts", draftId))}
             />

@@ -38,7 +38,7 @@ function Intro({ review, requester }: { readonly review: Review; readonly reques
     <div className="review-panel-body tc">
       <header>
         {requester && <p className="muted">{text("reviews/asks", "%1 asks for a review of", [requester])}</p>}
-        <h2>{displayTitle(info, text("untitled", "Untitled"))}</h2>
+        <h2>{displayTitle(info, text)}</h2>
         {byline && <p className="muted">{byline}</p>}
       </header>
       <LabelledText label={text("logline", "Logline")} text={info.logline} />

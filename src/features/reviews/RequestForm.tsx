@@ -105,7 +105,7 @@ function ScreenplayInformation() {
           </p>
         )}
         <p>
-          <b className="semibold">{displayTitle(script, text("untitled", "Untitled"))}</b>
+          <b className="semibold">{displayTitle(script, text)}</b>
           {author?.trim() && ` ${text("by", "by")} ${author}`}
           {genre && ` (${genre})`}
         </p>

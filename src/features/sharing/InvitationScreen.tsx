@@ -103,7 +103,7 @@ function Shared({ invitation }: InvitationProps) {
   return (
     <div className="invitation-subject">
       <Icon icon={invitation["project-id"] ? ":desk/projects" : ":desk/scripts"} size={20} color=":muted" />
-      <span>{displayTitle(invitation.info ?? {}, text("share/untitled", "Untitled"))}</span>
+      <span>{displayTitle(invitation.info ?? {}, text)}</span>
     </div>
   );
 }

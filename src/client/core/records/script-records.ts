@@ -7,6 +7,7 @@ import type { ProjectProduction } from "@model/production/types";
 import type { CurrentStatus, Statuses } from "@model/statuses/statuses";
 import { setKeysAt } from "../state/set-at";
 import type { State } from "../state/state";
+import type { Text } from "../views/translation";
 
 export type ScriptId = Id<"script">;
 export type ProjectId = Id<"project">;
@@ -96,8 +97,16 @@ export const hasDraft = (script: Script, id: DraftId | undefined): id is DraftId
 export const draftToOpen = (script: Script, lastDraftId: DraftId | undefined): DraftId | undefined =>
   [lastDraftId, script["master-id"], ...(script["draft-ids"] ?? [])].find((id) => hasDraft(script, id));
 
-export function displayTitle({ title, subtitle }: Script, untitled: string): string {
-  const name = title?.trim() ? title : untitled;
+/** The service names the schedule and the bible of each project alike. */
+export function displayTitle({ title, subtitle, info }: Script, text: Text): string {
+  const name =
+    info?.["schedule?"] && title === "Schedule"
+      ? text("schedule", "Schedule")
+      : info?.["bible?"] && title === "Season Outline & Bible"
+        ? text("desk/bible", "Season Outline & Bible")
+        : title?.trim()
+          ? title
+          : text("untitled", "Untitled");
   return subtitle?.trim() ? `${name} – ${subtitle}` : name;
 }
 

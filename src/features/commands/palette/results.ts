@@ -1,4 +1,5 @@
 import { event, type HandlerContext } from "@client/core/loop/events";
+import { displayTitle } from "@client/core/records/script-records";
 import { bibleDraft } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { stepListOf } from "@client/shell/palette-steps";
@@ -11,7 +12,7 @@ import { type CommandEntry, keys } from "../command-entry";
 import { allEntries } from "../command-groups";
 import { isActive } from "../contexts";
 import { shortcutChord } from "../shortcut-table";
-import { bestScript, openScript, scriptTitle } from "./scripts";
+import { bestScript, openScript } from "./scripts";
 import { paletteQuery } from "./state";
 
 type Context = Pick<HandlerContext, "state" | "text">;
@@ -82,9 +83,9 @@ function noteRows({ state, text }: Context, query: string): readonly CommandEntr
 }
 
 function scriptRows(context: Context, query: string): readonly CommandEntry[] {
-  const script = bestScript(context.state, query);
+  const script = bestScript(context, query);
   if (!script) return [];
-  const desc = context.text("commands/open-script", "Open script '%1'", [scriptTitle(script)]);
+  const desc = context.text("commands/open-script", "Open script '%1'", [displayTitle(script, context.text)]);
   return [{ ...keys("Mod+o"), icon: ":desk/scripts", descs: [desc], event: openScript(script) }];
 }
 

@@ -1,4 +1,4 @@
-import { type AppEvent, event } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext } from "@client/core/loop/events";
 import {
   displayTitle,
   draftToOpen,
@@ -13,8 +13,6 @@ import { keys } from "@model/data";
 
 const mainDraftOf = (script: Script) => draftToOpen(script, undefined) ?? script["master-id"];
 
-export const scriptTitle = (script: Script): string => displayTitle(script, "Untitled");
-
 /** The last edited first. */
 export function knownScripts(state: State): readonly Script[] {
   const ids = new Set([...keys(state.scripts), ...keys(state["scripts/stale"])]);
@@ -24,8 +22,11 @@ export function knownScripts(state: State): readonly Script[] {
     .sort((a, b) => editedAt(b) - editedAt(a));
 }
 
-export const bestScript = (state: State, query: string): Script | undefined =>
-  fuzzySearch(query, knownScripts(state), scriptTitle, { limit: 1 })[0]?.item;
+export const bestScript = (
+  { state, text }: Pick<HandlerContext, "state" | "text">,
+  query: string,
+): Script | undefined =>
+  fuzzySearch(query, knownScripts(state), (script) => displayTitle(script, text), { limit: 1 })[0]?.item;
 
 export const openScript = (script: Script): AppEvent =>
   event(":transition", { topic: topic(":drafts", mainDraftOf(script)!) });

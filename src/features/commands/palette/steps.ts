@@ -1,6 +1,7 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { displayTitle } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -15,7 +16,7 @@ import { lookup, values } from "@model/data";
 import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { beatOrder, linkedParagraph } from "@model/outline/outline";
 import { newestFirst } from "@model/snapshots/snapshots";
-import { bestScript, knownScripts, openScript, scriptTitle } from "./scripts";
+import { bestScript, knownScripts, openScript } from "./scripts";
 import { PALETTE_FLAG, paletteQuery } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -42,16 +43,17 @@ const isFetchingDesk = (state: State): boolean => Boolean(state.desk?.["remote/l
 
 definePaletteStep(":scripts", {
   isLoading: isFetchingDesk,
-  choices: ({ state }) =>
+  choices: ({ state, text }) =>
     knownScripts(state).map((script) => ({
-      label: scriptTitle(script),
+      label: displayTitle(script, text),
       icon: ":desk/scripts",
       event: openScript(script),
     })),
 });
 
-handle(":commands.script/?open", ({ state, text }) => {
-  const script = isUiToggled(state, PALETTE_FLAG) ? bestScript(state, paletteQuery(state)) : undefined;
+handle(":commands.script/?open", (context) => {
+  const { state, text } = context;
+  const script = isUiToggled(state, PALETTE_FLAG) ? bestScript(context, paletteQuery(state)) : undefined;
   if (script) return { dispatch: [event(":commands.palette/close"), openScript(script)] };
   const label = text("commands/open-script-step", "Open script");
   const placeholder = text("commands/search-scripts", "Search scripts");

@@ -51,7 +51,7 @@ export function useScriptItem({ script, draftId: given, folders }: ScriptItemPro
   };
   const { id } = script;
   return {
-    title: displayTitle(shown, text("untitled", "Untitled")),
+    title: displayTitle(shown, text),
     projectName: isInProject ? undefined : projectName,
     draftId: given ?? draftToOpen(script, settings?.["last-draft-id"]),
     isLast: hasDraft(script, settings?.["last-draft-id"]),

@@ -126,7 +126,7 @@ export function MergeBar({
       ) : (
         <h1>
           {text("merge", "Merge")} <b className="truncate">{name}</b> {text("merge/into", "into")}{" "}
-          <b className="truncate">{script && displayTitle(script, text("untitled", "Untitled"))}</b>
+          <b className="truncate">{script && displayTitle(script, text)}</b>
         </h1>
       )}
       <div className="merge-views">

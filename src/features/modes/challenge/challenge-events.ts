@@ -168,9 +168,7 @@ handle(":nanowrimo/choose-script", ({ state, text }) => {
     select: {
       "none-label": text("nanowrimo/choose-document", "Choose a document"),
       "disallow-blank?": true,
-      items: scripts.map(
-        (script) => [displayTitle(script, text("untitled", "Untitled")), script.id] as const,
-      ),
+      items: scripts.map((script) => [displayTitle(script, text), script.id] as const),
     },
     buttons: [{ label: text("nanowrimo/create-document", "Create a new document"), event: create }],
     "ok-label": text("choose", "Choose"),

@@ -48,9 +48,7 @@ function Cards() {
     })
     .sort((a, b) => Number(b.id === mainId) - Number(a.id === mainId));
   const unnamed = (id: DraftId) =>
-    id === mainId && script
-      ? displayTitle(script, text("untitled", "Untitled"))
-      : text("drafts/unnamed", "Branch copy");
+    id === mainId && script ? displayTitle(script, text) : text("drafts/unnamed", "Branch copy");
   return (
     <>
       <div className="drafts-head">
