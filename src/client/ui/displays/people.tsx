@@ -1,5 +1,6 @@
 import { isValidEmail } from "@client/core/views/email";
-import { useQuery } from "@client/core/views/view";
+import type { Text } from "@client/core/views/translation";
+import { useApp, useQuery } from "@client/core/views/view";
 import { assistantAccountId } from "@model/product/assistant";
 import { fuzzySearch } from "../lists/fuzzy";
 import { useAnswers } from "../use-answers";
@@ -41,13 +42,17 @@ export const displayName = (
   person: { readonly name?: string; readonly email?: string } | undefined,
 ): string => person?.name || person?.email || "";
 
-function firstAddresses(members: readonly { readonly email?: string }[]): string {
+function firstAddresses(text: Text, members: readonly { readonly email?: string }[]): string {
   const first = members.slice(0, 2).map(({ email }) => email);
-  return first.join(" ") + (members.length > 2 ? `, +${members.length - 2} more` : "");
+  return (
+    first.join(" ") +
+    (members.length > 2 ? `, ${text("select/and-more", "+%1 more", [members.length - 2])}` : "")
+  );
 }
 
 /** Those whom the writer has worked with, then the project's contacts and groups, as far as they have arrived. */
 export function useCandidates(projectId: string | null | undefined): readonly Candidate[] {
+  const { text } = useApp();
   const accountIds = useQuery(":current-account/contacts")?.["contact-ids"] ?? [];
   const projects = projectId ? [projectId] : [];
   const [contactIndex] = useAnswers(":contacts/index", projects);
@@ -82,7 +87,9 @@ export function useCandidates(projectId: string | null | undefined): readonly Ca
     ...groups.flatMap((group): Candidate[] => {
       if (!group?.id) return [];
       const { id, name = "", members = [] } = group;
-      return [{ entry: { "group-id": id }, name, secondLine: firstAddresses(members), searched: [name] }];
+      return [
+        { entry: { "group-id": id }, name, secondLine: firstAddresses(text, members), searched: [name] },
+      ];
     }),
   ];
 }

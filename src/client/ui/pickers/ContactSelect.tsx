@@ -122,7 +122,9 @@ function useChips({ chosen, onRemove }: PeopleProps): readonly Chip[] {
     if (entry["group-id"]) {
       const group = groups.find((each) => each?.id === entry["group-id"]);
       const count = group?.members?.length ?? 0;
-      return { ...chip, label: `${group?.name ?? ""} (${count} ${count === 1 ? "person" : "people"})` };
+      const size =
+        count === 1 ? text("select/person", "1 person") : text("select/people", "%1 people", [count]);
+      return { ...chip, label: `${group?.name ?? ""} (${size})` };
     }
     const contact = entry["contact-id"]
       ? contacts.find((each) => each?.id === entry["contact-id"])

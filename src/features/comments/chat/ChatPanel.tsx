@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -18,9 +19,12 @@ import { useSeen } from "../thread/parts";
 import { ChatMessage, QuotedMessage } from "./ChatMessage";
 import { CHAT_LIST_ID, chatInputPath } from "./state";
 
-function typingLine(names: readonly string[]): string {
-  const shown = names.length > 2 ? [...names.slice(0, 2), `+ ${names.length - 2} more`] : names;
-  return `${shown.join(", ")} ${names.length > 1 ? "are" : "is"} typing `;
+function typingLine(text: Text, names: readonly string[]): string {
+  const others = names.length > 2 ? [text("chat/and-more", "+ %1 more", [names.length - 2])] : [];
+  const shown = [[...names.slice(0, 2), ...others].join(", ")];
+  return names.length > 1
+    ? text("chat/are-typing", "%1 are typing", shown)
+    : text("chat/is-typing", "%1 is typing", shown);
 }
 
 const messageKey = (id: string) => id;
@@ -78,7 +82,7 @@ function Status({ chatId }: { readonly chatId: string }) {
       {names.length > 0 && (
         <>
           <LoadingDots small color=":strong-muted" />
-          <span className="truncate">{typingLine(names)}</span>
+          <span className="truncate">{typingLine(text, names)}</span>
         </>
       )}
       {isUuid(chatId) && <span className="ml-auto">{text("chat/connecting", "Chat connecting...")}</span>}

@@ -104,12 +104,12 @@ function Estimate({ id, scene: { sheet, strip } }: Props) {
           <h3 className="inspector-caption">{text("schedule/complexity", "Complexity score")}</h3>
           <p>
             {hoursText(parts["base-minutes"])}
-            <small>{` (${parts["base-hours-rate"]} hours/page)`}</small>
+            <small>{` (${text("schedule/hours-a-page", "%1 hours/page", [parts["base-hours-rate"]])})`}</small>
           </p>
           {parts.multipliers.map((factor) => (
             <p key={factor.key}>
               {`+ ${hoursText(factor.minutes)}`}
-              <small>{` (+${Math.trunc(100 * factor.value)}% - ${factor.description})`}</small>
+              <small>{` (+${Math.trunc(100 * factor.value)}% - ${text(`schedule.factor/${factor.key.slice(1)}`, factor.description)})`}</small>
             </p>
           ))}
         </div>
