@@ -86,6 +86,7 @@ function sheetTarget(state: HoldsDocument, sheet: Sheet): ShotTarget {
 export function scheduleTargets(
   state: HoldsDocument,
   boardId: ParagraphId | undefined,
+  numberedDay: (number: number) => string,
 ): readonly ShotTarget[] {
   const onBoard = itemsOf(state, new Set(boardSheetIds(state, boardId)), sheetById);
   const sceneKey = (sheet: Sheet) => `${sheet["script-id"]} ${sheet["scene-id"] ?? sheet.id}`;
@@ -98,7 +99,7 @@ export function scheduleTargets(
     return {
       id: day.id,
       kind: ":day",
-      heading: dayLabelText(day, index),
+      heading: dayLabelText(day, index, numberedDay),
       "sheet-ids": ids,
       rows: ids.flatMap((id) => sheets.get(id)?.rows ?? []),
     };

@@ -54,9 +54,11 @@ export function dayHeading({ "day-label": label = "", date }: Derived): string {
     : label;
 }
 
+const numberedDay = (number: number): string => `Day ${number}`;
+
 /** The day's own title, else its number. */
-export const dayLabelText = (day: Day | undefined, index: number): string =>
-  day?.label?.t.trim() || day?.content?.t.trim() || `Day ${index + 1}`;
+export const dayLabelText = (day: Day | undefined, index: number, numbered = numberedDay): string =>
+  day?.label?.t.trim() || day?.content?.t.trim() || numbered(index + 1);
 
 const daySheets = (state: HoldsDocument, dayId: MaybeId): readonly Sheet[] =>
   itemsOf(

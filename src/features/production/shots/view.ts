@@ -45,7 +45,8 @@ type Source = {
 };
 
 function targetsOf(source: Source, text: App["text"]): readonly ShotTarget[] {
-  if (source.isSchedule) return scheduleTargets(source, boardToShow(source, source.boardId)?.id);
+  const numberedDay = (number: number) => text("schedule/day-number", "Day %1", [number]);
+  if (source.isSchedule) return scheduleTargets(source, boardToShow(source, source.boardId)?.id, numberedDay);
   return sceneTargets(source, source.breakdown, text("shot-list/no-scene", "No scene"));
 }
 

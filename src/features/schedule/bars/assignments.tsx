@@ -4,14 +4,25 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { Select } from "@client/ui/pickers/Select";
 import { useAnswers } from "@client/ui/use-answers";
 import { lookup } from "@model/data";
+import { dayLabelText } from "@model/schedule/lookups";
 import { resourceName } from "@model/schedule/row-values";
 import { sheetSelectOption } from "@model/schedule/strip-lists";
 import { CategoryLabel } from "../resources/parts";
 import { ChoiceMenu } from "./parts";
 
 function useTargetOptions() {
+  const { text } = useApp();
   const hasEpisodes = useQuery(":schedule/multiple-scripts?");
-  return useQuery(":schedule.resources/targets").map((target) => sheetSelectOption(target, hasEpisodes));
+  return useQuery(":schedule.resources/targets").map((target) => {
+    const { "day-label": label, "day-position": index, "strip-number": strip } = target;
+    const day =
+      label === dayLabelText(undefined, index) ? text("schedule/day-number", "Day %1", [index + 1]) : label;
+    const place = target["inbox?"] ? text("schedule/inbox", "Inbox") : day;
+    return {
+      ...sheetSelectOption(target, hasEpisodes),
+      label: `${place} · ${text("schedule/strip-n", "Strip %1", [strip])}`,
+    };
+  });
 }
 
 const ALL = "all";
