@@ -106,6 +106,13 @@ describe("screenplays", () => {
     expect(shown(orderParagraphs(read, childOrder(read.document.stash![0]!)))).toEqual(["action: Why?"]);
   });
 
+  test("letters whose accents stand behind them come as they are typed, and their marks stay in place", async () => {
+    const text = "INT. CAFÉ\n\nZoé hört **Möwen** schreien.".normalize("NFD");
+    const read = await imported(running.ann, "Été.fountain".normalize("NFD"), text);
+    expect(read.script.title).toBe("Été");
+    expect(shown(orderParagraphs(read))).toEqual(["scene: INT. CAFÉ", "action: Zoé hört b<Möwen> schreien."]);
+  });
+
   test("our own PDF comes back as the same script, also over its page breaks", async () => {
     const source = await imported(running.ann, "script.edn", print(makeScript({ pages: 25 }).document), {
       title: "Harbour",

@@ -75,7 +75,11 @@ async function withPictures(
   return paragraphs === document.paragraphs ? document : { ...document, paragraphs };
 }
 
-const comparable = (title: string): string => title.toLowerCase().replace(/[\s_]+/g, "");
+const comparable = (title: string): string =>
+  title
+    .normalize("NFC")
+    .toLowerCase()
+    .replace(/[\s_]+/g, "");
 
 /** The file's title and author win over what the dialog filled in by itself, and lose to what the writer typed. */
 function chosenFields(fields: Fields, found: ScriptFields, offered: ScriptFields, account: Account) {
@@ -83,7 +87,7 @@ function chosenFields(fields: Fields, found: ScriptFields, offered: ScriptFields
   const choose = (name: keyof ScriptFields, filledIn = "") => {
     const typed = given[name] ?? "";
     const isTyped = typed.trim() !== "" && comparable(typed) !== comparable(filledIn);
-    return (isTyped ? typed : found[name] || typed).slice(0, 2000);
+    return (isTyped ? typed : found[name] || typed).normalize("NFC").slice(0, 2000);
   };
   return {
     ...given,
@@ -103,7 +107,7 @@ serveRoute("POST /import_scripts", async (request) => {
   if (!mayImport(account.id))
     throw refused("There have been many imports in the last hour. Please go on later.");
   const { name, content } = await fileOf(request, fields);
-  const offered = { title: name.replace(/\.[^.]*$/, "") };
+  const offered = { title: name.replace(/\.[^.]*$/, "").normalize("NFC") };
   const title = optionalText(fields, "title", 2000) || offered.title;
   const upload = { name, bytes: content, flavour: settings.flavour, accountId: account.id, title };
   const result = await runConversion(upload, account.id).catch((error: unknown) => {

@@ -41,7 +41,14 @@ function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
       ? { ...range, marks: { ...range.marks, link: safeLink(range.marks.link) ?? null } }
       : range,
   );
-  return normaliseRichText(text, ranges);
+  // Macs write an accent behind its letter. Nobody's search would find that, and a name would be two.
+  const typed = text.normalize("NFC");
+  if (typed === text) return normaliseRichText(text, ranges);
+  const placeOf = (offset: number) => text.slice(0, offset).normalize("NFC").length;
+  return normaliseRichText(
+    typed,
+    ranges.map(({ start, end, marks }) => ({ start: placeOf(start), end: placeOf(end), marks })),
+  );
 }
 
 function checkedParagraph(paragraph: Paragraph): Paragraph {
