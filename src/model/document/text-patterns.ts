@@ -35,7 +35,7 @@ export const capitalised = (text: string): string => {
 /** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's". What has small letters keeps its capitals: "VW garage", "McCall". */
 export const titleCase = (text: string): string =>
   (/\p{Ll}/u.test(text) ? text : text.toLowerCase()).replace(
-    /(?<=(?:^|[\s(/-])(?:[odl]['’])?)\p{L}/gu,
+    /(?<=(?:^|[\s(/«»“„"-])(?:[odl]['’])?)\p{L}/gu,
     (letter) => letter.toUpperCase(),
   );
 

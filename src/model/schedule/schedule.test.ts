@@ -193,6 +193,7 @@ test("names are written as in a list, not as in a script", () => {
   const names = ["DET. O'HARA", "NORA'S VOLVO (MOVING)", "JOSÉ-LUIS", "VW garage", "san francisco"];
   const written = ["Det. O'Hara", "Nora's Volvo (Moving)", "José-Luis", "VW Garage", "San Francisco"];
   expect(names.map(titleCase)).toEqual(written);
+  expect(titleCase('CAFÉ «OÙ ÇA», "THE PIT"')).toBe('Café «Où Ça», "The Pit"');
 });
 
 describe("a board", () => {
