@@ -4,6 +4,7 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { scheduleQuery } from "@features/schedule/queries";
+import { dayOfText } from "@features/schedule/views/table-texts";
 import { buildCallSheetData, type CallSheetData } from "@model/call-sheets/data";
 import { type OnelinerData, onelinerData, type ReportSource } from "@model/call-sheets/day-rows";
 import type { TemplateList } from "@model/call-sheets/records";
@@ -95,11 +96,15 @@ export function useProjectName(): string {
 }
 
 export function useDayChoices(): readonly { readonly value: ParagraphId; readonly label: string }[] {
+  const { text } = useApp();
   const analysis = useQuery(":schedule/analysis");
-  return useQuery(":schedule.call-sheet/day-ids").map((value, index) => ({
-    value,
-    label: derivedOf(analysis, value)["day-label"] ?? `Day ${index + 1}`,
-  }));
+  return useQuery(":schedule.call-sheet/day-ids").map((value, index) => {
+    const day = derivedOf(analysis, value);
+    const label = day["day-number"]
+      ? dayOfText(text, day)
+      : text("schedule/day-number", "Day %1", [index + 1]);
+    return { value, label };
+  });
 }
 
 export const useIsDesktop = (): boolean => Boolean(useQuery(":env-info")?.["desktop?"]);

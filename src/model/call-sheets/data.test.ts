@@ -55,7 +55,7 @@ test("a day's rows count the move, go on past midnight, give an address once and
     { scene: "3", time: "1:45 AM", location: "Boat" },
   ]);
   const [day] = onelinerData(source, boardId)["oneliner-days"];
-  expect(day?.["day-label"]).toBe("Day 1 of 3 - Monday, March 15, 2027");
+  expect(day?.["day-label"]).toEqual({ "day-number": 1, "total-days": 3, date: "2027-03-15" });
   expect(day?.["board-order"].map(({ address }) => address)).toEqual(["Pier 7", "", ""]);
 });
 
@@ -68,9 +68,9 @@ test("the cast has its status and contact, and the next day follows", () => {
     ["Mara W edith@example.com"],
     ["Mara WF edith@example.com"],
   ]);
-  expect(sheets[0]!["advance-schedule-title"]).toBe("Advanced Schedule - Day 2 of 3 - March 16, 2027");
+  expect(sheets[0]!["advance-schedule-title"]).toMatchObject({ "day-number": 2, date: "2027-03-16" });
   expect(sheets[0]!["advance-schedule-order"]).toEqual([strips[4]]);
-  expect(sheets[2]).toMatchObject({ "advance-schedule-title": "", "advance-schedule-order": [] });
+  expect(sheets[2]).toMatchObject({ "advance-schedule-title": undefined, "advance-schedule-order": [] });
 });
 
 test("a cast member is called anew every day, and by what stood on the resource where a day says nothing", () => {

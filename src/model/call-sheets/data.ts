@@ -1,6 +1,6 @@
 // All that the elements of a call sheet read of one day. None of it is stored.
 import { type Dict, dictById, entries, lookup } from "@model/data";
-import { clockText, formatDateLong, formatDateShort } from "@model/document/dates";
+import { clockText, formatDateShort } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import { derivedOf, resourceUse } from "@model/schedule/derivation/result";
@@ -17,8 +17,10 @@ import {
   scheduleBoards,
 } from "@model/schedule/document";
 import {
+  type DayHeading,
   dashIfBlank,
   dayDepartmentNotes,
+  dayHeading,
   dayKeyContacts,
   dayNotice,
   daySettingOrDefault,
@@ -48,7 +50,7 @@ export type CallSheetData = Rows<"shoot-schedule" | "advance-schedule", ShootRow
     readonly project: { readonly name: string };
     readonly "script-info": { readonly "revision-name"?: string };
     readonly schedule: readonly (ShootRow | BannerRow)[];
-    readonly "advance-schedule-title": string;
+    readonly "advance-schedule-title": DayHeading | undefined;
     readonly departments: readonly string[];
     readonly "department-notes": readonly { readonly name: string; readonly note: string }[];
     readonly "key-contacts": readonly KeyContact[];
@@ -107,13 +109,6 @@ function revisionName(source: ReportSource, board: Board): string | undefined {
   return `${lookup(source.scripts, scriptId)?.title ?? ""} - ${name}`;
 }
 
-export const longDate = (date: IsoDate): string => formatDateLong(calendarDateOf(date));
-
-function advanceTitle({ analysis }: ReportSource, dayId: ParagraphId | undefined): string {
-  const { date, "day-label": label } = derivedOf(analysis, dayId);
-  return date && label ? `Advanced Schedule - ${label} - ${longDate(date)}` : "";
-}
-
 const shootRows = (rows: readonly (ShootRow | BannerRow)[]) => rows.filter((row) => row.type === ":shoot");
 
 /** Nothing for a day that stands on no board. */
@@ -164,7 +159,7 @@ export function buildCallSheetData(
     "background-order": idsOf(background),
     "advance-schedule": dictById(advance),
     "advance-schedule-order": idsOf(advance),
-    "advance-schedule-title": advanceTitle(source, next?.["day-id"]),
+    "advance-schedule-title": next && dayHeading(derivedOf(source.analysis, next["day-id"])),
     departments: crewDepartments(source),
     "department-notes": dayDepartmentNotes(source, day.id).map(({ name, note }) => ({
       name: departmentOfKey(name),

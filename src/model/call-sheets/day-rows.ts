@@ -13,7 +13,7 @@ import {
   resourceById,
   rowById,
 } from "@model/schedule/document";
-import { dashIfBlank, dayHeading } from "@model/schedule/lookups";
+import { type DayHeading, dashIfBlank, dayHeading } from "@model/schedule/lookups";
 import { type RowValues, rowValues, sceneOf } from "@model/schedule/row-values";
 import type { HoldsScripts } from "@model/schedule/strip-lists";
 import type { Banner, Resource, Strip } from "@model/schedule/types";
@@ -130,7 +130,7 @@ export type OnelinerRow = Partial<
 
 export type OnelinerDay = {
   readonly id: ParagraphId;
-  readonly "day-label": string;
+  readonly "day-label": DayHeading;
   readonly "total-line-count": number;
   readonly "shoot-duration": string;
   readonly "board-order": readonly OnelinerRow[];

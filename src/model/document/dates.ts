@@ -20,8 +20,6 @@ export const padded = (value: number, digits: number): string => String(value).p
 
 export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
   `${padded(month, 2)}/${padded(day, 2)}/${padded(year, 4)}`;
-export const formatDateLong = ({ year, month, day }: PlainDate): string =>
-  `${monthNames[month - 1]} ${day}, ${padded(year, 4)}`;
 export const formatDateShort = ({ year, month, day }: PlainDate): string =>
   `${monthShortNames[month - 1]} ${padded(day, 2)}, ${padded(year, 4)}`;
 

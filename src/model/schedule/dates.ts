@@ -3,9 +3,6 @@ import { type CalendarDate, fromAbsolute, getLocalTimeZone, parseDate } from "@i
 import { type PlainDate, padded } from "@model/document/dates";
 import type { DateRange, IsoDate, ScheduleSettings } from "./types";
 
-export const weekdayNames: readonly string[] =
-  "Monday Tuesday Wednesday Thursday Friday Saturday Sunday".split(" ");
-
 export function isIsoDate(value: unknown): value is IsoDate {
   if (typeof value !== "string" || !/^\d{4}-\d\d-\d\d$/.test(value)) return false;
   try {
@@ -15,7 +12,7 @@ export function isIsoDate(value: unknown): value is IsoDate {
   }
 }
 
-/** For controls and for `formatDateLong` and its kind. */
+/** For controls and for `formatDateShort` and its kind. */
 export const calendarDateOf = (date: IsoDate): CalendarDate => parseDate(date);
 
 const isoOf = ({ year, month, day }: PlainDate): IsoDate =>

@@ -1,10 +1,8 @@
 // What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
 import { entries } from "@model/data";
-import { formatDateLong } from "@model/document/dates";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { calendarDateOf, weekdayNames, weekdayOf } from "./dates";
 import type { Derived } from "./derivation/result";
 import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
 import type { Day, DayNotice, IsoDate, KeyContact, Sheet, Strip, Weather } from "./types";
@@ -47,12 +45,14 @@ export function sheetOfRow(state: HoldsDocument, id: MaybeId): Sheet | undefined
   return sheetById(state, item?.kind === ":schedule/strip" ? item["sheet-id"] : id);
 }
 
-/** "Day 3 of 12 - Monday, March 15, 2027" */
-export function dayHeading({ "day-label": label = "", date }: Derived): string {
-  return date
-    ? `${label} - ${weekdayNames[weekdayOf(date) - 1]}, ${formatDateLong(calendarDateOf(date))}`
-    : label;
-}
+/** What a heading says of a day, as "Day 3 of 12 - Monday, March 15, 2027" in the writer's language. */
+export type DayHeading = Pick<Derived, "day-number" | "total-days" | "date">;
+
+export const dayHeading = ({ "day-number": number, "total-days": total, date }: Derived): DayHeading => ({
+  "day-number": number,
+  "total-days": total,
+  date,
+});
 
 const numberedDay = (number: number): string => `Day ${number}`;
 

@@ -1,4 +1,4 @@
-import { formatDateLong, formatDateMdy, formatDateShort, formatMinutes12h } from "@model/document/dates";
+import { formatDateMdy, formatDateShort, formatMinutes12h } from "@model/document/dates";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import {
   formatDateMd,
@@ -36,9 +36,8 @@ test.each([
 const date = { year: 2024, month: 1, day: 5 };
 
 test("dates in documents", () => {
-  expect([formatDateMdy, formatDateLong, formatDateShort].map((format) => format(date))).toEqual([
+  expect([formatDateMdy, formatDateShort].map((format) => format(date))).toEqual([
     "01/05/2024",
-    "January 5, 2024",
     "Jan 05, 2024",
   ]);
 });

@@ -60,6 +60,8 @@ export const monthDayText = dayIn({ month: "short", day: "numeric" });
 export const shortDayText = dayIn({ month: "short", day: "2-digit", year: "numeric" });
 /** "January 5, 2024" */
 export const longDayText = dayIn({ dateStyle: "long" });
+/** "Friday, January 5, 2024" */
+export const fullDayText = dayIn({ dateStyle: "full" });
 
 const monthIn = dayIn({ month: "long", year: "numeric" });
 /** "January 2024" */

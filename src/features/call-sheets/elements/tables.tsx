@@ -1,6 +1,8 @@
 import { event } from "@client/core/loop/events";
+import { longDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
+import { dayOfText } from "@features/schedule/views/table-texts";
 import { customizedItemIds } from "@model/call-sheets/palette";
 import {
   callSheetTableConfig,
@@ -12,6 +14,7 @@ import {
 } from "@model/call-sheets/tables";
 import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@model/call-sheets/tree";
 import type { ParagraphId } from "@model/document/rich-text";
+import { calendarDateOf } from "@model/schedule/dates";
 import { Block, Grip, NodeField, SheetField, useNodeAttributes } from "./parts";
 import { type ElementProps, useSheet, useTree } from "./sheet-context";
 
@@ -103,7 +106,9 @@ export function Table({ node, child }: ElementProps) {
   const kind = kindOf(node);
   const isCustomized = node.props.custom?.customized;
   const withNodes = useTree((tree) => (isCustomized ? customizedItemIds(tree, node.id).join(" ") : ""));
-  const ownTitle = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
+  const title = text(`call-sheet.table/${node.props.title}`, node.props.title ?? "");
+  const next = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
+  const ownTitle = next?.date && [title, dayOfText(text, next), longDayText(calendarDateOf(next.date))];
   const ids = tableRowIds(data, kind);
   if (printedTree && ids.length === 0 && !withNodes) return null;
   return (
@@ -113,7 +118,7 @@ export function Table({ node, child }: ElementProps) {
         name="title"
         className="sheet-title"
         placeholder={text("call-sheet/table", "Table")}
-        fallback={ownTitle || node.props.title}
+        fallback={ownTitle ? ownTitle.join(" - ") : title}
       />
       <table>
         <thead>

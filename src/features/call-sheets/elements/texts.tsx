@@ -1,7 +1,10 @@
 // The elements that show one text or two.
+
+import { longDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
-import { longDate } from "@model/call-sheets/data";
+import { dayOfText } from "@features/schedule/views/table-texts";
 import { effectiveFormat } from "@model/call-sheets/palette";
+import { calendarDateOf } from "@model/schedule/dates";
 import { Block, NodeField } from "./parts";
 import { type ElementProps, useSheet } from "./sheet-context";
 import { callSheetTextStyle } from "./text-style";
@@ -16,13 +19,15 @@ export const ProjectTitle = ({ node }: ElementProps) => <Line node={node}>{useSh
 
 export function ShootingDate({ node }: ElementProps) {
   const { date } = useSheet();
-  return <Line node={node}>{date ? longDate(date) : "-"}</Line>;
+  return <Line node={node}>{date ? longDayText(calendarDateOf(date)) : "-"}</Line>;
 }
 
 export function DayLabel({ node }: ElementProps) {
   const { text } = useApp();
   const { data } = useSheet();
-  return <Line node={node}>{data ? data.info["day-label"] : text("call-sheet/any-day", "Day N of M")}</Line>;
+  return (
+    <Line node={node}>{data ? dayOfText(text, data.info) : text("call-sheet/any-day", "Day N of M")}</Line>
+  );
 }
 
 export function FreeText({ node }: ElementProps) {

@@ -1,8 +1,11 @@
+import { fullDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
+import { dayOfText } from "@features/schedule/views/table-texts";
 import { dateTimeText } from "@features/snapshots/texts";
 import type { OnelinerData, OnelinerDay, OnelinerRow } from "@model/call-sheets/day-rows";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
+import { calendarDateOf } from "@model/schedule/dates";
 
 const columns = [
   ["#", 2],
@@ -46,11 +49,13 @@ const Row = ({ row }: { readonly row: OnelinerRow }) => (
 
 function DaySection({ day }: { readonly day: OnelinerDay }) {
   const { text } = useApp();
+  const { "day-label": heading } = day;
   return (
     <tbody>
       <tr className="oneliner-day">
         <th scope="rowgroup" colSpan={columns.length}>
-          {day["day-label"]}
+          {dayOfText(text, heading)}
+          {heading.date && ` - ${fullDayText(calendarDateOf(heading.date))}`}
         </th>
       </tr>
       {day["board-order"].map((row) => (
