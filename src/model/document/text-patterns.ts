@@ -26,6 +26,13 @@ export function countWords(text: string): number {
 
 export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
+/** Where a place in the text's lower case lies in the text itself: there "İ" is longer than here. */
+export function placeFromLowerCase(text: string, place: number): number {
+  let found = Math.min(place, text.length);
+  while (text.slice(0, found).toLowerCase().length > place) found--;
+  return found;
+}
+
 /** The first letter in upper case, the rest in lower case. */
 export const capitalised = (text: string): string => {
   const [first = "", ...rest] = text;

@@ -9,7 +9,7 @@ import {
 import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
-import { titleCase } from "@model/document/text-patterns";
+import { placeFromLowerCase, titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
 import { documentTaggings, type TaggedRange, taggedRanges, taggingTitle, titleKey } from "./taggings";
 import { tagOfKind } from "./tags";
@@ -65,15 +65,16 @@ function mentionOf(
 ): Mention | undefined {
   const text = paragraph[field]?.t ?? "";
   const lower = text.toLowerCase();
-  const [offset, lastOffset] = [lower.indexOf(first), lower.lastIndexOf(last)];
-  const length = lastOffset + last.length - offset;
-  if (!first || offset < 0 || lastOffset < offset) return undefined;
+  const [start, lastStart] = [lower.indexOf(first), lower.lastIndexOf(last)];
+  if (!first || start < 0 || lastStart < start) return undefined;
+  const offset = placeFromLowerCase(text, start);
+  const named = text.slice(offset, placeFromLowerCase(text, lastStart + last.length));
   return {
     "paragraph-id": paragraph.id,
     field: keywordOf(field),
     offset,
-    length,
-    text: text.slice(offset, offset + length),
+    length: named.length,
+    text: named,
   };
 }
 

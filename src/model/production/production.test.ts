@@ -158,6 +158,13 @@ test("an element from before its names were stored stays in its scenes when it i
   expect(taggingSceneIds(taggingsByScene(tags, state), known.id)).toEqual([first.id]);
 });
 
+test("the words that name a set and a speaker are found to the letter, also in Turkish", () => {
+  const cue = newParagraph(":character", { content: { t: "ALİ (V.O.)" } });
+  const state = scriptOf(heading("INT. İZMİR LİMANI - DAY"), cue);
+  const { names } = taggingsByScene(tags, after(state, missingTaggingsOps(taggingsByScene(tags, state))));
+  expect([...names.values()].flat().map(({ text }) => text)).toEqual(["İZMİR LİMANI", "ALİ"]);
+});
+
 test("a set is proposed once for all its scenes, and both speakers of a dual dialogue are cast", () => {
   const state = scriptOf(heading("INT. KITCHEN - DAY"), dual(), heading("INT. Kitchen - NIGHT"));
   const added = after(state, missingTaggingsOps(taggingsByScene(tags, state)));

@@ -1,3 +1,5 @@
+import { placeFromLowerCase } from "../text-patterns";
+
 /** The list of completions below a field. */
 export type Autocompleter = {
   readonly suggestions?: readonly string[];
@@ -25,8 +27,10 @@ export function selectedSuggestion(state: Autocompleter | null | undefined): str
 }
 
 /** What the chosen suggestion adds to the typed text. */
-export const completionRest = (state: Autocompleter | null | undefined): string | undefined =>
-  selectedSuggestion(state)?.slice(state?.query?.length ?? 0);
+export function completionRest(state: Autocompleter | null | undefined): string | undefined {
+  const chosen = selectedSuggestion(state);
+  return chosen?.slice(placeFromLowerCase(chosen, state?.query?.toLowerCase().length ?? 0));
+}
 
 /** The same for the text itself: "ni" becomes "night", which the page shows in capitals, and never "niGHT". */
 export function writtenRest(state: Autocompleter | null | undefined): string | undefined {

@@ -82,6 +82,14 @@ test("a name typed in full doesn't complete to itself when a longer one is offer
   expect(writtenRest({ ...typed, "skip-exact-match?": true })).toBe("by");
 });
 
+test("a Turkish name is completed as it is spelt", () => {
+  const edit = { analysis: { parts: { "character/name": setOf(["ALİ İSMET".toLowerCase()]) } } };
+  const { suggestions } = completions(line("new", ":character", "ALİ"), "ALİ", { ...state, edit });
+  expect(suggestions).toEqual(["ALİ İSMET"]);
+  const [, query, offset] = sceneHeadingCompletionPart("INT. EV - İ");
+  expect([offset, completionRest({ suggestions: ["İÇ ODA"], query })]).toEqual([10, "Ç ODA"]);
+});
+
 test("a time of day that is typed in full comes before a longer one", () => {
   expect(offer(":scene", "int. pub - same").suggestions).toEqual(["SAME", "SAME TIME"]);
 });

@@ -4,6 +4,7 @@ import { characterParts, sceneParts } from "../paragraph-parts";
 import type { ParagraphId } from "../rich-text";
 import type { HoldsAnalysis } from "../screenplay/characters";
 import { timesOfDay } from "../screenplay/scene-heading";
+import { placeFromLowerCase } from "../text-patterns";
 
 const characterExtensions = ["(V.O.)", "(O.S.)", "(O.C.)", "(CONT'D)"] as const;
 
@@ -34,6 +35,9 @@ type Completions = {
   readonly query: string;
   readonly offset: number;
 };
+
+/** The small "i̇" of a Turkish "İ" takes two signs, which would stay two in the script. */
+const inCapitals = (name: string): string => name.toUpperCase().normalize("NFC");
 
 const plain = (text: string): string => text.toLowerCase().replace(/[’‘]/g, "'");
 
@@ -93,7 +97,7 @@ function characterNameCandidates(
   const isOnlyHere = (name: string) => name === ownName && lookup(analysis?.characters, name)?.lines === 1;
   return completionFilter(typed.trim(), names)
     .filter((name) => name.trim() !== "" && !isOnlyHere(name) && !excluded?.has(name))
-    .map((name) => name.toUpperCase());
+    .map(inCapitals);
 }
 
 type SceneHeadingPart =
@@ -113,7 +117,12 @@ export function sceneHeadingCompletionPart(text: string): SceneHeadingPart {
   const location = parts["scene/location"];
   if (time !== "" || text.trim().endsWith("-")) {
     const isWhole = parts["scene/sub-location"].trim() === "";
-    return [":time-of-day", time, text.length - time.length, isWhole ? location.trim() : undefined];
+    return [
+      ":time-of-day",
+      time,
+      placeFromLowerCase(text, text.toLowerCase().length - time.length),
+      isWhole ? location.trim() : undefined,
+    ];
   }
   const marker = parts["scene/ie"];
   if (marker === "" && location === "") return [":none", "", undefined];
@@ -121,7 +130,7 @@ export function sceneHeadingCompletionPart(text: string): SceneHeadingPart {
   return [":location", text.slice(offset), offset];
 }
 
-const upperCase = (names: Iterable<string>): string[] => sorted(names).map((name) => name.toUpperCase());
+const upperCase = (names: Iterable<string>): string[] => sorted(names).map(inCapitals);
 
 /** Enter takes the first, and must not make "SAME TIME" of "same". */
 const typedFirst = (typed: string, suggestions: readonly string[]): readonly string[] =>
