@@ -90,8 +90,13 @@ export function entrySum<Value>(weigh: (value: Value, key: unknown) => number): 
     map instanceof PersistentMap ? sumOf(map.root as Node | undefined) : [...entriesOf(map)].reduce(add, 0);
   function* inSteps(map: unknown): Generator<undefined, void> {
     const root = map instanceof PersistentMap ? (map.root as Node | undefined) : undefined;
+    // A short map may hold long values, which `weigh` then remembers.
+    for (const entry of root?.entries ?? []) {
+      add(0, entry);
+      yield;
+    }
     for (const branch of root?.nodes ?? [])
-      for (const twig of branch?.nodes ?? []) {
+      for (const twig of branch?.nodes ?? [branch]) {
         sumOf(twig);
         yield;
       }

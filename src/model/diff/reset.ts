@@ -147,6 +147,8 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
       idsIn(current, path),
       idsIn(target, path).filter((id) => has(target.paragraphs, id)),
     ];
+    yield;
+    if (equal(before, order)) continue;
     const moving = fewestMoves(before, order);
     const staying = new Set(before.filter((id) => !moving.has(id)));
     yield;

@@ -127,9 +127,10 @@ export function* arrange(
     return found;
   }
 
-  function mergedIds(key: OrderKey): Order {
+  function* mergedIds(key: OrderKey): Generator<undefined, Order> {
     const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.includes(key));
     const travelling = companions(key, isPlaced);
+    yield;
     const leaving = new Set([...travelling.values()].flat());
     const staying = idsAt(main, key).filter(
       (id) => homes.get(id)?.includes(key) && !isPlaced(id) && !leaving.has(id),
@@ -155,6 +156,7 @@ export function* arrange(
         if (!hasMoved) run = own;
       }
     }
+    yield;
     const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id)) : 0;
     const from = start < 0 ? staying.length : start;
     const merged = staying.slice(0, from);
@@ -175,7 +177,7 @@ export function* arrange(
   const orders: { readonly path: OrderPath; readonly ids: Order }[] = [];
   for (const key of new Set([...main.orders.keys(), ...branch.orders.keys()])) {
     yield;
-    orders.push({ path: pathOf(key), ids: mergedIds(key).filter(exists) });
+    orders.push({ path: pathOf(key), ids: (yield* mergedIds(key)).filter(exists) });
   }
   yield;
   return { orders, standing: reachable(orders) };

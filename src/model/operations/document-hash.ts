@@ -1,4 +1,4 @@
-import { entrySum, getIn } from "@model/data";
+import { entrySum, getIn, remembered } from "@model/data";
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
 import type { Document, Paragraph } from "@model/document/paragraph";
 
@@ -72,7 +72,7 @@ function withOrder(hash: number, ids: unknown): number {
   return mixed(hash ^ own);
 }
 
-const paragraphsHash = entrySum((paragraph: Paragraph | null, id) => {
+function paragraphHash(paragraph: Paragraph | null, id: unknown): number {
   const texts = [
     id,
     paragraph?.content?.t,
@@ -85,7 +85,17 @@ const paragraphsHash = entrySum((paragraph: Paragraph | null, id) => {
     (hash, field) => withOrder(hash, childIds(paragraph, field)),
     texts.reduce<number>(withText, seed),
   );
-});
+}
+
+const LONG_TEXT = 10_000;
+/** A long text isn't read again for every letter that is typed beside it. */
+const longHash = remembered((paragraph: Paragraph, id: unknown) => paragraphHash(paragraph, id));
+
+const paragraphsHash = entrySum((paragraph: Paragraph | null, id) =>
+  paragraph && (paragraph.content?.t?.length ?? 0) > LONG_TEXT
+    ? longHash(paragraph, id)
+    : paragraphHash(paragraph, id),
+);
 
 /**
  * Eight letters that stand for the orders and texts of a document, without marks and formats. The first call
