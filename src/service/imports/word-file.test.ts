@@ -136,10 +136,14 @@ test("what stands inside a formula's line, a field, a turned text or a reading a
   ]);
 });
 
-test("the older format gives all its words, with its hyphens", async () => {
+test("the older format gives all its words, with its hyphens and rows", async () => {
   const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
   const { paragraphs, unprinted } = await readDoc(file, true);
-  expect(shown(paragraphs)).toEqual(["general: Donau\u00addampf\u2011schiff", "general: Beside the box"]);
+  expect(shown(paragraphs)).toEqual([
+    "general: Donau\u00addampf\u2011schiff",
+    "general: Beside the box",
+    "general: Port |  | Range",
+  ]);
   expect(unprinted?.map((text) => text.trim()).filter(Boolean)).toEqual([
     "Words in a box",
     "Head of the page",
