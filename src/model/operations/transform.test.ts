@@ -1024,6 +1024,18 @@ test("a dual dialogue in which somebody writes has its words once when another d
   expect(shown(crossed(speeches, [...making, ...typing], gone))).toBe(expected);
 });
 
+test("a speech that was in a deleted dual dialogue comes back with its own words when another was made bold", () => {
+  const gone = [...making, ...edited(made, `remove ${dual.id}`)[1]];
+  const bold: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": "c", change: [{ p: 0, l: 5, m: { b: true } }] },
+  ];
+  const [, late] = transformOpLists(gone, [bold, ...edited(speeches, "remove f, type c 0 X")[1]]);
+  const [, typing] = edited(speeches, "type d 0 Y");
+  const expected = "a|NORA|XLate.Again.|Y(low)|IVO|Twice.|g";
+  expect(shown(crossed(speeches, [...gone, ...late.flat()], typing))).toBe(expected);
+});
+
 test("a second speaker written beside the first is a speech of its own when the dual dialogue gives way", () => {
   const [half, own] = dualFrom(speeches, "", "e");
   const id = orderIds(half)[4]!;

@@ -10,7 +10,7 @@ import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { opOrderPath } from "../document-operations";
 import { inverse } from "../inverse";
 import { lettersOf, SameLetters, textFieldsOf } from "../same-letters";
-import { replacementOf } from "../text/text-change";
+import { replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import {
   type ArrangingOperation,
@@ -372,7 +372,8 @@ function absentAndInsertion(exchange: Exchange, insertion: Insertion): Transform
         current[1].old.find(({ id }) => id === paragraph.id),
         field,
       );
-      const change = replacementOf(was, fieldValue(paragraph, field));
+      // What is replaced as a whole would all go to one place of the other side.
+      const change = respellingOf(was, fieldValue(paragraph, field));
       [current] = carried(current, paragraph.id, field, change);
     }
   const returned = paragraphs.toSpliced(start, old.length, ...current[1].fresh);

@@ -102,14 +102,19 @@ export function exchangeOf(value: RichText, start: number, end: number, insertio
   return [...insertion, ...deletionOf(value, start, end).map((edit) => ({ ...edit, p: edit.p + added }))];
 }
 
-/** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
-export function replacementOf(old: RichText, wanted: RichText): TextChange {
+/** Replaces the letters that differ. All others keep the marks that they have. */
+export function respellingOf(old: RichText, wanted: RichText): TextChange {
   const most = Math.min(old.t.length, wanted.t.length);
   let [start, end] = [0, 0];
   while (start < most && old.t[start] === wanted.t[start]) start++;
   while (start + end < most && old.t.at(-1 - end) === wanted.t.at(-1 - end)) end++;
   const [, middle] = splitRichText(splitRichText(wanted, wanted.t.length - end)[0], start);
-  const change = exchangeOf(old, start, old.t.length - end, insertionOf(middle, start));
+  return exchangeOf(old, start, old.t.length - end, insertionOf(middle, start));
+}
+
+/** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
+export function replacementOf(old: RichText, wanted: RichText): TextChange {
+  const change = respellingOf(old, wanted);
   return equal(applyTextChange(old, change), wanted)
     ? change
     : exchangeOf(old, 0, old.t.length, insertionOf(wanted, 0));
