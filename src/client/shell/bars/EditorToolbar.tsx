@@ -340,14 +340,16 @@ function MergeButton({ id }: { readonly id: DraftId }) {
 /** Beside any version that a writer looks at, whether it is compared with the present text or not. */
 function ResetButton({ isMerged }: { readonly isMerged: boolean }) {
   const { text } = useApp();
-  const [kind, id, draftId] = useQuery(":topic") ?? [];
+  const [kind, , draftId] = useQuery(":topic") ?? [];
+  const shownId = useQuery(":snapshots/comparison")?.["snapshot-id"];
   const isOffered = useQuery(":feature-enabled?", ":revert-mode-all");
   const isReverting = useQuery(":revert-mode?");
   const mayReset = roleAllows(useQuery(":drafts/my-role"), ":revert-mode/reset") && !isMerged;
-  if (!isOffered || !(isReverting || (kind === ":snapshots" && mayReset))) return null;
+  const isVersion = kind === ":snapshots" || kind === ":snapshots/compare" || kind === ":revisions";
+  if (!isOffered || !(isReverting || (isVersion && shownId && mayReset))) return null;
   const ask = isReverting
     ? event(":revert-mode/?revert-all!")
-    : event(":snapshots/prepare-reset", { "snapshot-id": String(id), "draft-id": String(draftId) });
+    : event(":snapshots/prepare-reset", { "snapshot-id": String(shownId), "draft-id": String(draftId) });
   return (
     <SecondaryButton small onClick={ask}>
       {text("snapshots/reset-to", "Reset to this Snapshot")}
