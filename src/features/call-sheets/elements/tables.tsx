@@ -106,7 +106,7 @@ export function Table({ node, child }: ElementProps) {
   const kind = kindOf(node);
   const isCustomized = node.props.custom?.customized;
   const withNodes = useTree((tree) => (isCustomized ? customizedItemIds(tree, node.id).join(" ") : ""));
-  const title = text(`call-sheet.table/${node.props.title}`, node.props.title ?? "");
+  const title = text(`call-sheet.palette/${node.props.title}`, node.props.title ?? "");
   const next = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
   const ownTitle = next?.date && [title, dayOfText(text, next), longDayText(calendarDateOf(next.date))];
   const ids = tableRowIds(data, kind);
