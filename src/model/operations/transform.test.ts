@@ -1119,7 +1119,8 @@ test("writers who paste what they have cut end with one document and all their l
 });
 
 test("writers who join lines beside a translator end with one document and all their letters", () => {
-  for (const seed of Array(150).keys())
+  // In the first one two undo the removal of a line whose translation a third had joined to another.
+  for (const seed of [706007707, ...Array(150).keys()])
     expect(() => simulateSession(seed, linesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
 });
 

@@ -41,8 +41,14 @@ const isRevival = (operation: DocumentOperation): boolean =>
   addedParagraphs(operation).length > 0 && Boolean(operation[1]["revived?"]);
 
 /** Whoever has paragraphs back keeps them, also when a revival of the same removes what it isn't for. */
-const claims = (paragraphs: readonly Paragraph[], other: DocumentOperation): readonly DocumentOperation[] =>
-  isRevival(other) ? paragraphs.map(({ id }) => [":no-op", { "restored-id": id }]) : [];
+const claims = (
+  paragraphs: readonly Paragraph[],
+  own: DocumentOperation,
+  other: DocumentOperation,
+): readonly DocumentOperation[] => {
+  const flags = own[1]["undo?"] && { "undo?": true };
+  return isRevival(other) ? paragraphs.map(({ id }) => [":no-op", { "restored-id": id, ...flags }]) : [];
+};
 
 /** Deleted letter by letter, a stretch leaves what was typed inside it meanwhile. */
 const letterByLetter = (change: TextChange): TextChange =>
@@ -233,12 +239,12 @@ function splitAndCopy(
         },
       ],
       ...patch(copy, both),
-      ...claims([copy], insertion),
+      ...claims([copy], split, insertion),
     ],
     [
       ...(paragraphs.length > 1 ? transform(split, others)[1] : []),
       ...patch(paragraph, both),
-      ...claims([paragraph], split),
+      ...claims([paragraph], insertion, split),
     ],
   ];
 }
@@ -306,7 +312,7 @@ export function restoredTwice(
     return [patch(second, both), patch(first, both)] as const;
   });
   return [
-    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond), ...claims(shared, b)],
-    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst), ...claims(shared, a)],
+    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond), ...claims(shared, a, b)],
+    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst), ...claims(shared, b, a)],
   ];
 }

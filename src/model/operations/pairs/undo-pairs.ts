@@ -18,10 +18,19 @@ import { containerOf, removedParagraphs, sparing, withChanges } from "./removal-
 
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
 
+/** Who undoes a removal wants the words, also when others have brought the paragraph back for somebody else's sake. */
+function forItsOwnWords(operation: DocumentOperation): DocumentOperation {
+  if (!isKind(operation, ":insert-paragraphs-after")) return operation;
+  const { "revived?": _, ...params } = operation[1];
+  return [operation[0], { ...params, "undo?": true }];
+}
+
 /** Two removals of one paragraph count as one, also when the first was taken back before they met. */
 export function restoredAndRemoval(restored: Of<":no-op">, removal: Removal): TransformedPair | undefined {
   const paragraph = removedParagraphs(removal).find(({ id }) => id === restored[1]["restored-id"]);
-  return paragraph && sparing(removal, paragraph);
+  if (!paragraph) return undefined;
+  const [returning, others] = sparing(removal, paragraph);
+  return [restored[1]["undo?"] ? returning.map(forItsOwnWords) : returning, others];
 }
 
 /** Who has brought a paragraph back wants both parts of it. */
