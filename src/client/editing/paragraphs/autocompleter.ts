@@ -8,6 +8,7 @@ import { type Autocompleter, writtenRest } from "@model/document/keys/autocomple
 import { completions, type HoldsCompletions } from "@model/document/keys/completions";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { placeFromLowerCase } from "@model/document/text-patterns";
 import type { PathOperation } from "@model/operations/types";
 
 declare module "@client/core/state/account" {
@@ -35,9 +36,9 @@ export function completionOps(
   if (state.edit?.["translation-mode"]?.["open?"]) return closeCompletionsOps(state, paragraph.id);
   const { suggestions, query: searched, offset } = completions(paragraph, text, state as HoldsCompletions);
   // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
-  const isFitting =
-    text.toLowerCase().endsWith(searched.toLowerCase()) && (text !== "" || paragraph.kind !== ":scene");
-  const query = text.slice(text.length - searched.length);
+  const [lower, end] = [text.toLowerCase(), searched.toLowerCase()];
+  const isFitting = lower.endsWith(end) && (text !== "" || paragraph.kind !== ":scene");
+  const query = text.slice(placeFromLowerCase(text, lower.length - end.length));
   if (suggestions.length === 0 || !isFitting) return closeCompletionsOps(state, paragraph.id);
   const shown = listOf(state, paragraph.id);
   if (shown?.query === query && shown.offset === offset && equal(shown.suggestions, suggestions)) return [];
