@@ -8,8 +8,9 @@ import { completionOps } from "./autocompleter";
 test.each([
   ["mar", "A"],
   ["ALİ", " İSMET"],
+  ["GRO", "ßMUTTER"],
 ])("a name that begins with %j goes on with %j", (typed, rest) => {
-  const names = ["MARA", "ALİ İSMET"].map((name) => name.toLowerCase());
+  const names = ["MARA", "ALİ İSMET", "Großmutter"].map((name) => name.toLowerCase());
   // Safe: completions read no more of the state.
   const state = { edit: { analysis: { parts: { "character/name": setOf(names) } } } } as State;
   const [list] = completionOps(state, newParagraph(":character", { content: { t: typed } }), typed);

@@ -36,8 +36,12 @@ type Completions = {
   readonly offset: number;
 };
 
-/** The small "i̇" of a Turkish "İ" takes two signs, which would stay two in the script. */
-const inCapitals = (name: string): string => name.toUpperCase().normalize("NFC");
+/**
+ * Its small letters are those of the name again: "ß" would become "SS" and make another name of it. The small "i̇" of
+ * a Turkish "İ" takes two signs, which would stay two in the script.
+ */
+const inCapitals = (name: string): string =>
+  name.replace(/[^ß]+/g, (letters) => letters.toUpperCase()).normalize("NFC");
 
 const plain = (text: string): string => text.toLowerCase().replace(/[’‘]/g, "'");
 
