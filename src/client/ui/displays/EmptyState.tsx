@@ -10,7 +10,7 @@ type EmptyStateProps = {
 };
 
 export const EmptyState = ({ icon, title, children }: EmptyStateProps) => (
-  <div className="flex-col items-center pv3p5 f7 tc muted">
+  <div className="flex-col items-center ph3 pv3p5 f7 tc muted">
     <Icon icon={icon} color=":ui-gray" />
     <p className="mt2 medium text-text">{title}</p>
     {children}
