@@ -49,6 +49,14 @@ test.each([
   expect(paragraphs.map(({ content }) => content?.t)).toEqual([text]);
 });
 
+test("printed bullets make a list, also those of a font of signs", () => {
+  const lines = ["• A lamp", "\uf0b7 Two ropes", "\uf0b7 Tea"];
+  const pieces = lines.map((text, k) => ({ text, x: 72, y: 100 + 14 * k, width: 60, size: 12 }));
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  const read = paragraphs.map(({ kind, content }) => `${kind} ${content?.t}`);
+  expect(read).toEqual([":list A lamp", ":list Two ropes", ":list Tea"]);
+});
+
 test("a paper in columns is read column by column, under what spans them", () => {
   const line = (text: string, x: number, y: number, width: number) => ({ text, x, y, width, size: 10 });
   const column = (name: string, x: number, top: number) =>

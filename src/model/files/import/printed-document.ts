@@ -7,7 +7,8 @@ import { commonest, endsSentence, joinedLines, type PrintedPage, rowsOf, rowText
 import type { ReadFile } from "./read-file";
 import { withoutRunningLines } from "./running-lines";
 
-const BULLET = /^[•◦▪●○■–*-]\s+/;
+/** The letters of a font of signs, which Word takes, have no meaning of their own. */
+const BULLET = /^[•◦▪●○■·–*\ue000-\uf8ff-]\s+/;
 const NUMBER = /^\d{1,3}[.)]\s+/;
 
 function kindOf(text: string, sizeFactor: number): Keyword {
