@@ -87,6 +87,13 @@ function latest(recent: Recent[]): Recent[] {
 
 type Stored = { readonly "change-id": number; readonly document: Buffer };
 
+async function textOf({ document }: Stored): Promise<string> {
+  const text = (await decompress(document)).toString("utf8");
+  // Before this nobody else would get a turn between the caller's first two steps.
+  await othersTurn();
+  return text;
+}
+
 /** Counts what is kept on the disk for an account, and throws when that has no room for it. */
 type Allowance = (draftId: string, accountId: string | null, bytes: number) => void;
 
@@ -107,6 +114,7 @@ const readOps = (change: Change): LoggedChange => ({
 });
 
 function* readInSteps(change: Change): Generator<undefined, LoggedChange> {
+  yield;
   const ops = (yield* decodeInSteps(change.ops, MOST_VALUES)) as LoggedChange["ops"]; // safe: see above
   return { ...change, ops };
 }
@@ -255,7 +263,7 @@ export function openDocuments(
     const stored = last && store.documents.nearest(draftId, last["change-id"]);
     if (!stored || open.has(draftId) || tooHeavy.has(draftId)) return;
     try {
-      const text = (await decompress(stored.document)).toString("utf8");
+      const text = await textOf(stored);
       const draft = await finishInTurns(rebuild(draftId, last["change-id"], stored, text));
       // Somebody else may have needed it at once, and gone on.
       if (store.changes.last(draftId)?.["change-id"] === last["change-id"]) keep(draftId, draft);
@@ -276,7 +284,7 @@ export function openDocuments(
       stored.document.length < BYTES_PACKED_AT_ONCE &&
       store.changes.lengthBetween(draftId, stored["change-id"], changeId) < BYTES_READ_AT_ONCE;
     if (isShort) return;
-    const text = (await decompress(stored.document)).toString("utf8");
+    const text = await textOf(stored);
     const { head, ofDocument } = await finishInTurns(rebuild(draftId, changeId, stored, text));
     let room = mostInMemory / 2 - ofDocument;
     for (const [other, { weight: taken }] of earlier) {

@@ -111,6 +111,9 @@ export function packedChange(change: Omit<Change, "ops">, { parts, length }: Pac
   return blockOf(packed, [deflateRawSync(headOf(packed), { finishFlush: constants.Z_SYNC_FLUSH }), ...parts]);
 }
 
+/** Enough for the columns of a long change. */
+export const START_OF_BLOCK = 2000;
+
 /** How long the operations of a block are, told by its first bytes; nothing when they don't hold all columns. */
 export function lengthInBlock(start: Buffer): number | undefined {
   const columnsAt = COUNT_BYTES + ID_BYTES * start.readUInt32LE(0);
@@ -123,7 +126,10 @@ export function lengthInBlock(start: Buffer): number | undefined {
 }
 
 export function openBlock(block: Buffer) {
-  const text = inflateRawSync(block.subarray(COUNT_BYTES + ID_BYTES * block.readUInt32LE(0)));
+  // A long change comes out in one piece. To join the usual small ones takes longer than all the rest.
+  const chunkSize =
+    START_OF_BLOCK + Math.max(BYTES_AT_ONCE, lengthInBlock(block.subarray(0, START_OF_BLOCK)) ?? 0);
+  const text = inflateRawSync(block.subarray(COUNT_BYTES + ID_BYTES * block.readUInt32LE(0)), { chunkSize });
   let changes: readonly Change[] | undefined;
   return {
     /** False when no change in it can hold the text, which is told much sooner than by reading them. */
@@ -153,12 +159,18 @@ function readChanges(block: Buffer, text: Buffer): Change[] {
     changeId += step;
     time += columns.times[index]!;
     opsAt += columns.lengths[index]!;
+    const end = opsAt;
+    let ops: string | undefined;
     return {
       "change-id": changeId,
       "envelope-id": envelope === 1 ? nextId() : envelope,
       account: columns.accounts[columns.by[index]!]!,
       "inserted-at": new Date(time),
-      ops: text.toString("utf8", start, opsAt),
+      // Of a long change that takes as long as all before, and who reads in steps leaves it to the next.
+      get ops() {
+        ops ??= text.toString("utf8", start, end);
+        return ops;
+      },
     };
   });
 }

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { lengthInBlock, openBlock, type PackedOps, packedChange } from "./change-block";
+import { lengthInBlock, openBlock, type PackedOps, packedChange, START_OF_BLOCK } from "./change-block";
 
 /** One accepted step in the life of a draft. */
 export type Change = {
@@ -63,8 +63,6 @@ function marksOf(draftId: string): (envelopeId: string) => number {
 
 const MOST_ROWS = 500;
 const MOST_REMEMBERED = 256 * 1024;
-/** Enough for the columns of a long change. */
-const START_OF_BLOCK = 2000;
 /** Of the operations in a block of many changes. */
 const LENGTH_OF_OTHERS = 500_000;
 
@@ -105,9 +103,10 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
     );
     return rows.flatMap((row) => {
       if (typeof row.ops !== "string" && !blockOf(row.ops).mayHold(text)) return [];
-      return changesIn(row).filter(
-        ({ "change-id": id, ops }) => id > after && id <= last && ops.includes(text),
-      );
+      return changesIn(row).filter((change) => {
+        const id = change["change-id"];
+        return id > after && id <= last && (text === "" || change.ops.includes(text));
+      });
     });
   }
 
