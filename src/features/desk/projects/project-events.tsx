@@ -231,7 +231,7 @@ handle(":projects/delete-prompt", (context, { "project-id": id }) => ({
 handle(":projects/delete", (context, { "project-id": id }): Effects => {
   const { state, text } = context;
   const typed = typedText(state, CONFIRMATION);
-  if (typed !== confirmationFor(state, id)) {
+  if (typed.normalize() !== confirmationFor(state, id).normalize()) {
     const problem = text("desk/invalid-confirmation", "Invalid delete confirmation");
     return { dispatch: [deletePrompt(context, id, typed), warning(problem)] };
   }

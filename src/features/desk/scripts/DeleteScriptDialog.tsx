@@ -13,9 +13,11 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const focusOnce = useFocusOnce<HTMLInputElement>();
   const name = script?.title?.trim() || text("untitled", "Untitled");
   const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
+  // A title may have been copied from a Mac's file name, with its accents behind the letters.
+  const isConfirmed = typed.normalize() === phrase.normalize();
   const submit = (form: FormEvent) => {
     form.preventDefault();
-    if (typed === phrase) dispatch(event(":scripts/delete-confirm"));
+    if (isConfirmed) dispatch(event(":scripts/delete-confirm"));
   };
   return (
     <form className="dialog-card" onSubmit={submit}>
@@ -46,7 +48,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
         onChange={(change) => setTyped(change.target.value)}
       />
       <DialogButtons>
-        <PrimaryButton submit disabled={typed !== phrase}>
+        <PrimaryButton submit disabled={!isConfirmed}>
           {text("delete", "Delete")}
         </PrimaryButton>
         <SecondaryButton onClick={event(":scripts/request-delete", { "script-id": null })}>
