@@ -102,8 +102,10 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
       text,
     );
     return rows.flatMap((row) => {
-      if (typeof row.ops !== "string" && !blockOf(row.ops).mayHold(text)) return [];
-      return changesIn(row).filter((change) => {
+      // To open a long one twice would take twice as long.
+      const block = typeof row.ops === "string" ? undefined : blockOf(row.ops);
+      if (block?.mayHold(text) === false) return [];
+      return (block?.changes() ?? changesIn(row)).filter((change) => {
         const id = change["change-id"];
         return id > after && id <= last && (text === "" || change.ops.includes(text));
       });
