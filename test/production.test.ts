@@ -285,6 +285,6 @@ test("a script is distributed, a download is noted, and the next one tells of an
   await page.getByRole("menuitem", { name: "Omit" }).click();
   await onPage(page, "OMITTED").waitFor();
   await startDistribution();
-  expect(await page.locator(".distribution-changes textarea").inputValue()).toMatch(/omitted.*causeway/is);
+  expect(await page.locator(".distribution-changes textarea").inputValue()).toMatch(/deleted.*causeway/is);
   await button(page, "Script with Changes").waitFor();
 });
