@@ -406,6 +406,7 @@ describe("resources", () => {
     it.run(() =>
       setFieldsOps(it.resource("John"), { remarks: { t: "Bald" }, "available-dates": [march(1, 5)] }),
     );
+    it.run(() => setFieldsOps(it.resource("Mary"), { remarks: { t: "" } }));
     it.run(() => movingTimeOps(it.resource("Kitchen"), barn, 20));
     it.run((state) => mergeResourcesOps(state, mary, [mary, john, barn]));
     it.run((state) => mergeResourcesOps(state, house, [barn]));
@@ -420,6 +421,15 @@ describe("resources", () => {
     const names = scheduleResources(it.state).map(plainLabel);
     for (let version = 0; version < 2; version++) it.become(published(it.state, it.script));
     expect(scheduleResources(it.state).map(plainLabel)).toEqual(names);
+  });
+
+  test("two that are merged into each other at the same time both stay", () => {
+    const { state, resource } = bench();
+    const [mary, john] = [resource("Mary").id, resource("John").id];
+    const first = exactOperations(state, mergeResourcesOps(state, mary, [john]));
+    const late = exactOperations(state, mergeResourcesOps(state, john, [mary]));
+    const both = after(state, [...first, ...rebaseEnvelope(first, [late]).lists.flat()]);
+    expect(scheduleResources(both).map(plainLabel)).toEqual(expect.arrayContaining(["Mary", "John"]));
   });
 });
 

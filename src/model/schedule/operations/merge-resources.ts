@@ -1,6 +1,6 @@
-import { type Dict, entries, has, lookup, setOf } from "@model/data";
+import { type Dict, dict, entries, has, lookup, setOf } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
-import { joinRichTexts, type ParagraphId } from "@model/document/rich-text";
+import { isRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
 import { itemsOf, resourceById, schedulePath, scheduleResources } from "../document";
 import { needsOf, resourceIndexOf } from "../resources";
 import type { Day, Resource, ResourceBreakdown, Sheet, Strip } from "../types";
@@ -16,12 +16,15 @@ const joinedBreakdown = (one: ResourceBreakdown, other: ResourceBreakdown): Reso
   "tagging-ids": [...(one["tagging-ids"] ?? []), ...(other["tagging-ids"] ?? [])],
 });
 
-/** What the kept resource gets: the fields that it lacks, and what the maps and descriptions of all have. */
+const isBlank = (value: unknown): boolean =>
+  !(isRichText(value) ? value.t.trim() : value) || value === ":unknown";
+
+/** What the kept resource gets: the fields that it lacks, and what the maps, descriptions and remarks of all have. */
 function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
   const all = [kept, ...others];
   const ids = all.map(({ id }) => id);
   const missing = others.flatMap((each) =>
-    Object.entries(each).filter(([key]) => (kept[key as keyof Resource] ?? null) === null),
+    Object.entries(each).filter(([key, value]) => isBlank(kept[key as keyof Resource]) && !isBlank(value)),
   );
   const {
     snapshots: _,
@@ -38,17 +41,21 @@ function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
         has(kept[name], key) || ids.includes(key as ParagraphId) ? [] : [[keyPath(`:${name}`, key), value]],
       ),
     );
-  const descriptions = all.flatMap(({ description }) => (description?.t.trim() ? [description] : []));
+  const joinedText = (name: "description" | "remarks") => {
+    const texts = all.flatMap(({ [name]: text }) => (text?.t.trim() ? [text] : []));
+    return (
+      texts.length > 1 && {
+        [name]: texts.reduce((text, more) => joinRichTexts(joinRichTexts(text, { t: "\n" }), more)),
+      }
+    );
+  };
   const companions = setOf(all.flatMap((each) => [...(each["linked-resources"] ?? [])])).without(ids);
   return [
     ...setFieldsOps(kept, {
       ...fields,
       ...(companions.size > 0 && { "linked-resources": companions }),
-      ...(descriptions.length > 1 && {
-        description: descriptions.reduce((text, more) =>
-          joinRichTexts(joinRichTexts(text, { t: "\n" }), more),
-        ),
-      }),
+      ...joinedText("description"),
+      ...joinedText("remarks"),
     }),
     ...setPathsOps(kept, [
       ...Array.from(breakdowns, ([id, value]) => [keyPath(":snapshots", id), value] as const),
@@ -107,6 +114,8 @@ export function mergeResourcesOps(state: HoldsDocument, keptId: ParagraphId, ids
     ...linkingItems(state).flatMap(inItemOps),
     ...scheduleResources(state).flatMap((each) => (all.includes(each.id) ? [] : inResourceOps(each))),
     ...joinedFieldsOps(kept, others),
+    // Its name is written anew, so that it stays when somebody merges it into another one at the same time.
+    [":set-fields", { "paragraph-id": keptId, to: dict([[":content", kept.content ?? null]]) }],
     ...shotsWith(state, gone).map((shot) => setSubjects(shot, replaced(shot.subjects))),
     ...removeOps(schedulePath(":resources"), others),
   ];
