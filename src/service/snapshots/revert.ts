@@ -18,6 +18,7 @@ import {
   requiredId,
   wholeNumber,
 } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { snapshotIn } from "./index";
 
@@ -78,8 +79,9 @@ serveAction(":revert-mode/reset", async (request, params, { draft }) => {
   try {
     const { document } = documents.head(draft.id);
     const first = await editAhead(request, draft.id, resetInSteps(document, wanted));
-    const now = store.get(":drafts", draft.id);
-    if (!now || now["merged-at"]) throw refused("This draft can't be reset.");
+    // Others had their turn meanwhile.
+    const now = draftFor(store, account.id, draft.id, "author").draft;
+    if (now["merged-at"]) throw refused("This draft can't be reset.");
     store.transaction(() => {
       const head = documents.head(draft.id).document;
       const ops = head === document ? first : resetToDocumentOps(head, wanted);

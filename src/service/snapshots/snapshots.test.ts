@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path, values } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
@@ -105,6 +106,26 @@ test("a reset keeps the text that it replaces as a snapshot", async () => {
   );
   const document = field(data, "document") as Document;
   expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
+});
+
+test("who loses a long draft while it is being reset doesn't reset it", async () => {
+  const { of, topic, first, head, snapshot } = await sharedDraft();
+  const { id } = await snapshot();
+  const paragraphs = Array.from({ length: 4000 }, (_, k) =>
+    newParagraph(":action", { content: { t: `Line ${k}, which came later.` } }),
+  );
+  const insertion: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { paragraphs, "after-paragraph-id": first },
+  ];
+  const envelope = { topic, "envelope-id": randomUUID(), "base-id": (await head())["change-id"] };
+  ada.send(":editor/opss", { ...envelope, opss: [[insertion]] });
+  await ada.next(":backend/ack");
+  const [, grant] = (await ada.ask([":draft-infos", of["draft-id"]]))["collab-ids"] as string[];
+  const reset = bea.mutate(":revert-mode/reset", { ...of, "snapshot-id": id });
+  await ada.mutate(":collaborators/remove", { "collaborator-id": grant });
+  expect((await reset).status).toBe(404);
+  expect((await head()).document["paragraph-order"].length).toBeGreaterThan(4000);
 });
 
 test.each(["taking", "editing"])("a snapshot is by whoever gives it its name, by %s it", async (way) => {
