@@ -38,7 +38,7 @@ import {
   removeTaggingOps,
 } from "./tagging-ops";
 import { documentTaggings, keptNameOps, taggedRanges, taggingTitle } from "./taggings";
-import { defaultTags } from "./tags";
+import { defaultTags, tagLabelOf, tagName } from "./tags";
 import type { Tagging } from "./types";
 
 type Held = { readonly document: Document };
@@ -390,4 +390,10 @@ test("no locked page begins twice", () => {
     "0.0 1 2",
     "1 2",
   ]);
+});
+
+test("a default category that is named as before in another language counts as before", () => {
+  const french = (_: string, english: string) => (english === "Stunt" ? "Cascades" : english);
+  expect(tagName(french, { label: "Stunt" })).toBe("Cascades");
+  expect(["Cascades", "Chutes"].map((name) => tagLabelOf(french, name))).toEqual(["Stunt", "Chutes"]);
 });

@@ -52,3 +52,7 @@ type Translate = (key: string, english: string) => string;
 /** As it is shown: the default ones in the writer's language. */
 export const tagName = (text: Translate, { label = "" }: Pick<ProductionTag, "label"> = {}): string =>
   defaultLabels.has(label) ? text(`production.tag/${label}`, label) : label;
+
+/** The label for a name that somebody typed: a default one is known by its label alone. */
+export const tagLabelOf = (text: Translate, name: string): string =>
+  defaultTags.find((tag) => tagName(text, tag) === name.trim())?.label ?? name;

@@ -7,6 +7,7 @@ import { setAt, setKeysAt } from "@client/core/state/set-at";
 import { fetchScript } from "@client/sync/service-messages";
 import { standardPalette } from "@client/ui/styles/colors";
 import { keywordOf, type Path } from "@model/data";
+import { tagLabelOf } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
 import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
 import { productionTags } from "./tag-queries";
@@ -97,8 +98,9 @@ handle(":production/add-tag", (context, { "tag-id": id }) => {
   );
 });
 
-handle(":production/update-tag", (context, change) => {
-  const { "tag-id": id, "info-changes": changes } = change;
+handle(":production/update-tag", (context, { "tag-id": id, "info-changes": typed }) => {
+  const changes = typed.label ? { ...typed, label: tagLabelOf(context.text, typed.label) } : typed;
+  const change = { "tag-id": id, "info-changes": changes };
   const isKnown = productionTags(context.state).some((tag) => tag.id === id);
   if (!isKnown || changes.label?.trim() === "") return;
   const place = [id, ...Object.keys(changes)];
