@@ -57,7 +57,7 @@ function soundOps(main: Document, ops: Operations): Operations {
   return repaired;
 }
 
-/** The main draft's change. Who writes in either draft waits for it, and all others are answered. */
+/** The main draft's change. Who writes there waits for it, and all others are answered. */
 async function changeAhead(service: Service, { copy, main }: MergePair, hints: Hints, fields: Fields) {
   const { documents } = service;
   const base = documents.at(copy.id, firstOf(service, copy)["change-id"]);
@@ -72,8 +72,7 @@ async function changeAhead(service: Service, { copy, main }: MergePair, hints: H
   const decisions = readDecisions(fields["decisions"]);
   const strategy = readStrategy(fields["strategy"]);
   function* making() {
-    const merging = documents.writeLongEdit(copy.id, "", mergeInSteps(versions, decisions, strategy));
-    return checkOperationLists([yield* merging]);
+    return checkOperationLists([yield* mergeInSteps(versions, decisions, strategy)]);
   }
   return soundOps(versions.main, await editAhead(service, main.id, making()));
 }
