@@ -203,17 +203,19 @@ for (const id of [":projects/archive", ":projects/unarchive"] as const) {
   }));
 }
 
-const confirmationFor = (state: State, id: ProjectId): string => `delete ${nameOf(state, id)}`;
+const confirmationFor = ({ state, text }: HandlerContext, id: ProjectId): string =>
+  `${text("desk/delete-phrase", "delete")} ${nameOf(state, id)}`;
 
-const deletePrompt = ({ state, text }: HandlerContext, id: ProjectId, typed: string): AppEvent =>
-  event(":ui.prompt/open", {
+const deletePrompt = (context: HandlerContext, id: ProjectId, typed: string): AppEvent => {
+  const { state, text } = context;
+  return event(":ui.prompt/open", {
     message: text("desk/delete-project", 'Delete Project "%1" ', [nameOf(state, id)]),
     info: [
       text("desk/delete-project-final", "Deleting this project is irreversible"),
       text("desk/delete-project-scripts", "All linked scripts will be archived"),
       <span key="confirm">
         {text("desk/confirm-by-typing", "Please confirm by typing")} "
-        <span className="desk-phrase">{confirmationFor(state, id)}</span>" {text("below", "below")}
+        <span className="desk-phrase">{confirmationFor(context, id)}</span>" {text("below", "below")}
       </span>,
     ],
     "info-kind": ":warn",
@@ -223,6 +225,7 @@ const deletePrompt = ({ state, text }: HandlerContext, id: ProjectId, typed: str
     "ok-label": text("delete", "Delete"),
     then: event(":projects/delete", { "project-id": id }),
   });
+};
 
 handle(":projects/delete-prompt", (context, { "project-id": id }) => ({
   dispatch: [deletePrompt(context, id, "")],
@@ -231,7 +234,7 @@ handle(":projects/delete-prompt", (context, { "project-id": id }) => ({
 handle(":projects/delete", (context, { "project-id": id }): Effects => {
   const { state, text } = context;
   const typed = typedText(state, CONFIRMATION);
-  if (typed.normalize() !== confirmationFor(state, id).normalize()) {
+  if (typed.normalize() !== confirmationFor(context, id).normalize()) {
     const problem = text("desk/invalid-confirmation", "Invalid delete confirmation");
     return { dispatch: [deletePrompt(context, id, typed), warning(problem)] };
   }
