@@ -32,6 +32,9 @@ declare module "@service/storage/store" {
 recordKind(":snapshot-analyses", ["draft-id"]);
 forgetWith(":drafts", ":snapshot-analyses", "draft-id");
 
+/** Older versions didn't tell who of several editors wrote in a paragraph. */
+const tellsWriters = ({ editors, writers }: Analysis): boolean => editors.size < 2 || writers !== undefined;
+
 export const changeOf = ({ ops, account, "inserted-at": time }: LoggedChange): Change => ({
   ops,
   "created-by": account,
@@ -47,7 +50,7 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
     const { id, "draft-id": draftId, "change-id": at } = snapshot;
     const since = result.at(-1)?.["change-id"] ?? at;
     let stored = store.get(":snapshot-analyses", id);
-    if (stored?.since !== since) {
+    if (stored?.since !== since || !tellsWriters(stored.analysis)) {
       if (replayed?.at !== since) await documents.loadAt(draftId, since, draftId);
       const older = replayed?.at === since ? replayed.document : documents.at(draftId, since);
       if (!older) throw notFound();

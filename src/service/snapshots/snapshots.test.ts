@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, lookup, type Path, values } from "@model/data";
+import { type Dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { testModel } from "@service/ai/test-model";
+import { openStore } from "@service/storage/store";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -126,6 +127,24 @@ test("who loses a long draft while it is being reset doesn't reset it", async ()
   await ada.mutate(":collaborators/remove", { "collaborator-id": grant });
   expect((await reset).status).toBe(404);
   expect((await head()).document["paragraph-order"].length).toBeGreaterThan(4000);
+});
+
+test("a snapshot that an older version has analysed tells who wrote in a paragraph, too", async () => {
+  const { first, second, write, snapshot, listed } = await sharedDraft();
+  await write(ada, first, 0, "Night");
+  await write(bea, second, 0, "Rain");
+  const { id } = await snapshot();
+  const writers = async () => (await listed()).find((each) => each.id === id)?.analysis?.writers;
+  const known = await writers();
+  expect(size(known)).toBe(2);
+  await service.restart(() => {
+    const store = openStore(service.dataDir);
+    const stored = store.get(":snapshot-analyses", id)!;
+    const { writers: _, ...analysis } = stored.analysis;
+    store.put(":snapshot-analyses", id, { ...stored, analysis });
+    store.close();
+  });
+  expect(await writers()).toEqual(known);
 });
 
 test.each(["taking", "editing"])("a snapshot is by whoever gives it its name, by %s it", async (way) => {
