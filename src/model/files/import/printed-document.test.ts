@@ -49,6 +49,15 @@ test.each([
   expect(paragraphs.map(({ content }) => content?.t)).toEqual([text]);
 });
 
+test("the lines beside an initial stay apart", () => {
+  const lines = ["he boats lay still", "in the grey water", "and nobody came"];
+  const beside = lines.map((text, k) => ({ text, x: 104, y: 100 + 14 * k, width: 100, size: 12 }));
+  const pieces = [{ text: "T", x: 72, y: 128, width: 30, size: 52 }, ...beside];
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  const read = paragraphs.map(({ content }) => content?.t).join("|");
+  expect(read).toMatch(/in the grey water\W+and nobody came/);
+});
+
 test("printed bullets make a list, also those of a font of signs", () => {
   const lines = ["• A lamp", "\uf0b7 Two ropes", "\uf0b7 Tea"];
   const pieces = lines.map((text, k) => ({ text, x: 72, y: 100 + 14 * k, width: 60, size: 12 }));

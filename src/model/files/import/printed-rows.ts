@@ -78,13 +78,13 @@ function withRaisedNumbers(row: readonly TextPiece[]): readonly TextPiece[] {
 
 export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
   const groups: TextPiece[][] = [];
-  // Not the first of its row, which may be a raised number: a lowered one is far from that.
-  let largest: TextPiece | undefined;
+  // The first of its row, but for a raised number: a lowered one is far from that. An initial is no measure for a row.
+  let measure: TextPiece | undefined;
   for (const piece of pieces.filter(({ text }) => text.trim()).sort((a, b) => a.y - b.y)) {
-    const isInRow = largest && piece.y - largest.y < 0.4 * piece.size;
+    const isInRow = measure && piece.y - measure.y < 0.4 * piece.size;
     if (isInRow) groups.at(-1)!.push(piece);
     else groups.push([piece]);
-    if (!isInRow || piece.size > largest!.size) largest = piece;
+    if (!isInRow || (piece.size > measure!.size && !/\p{L}/u.test(measure!.text))) measure = piece;
   }
   return groups.map((group) => ({
     cells: cellsOf(withRaisedNumbers(group)),
