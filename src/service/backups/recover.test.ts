@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { encode, getIn, lookup, mapValues, setIn } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
@@ -44,6 +45,18 @@ test("after a reset only a backup with other words becomes a script", async () =
   };
   expect(await recover(document)).toBeUndefined();
   expect(await recover(withText(document, "Other"))).toBeTypeOf("string");
+
+  // A new script would get these letters in another form.
+  const change = [{ p: 0, i: "\tCafe\u0301" }];
+  await ada.connected();
+  ada.send(":editor/opss", {
+    topic: [":drafts", draft],
+    "base-id": (await ada.ask([":drafts", draft]))["change-id"],
+    "envelope-id": randomUUID(),
+    opss: [[[":change-content", { "paragraph-id": document["paragraph-order"][0], change }]]],
+  });
+  await ada.next(":backend/ack");
+  expect(await recover(await documentOf(ada, draft))).toBeUndefined();
 });
 
 test("a stranger's backup shows nothing of the draft that it names", async () => {

@@ -17,9 +17,11 @@ import {
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import { draftFor } from "@service/sharing/access";
 
-async function readDocument(text: unknown, accountId: string, flavour: FlavourId): Promise<Document> {
+/** The document as it was written, and as it comes into a new script. */
+async function readDocument(text: unknown, accountId: string, flavour: FlavourId) {
   try {
-    return soundDocument(foreignDocument(await receiveInTurns(String(text), accountId), flavour));
+    const written = foreignDocument(await receiveInTurns(String(text), accountId), flavour);
+    return { written, document: soundDocument(written) };
   } catch {
     throw refused("This backup is damaged. Please try an earlier one.");
   }
@@ -46,10 +48,10 @@ function originOf({ store, account }: SignedIn, draftId: string | undefined) {
 serveAction(":backups/recover", async (request, params) => {
   const { account, documents, settings } = request;
   const fields = fieldsOf(params);
-  const document = await readDocument(fields["data"], account.id, settings.flavour);
+  const { written, document } = await readDocument(fields["data"], account.id, settings.flavour);
   const stored = await storedForm(document);
   const origin = originOf(request, optionalId(fields, "draft-id"));
-  const isSame = origin && !hasOtherWords(document, documents.head(origin.draft.id).document);
+  const isSame = origin && !hasOtherWords(written, documents.head(origin.draft.id).document);
   if (fields["only-if-different?"] && isSame) return {};
   const copied = origin && implies(origin.role, "admin") ? origin.script : undefined;
   const script = createScript(request, account.id, {
