@@ -407,6 +407,11 @@ describe("resources", () => {
       setFieldsOps(it.resource("John"), { remarks: { t: "Bald" }, "available-dates": [march(1, 5)] }),
     );
     it.run(() => setFieldsOps(it.resource("Mary"), { remarks: { t: "" } }));
+    const calls = dict([
+      [mary, { "call-at": "7:00", remarks: "" }],
+      [john, { "call-at": "8:00", remarks: "Wig" }],
+    ]);
+    it.run((state) => setFieldsOps(dayById(state, it.day(0)), { "cast-calls": calls }));
     it.run(() => movingTimeOps(it.resource("Kitchen"), barn, 20));
     it.run((state) => mergeResourcesOps(state, mary, [mary, john, barn]));
     it.run((state) => mergeResourcesOps(state, house, [barn]));
@@ -418,6 +423,8 @@ describe("resources", () => {
     expect(it.derived(a)["set-name"]).toBe("Ranch - House");
     expect(it.resource("Mary")).toMatchObject({ remarks: { t: "Bald" }, "available-dates": [march(1, 5)] });
     expect(lookup(it.resource("Kitchen")["moving-time"], house)).toBe(20);
+    const call = { "call-at": "7:00", remarks: "Wig" };
+    expect(dayById(it.state, it.day(0))?.["cast-calls"]).toEqual(dict([[mary, call]]));
     const names = scheduleResources(it.state).map(plainLabel);
     for (let version = 0; version < 2; version++) it.become(published(it.state, it.script));
     expect(scheduleResources(it.state).map(plainLabel)).toEqual(names);

@@ -3,7 +3,7 @@ import type { HoldsDocument } from "@model/document/paragraph";
 import { isRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
 import { itemsOf, resourceById, schedulePath, scheduleResources } from "../document";
 import { needsOf, resourceIndexOf } from "../resources";
-import type { Day, Resource, ResourceBreakdown, Sheet, Strip } from "../types";
+import type { CastCall, Day, Resource, ResourceBreakdown, Sheet, Strip } from "../types";
 import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basics";
 import { type IdSet, isShot, linkingItems, setSubjects, shotsWith } from "./resource-links";
 
@@ -18,6 +18,12 @@ const joinedBreakdown = (one: ResourceBreakdown, other: ResourceBreakdown): Reso
 
 const isBlank = (value: unknown): boolean =>
   !(isRichText(value) ? value.t.trim() : value) || value === ":unknown";
+
+/** Where several say something, the first one holds. */
+const joinedCalls = (calls: readonly CastCall[]): CastCall =>
+  Object.fromEntries(
+    calls.toReversed().flatMap((call) => Object.entries(call).filter(([, value]) => !isBlank(value))),
+  );
 
 /** What the kept resource gets: the fields that it lacks, and what the maps, descriptions and remarks of all have. */
 function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
@@ -81,11 +87,15 @@ export function mergeResourcesOps(state: HoldsDocument, keptId: ParagraphId, ids
 
   const replaced = (set: IdSet): IdSet =>
     set && gone.some((id) => set.has(id)) ? set.without(gone).with([keptId]) : set;
-  const rekeyed = (name: string, map: Dict<ParagraphId, unknown> | null | undefined): Writes => {
+  const rekeyed = <Value>(
+    name: string,
+    map: Dict<ParagraphId, Value> | null | undefined,
+    join = ([first]: readonly Value[]): Value | undefined => first,
+  ): Writes => {
     const found = gone.filter((id) => has(map, id));
-    const value = lookup(map, keptId) ?? lookup(map, found[0] ?? keptId);
+    const values = [keptId, ...found].flatMap((id) => lookup(map, id) ?? []);
     return found.length > 0
-      ? [...found.map((id) => [keyPath(name, id), undefined] as const), [keyPath(name, keptId), value]]
+      ? [...found.map((id) => [keyPath(name, id), undefined] as const), [keyPath(name, keptId), join(values)]]
       : [];
   };
 
@@ -102,7 +112,9 @@ export function mergeResourcesOps(state: HoldsDocument, keptId: ParagraphId, ids
       ...(isShot(item) && gone.some((id) => id === item["override-set-resource-id"])
         ? setFieldsOps(item, { "override-set-resource-id": keptId })
         : []),
-      ...(item.kind === ":schedule/day" ? setPathsOps(item, rekeyed(":cast-calls", item["cast-calls"])) : []),
+      ...(item.kind === ":schedule/day"
+        ? setPathsOps(item, rekeyed(":cast-calls", item["cast-calls"], joinedCalls))
+        : []),
     ];
   };
   const inResourceOps = (resource: Resource): Ops =>
