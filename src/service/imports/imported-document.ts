@@ -33,6 +33,9 @@ import { receive } from "@service/requests/request-checks";
 const MOST_PARAGRAPHS = 200_000;
 const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
 
+/** With what joins it: accents, and the later parts of a Korean syllable. */
+const LETTER = /.[\p{M}\u1160-\u11ff]*/gsu;
+
 function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
   // One character for one, so that the marks stay in place.
   const text = t.replace(/[\p{Cc}\u2028\u2029]/gu, (sign) => (keepsLines && sign === "\n" ? sign : " "));
@@ -44,7 +47,15 @@ function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
   // Macs write an accent behind its letter. Nobody's search would find that, and a name would be two.
   const typed = text.normalize("NFC");
   if (typed === text) return normaliseRichText(text, ranges);
-  const placeOf = (offset: number) => text.slice(0, offset).normalize("NFC").length;
+  /** For each place in the text the one in what was typed. */
+  const places: number[] = [];
+  let length = 0;
+  for (const [letter] of text.matchAll(LETTER)) {
+    places.push(length);
+    length += letter.normalize("NFC").length;
+    for (let k = 1; k < letter.length; k++) places.push(length);
+  }
+  const placeOf = (offset: number) => places[offset] ?? length;
   return normaliseRichText(
     typed,
     ranges.map(({ start, end, marks }) => ({ start: placeOf(start), end: placeOf(end), marks })),
