@@ -115,6 +115,9 @@ const holdsText = (value: unknown): boolean =>
     isRichText(field) ? field.t !== "" : isMap(field) && holdsText(field),
   );
 
+/** An empty line may hold alternates with words. */
+const bringsText = (paragraph: Paragraph): boolean => holdsText(paragraph) || heldIds(paragraph).length > 0;
+
 /** The paragraphs that the operation writes new words in, or gives new paragraphs with words. */
 function writtenIn(operation: DocumentOperation): readonly (ParagraphId | undefined)[] {
   const [kind, params] = operation;
@@ -124,7 +127,7 @@ function writtenIn(operation: DocumentOperation): readonly (ParagraphId | undefi
       ? [params["paragraph-id"], params["parent-id"]]
       : [];
   if (kind === ":set-fields") return holdsText(params.to) ? [params["paragraph-id"] ?? undefined] : [];
-  if (kind !== ":insert-paragraphs-after" || params["only-refs?"] || !params.paragraphs.some(holdsText))
+  if (kind !== ":insert-paragraphs-after" || params["only-refs?"] || !params.paragraphs.some(bringsText))
     return [];
   const path = opOrderPath(params);
   return path.length > 3 && path[1] === ":paragraphs" ? [path[2] as ParagraphId] : [];

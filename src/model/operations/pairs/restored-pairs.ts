@@ -304,7 +304,7 @@ export function restoredTwice(
   const patches = shared.map((second) => {
     const first = byId.get(second.id)!;
     // What comes back for somebody's sake has no words of its own, and the first copy is the newer one.
-    if (isRevival(b)) return [patch(second, first), []] as const;
+    if (isRevival(b) && !b[1]["undo?"]) return [patch(second, first), []] as const;
     const both = bothCopies(
       withoutTail(first, second, nextInB.get(first.id)),
       withoutTail(second, first, nextInA.get(first.id)),

@@ -19,11 +19,10 @@ import { containerOf, removedParagraphs, sparing, withChanges } from "./removal-
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
 
 /** Who undoes a removal wants the words, also when others have brought the paragraph back for somebody else's sake. */
-function forItsOwnWords(operation: DocumentOperation): DocumentOperation {
-  if (!isKind(operation, ":insert-paragraphs-after")) return operation;
-  const { "revived?": _, ...params } = operation[1];
-  return [operation[0], { ...params, "undo?": true }];
-}
+const forItsOwnWords = (operation: DocumentOperation): DocumentOperation =>
+  isKind(operation, ":insert-paragraphs-after")
+    ? [operation[0], { ...operation[1], "undo?": true }]
+    : operation;
 
 /** Two removals of one paragraph count as one, also when the first was taken back before they met. */
 export function restoredAndRemoval(restored: Of<":no-op">, removal: Removal): TransformedPair | undefined {
