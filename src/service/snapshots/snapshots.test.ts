@@ -144,6 +144,7 @@ test("a snapshot that an older version has analysed tells who wrote in a paragra
     store.put(":snapshot-analyses", id, { ...stored, analysis });
     store.close();
   });
+  for (const client of [ada, bea]) await client.connected();
   expect(await writers()).toEqual(known);
 });
 
