@@ -61,9 +61,6 @@ const stays = (operation: DocumentOperation): boolean =>
 const leavesTraces = ([kind, params]: DocumentOperation): boolean =>
   kind !== ":no-op" || "exchange" in params;
 
-/** A step of the history may have been stored and sent in so many pieces. */
-const MOST_PIECES = 10;
-
 /** Going through them takes a tenth of a second. More come from replacing a word everywhere, which goes well without. */
 const MOST_OPERATIONS = 3000;
 
@@ -98,38 +95,32 @@ function withoutReturned(pieces: readonly Piece[], document: Document): readonly
   return documentDifference(before, document) ? undefined : [...pieces.slice(0, at), ...since];
 }
 
-/** What is left of the operations when those of the buffer take away what they lead back over. */
+type Moment = { readonly document: Document; readonly hash: string; readonly left: readonly Piece[] };
+
+/**
+ * What is left of the operations when those of the buffer take away what they lead back over. An undo that leads to a
+ * known state leaves what was left there; so a redo puts words back, and they stay where others write in them.
+ */
 function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly Piece[] {
-  const left: Piece[] = [];
-  // What each undo took away, and itself. A redo puts that back, so that its words stay where others write in them.
-  const undone: Piece[][] = [];
-  let [document, hash] = [base, documentHash(base)];
+  let now: Moment = { document: base, hash: documentHash(base), left: [] };
+  const moments = new Map([[now.hash, now]]);
   for (const [place, operation] of [...sent, ...buffer].entries()) {
-    left.push({ place, operation, before: document, hash });
-    document = after(document, [operation]);
-    hash = documentHash(document);
-    const startsHere = (piece: Piece) => piece.hash === hash && !documentDifference(piece.before, document);
+    const document = after(now.document, [operation]);
+    const hash = documentHash(document);
     const isUndo = place >= sent.length && operation[1]["undo?"];
-    const undo = undone.at(-1)?.at(-1);
-    if (isUndo && undo && startsHere(undo)) {
-      left.splice(-1, 1, ...undone.pop()!.slice(0, -1));
-      document = undo.before;
+    const known = isUndo ? moments.get(hash) : undefined;
+    // The very same document, or all that is equal would be compared again and again.
+    if (known && !documentDifference(known.document, document)) {
+      now = known;
       continue;
     }
-    const pieces = isUndo ? left.slice(-1 - MOST_PIECES) : [];
-    const back = pieces.findLastIndex(startsHere);
-    if (back < 0) {
-      undone.length = 0;
-      const unsent = left.findIndex((piece) => piece.place >= sent.length);
-      const others = isUndo ? withoutReturned(left.slice(unsent), document) : undefined;
-      if (others) left.splice(unsent, left.length, ...others);
-      continue;
-    }
-    undone.push(left.splice(back - pieces.length));
-    // The very same one, or all that is equal would be compared again and again.
-    document = pieces[back]!.before;
+    const left = [...now.left, { place, operation, before: now.document, hash: now.hash }];
+    const unsent = left.findIndex((piece) => piece.place >= sent.length);
+    const others = isUndo ? withoutReturned(left.slice(unsent), document) : undefined;
+    now = { document, hash, left: others ? [...left.slice(0, unsent), ...others] : left };
+    moments.set(hash, now);
   }
-  return left;
+  return now.left;
 }
 
 /**
