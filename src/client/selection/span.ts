@@ -17,7 +17,7 @@ import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretRecord, FocusPosition, TextPlace, Vertical } from "@client/editing/state";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { type SelectedPart, touchedParts } from "@client/richtext/selected-paragraphs";
-import { dict, indexOfId, lookup, putAll } from "@model/data";
+import { dict, lookup, orderRange, putAll } from "@model/data";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -70,14 +70,15 @@ function spanOps(
   const [anchorId, headId] = [anchor["paragraph-id"], head["paragraph-id"]];
   const ends = [anchorId, headId];
   const ids = ends.some((id) => isHidden(state, id)) ? orderIds(state, path) : reachableIds(state, path);
-  const [from, to] = [indexOfId(ids, anchorId), indexOfId(ids, headId)];
-  if (from < 0 || to < 0) return [];
+  const between = orderRange(ids, anchorId, headId);
+  if (!between) return [];
+  const isDown = between[0] === anchorId;
   const recordOf = (place: Place, direction: Vertical): CaretRecord => ({
     ...caretLinePosition(state, place["paragraph-id"], place.offset),
     direction,
   });
-  const fixed = recordOf(anchor, from <= to ? ":up" : ":down");
-  const caret = recordOf(head, from <= to ? ":down" : ":up");
+  const fixed = recordOf(anchor, isDown ? ":up" : ":down");
+  const caret = recordOf(head, isDown ? ":down" : ":up");
   // Pictures and columns can't be cut in two.
   const entryOf = (end: CaretRecord) => {
     const paragraph = paragraphById(state, end["paragraph-id"]);
@@ -90,9 +91,7 @@ function spanOps(
   const isSameRun = before?.["macro?"] && before["anchor-id"] === anchorId && before["head-id"] === headId;
   const run =
     (isSameRun && !options["reordered?"] && before.selected) ||
-    dict<ParagraphId, CaretRecord | boolean>(
-      ids.slice(Math.min(from, to), Math.max(from, to) + 1).map((id) => [id, true]),
-    );
+    dict<ParagraphId, CaretRecord | boolean>(between.map((id) => [id, true]));
   return [
     ...focusOps(state, path, headId, head.offset),
     // No field has an editor while the selection stands.

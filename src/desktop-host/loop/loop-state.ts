@@ -1,6 +1,6 @@
 import type { ShellWindow } from "@desktop-host/shell/shell";
 import type { DeepLink } from "@desktop-host/start/deep-links";
-import type { Keyword } from "@model/data";
+import { type Keyword, replaceById } from "@model/data";
 import type { WindowEvent } from "./window-events";
 
 /** What a window shows, as far as the menu depends on it. */
@@ -49,5 +49,5 @@ export const withWindow = (
   change: Partial<Omit<WindowRecord, "id" | "window" | "send" | "lastHeard">>,
 ): LoopState => ({
   ...state,
-  windows: state.windows.map((window) => (window.id === id ? { ...window, ...change } : window)),
+  windows: replaceById(state.windows, id, (window) => ({ ...window, ...change })),
 });

@@ -1,5 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
-import { cleanText } from "@client/core/views/texts";
+import { cleanText, needsCleaning } from "@client/core/views/texts";
 import { entries } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { markSegments, type RichText } from "@model/document/rich-text";
@@ -34,7 +34,7 @@ export const cleaningOf = (value: RichText): TextChange =>
 handle(":dev.fix/normalize-ps", ({ state }, payload) => {
   const operations = [...entries(state.document?.paragraphs)].flatMap(
     ([id, { content }]): DocumentOperation[] => {
-      const change = content?.t ? cleaningOf(content) : [];
+      const change = content && needsCleaning(content.t) ? cleaningOf(content) : [];
       return change.length > 0 ? [[":change-content", { "paragraph-id": id, change }]] : [];
     },
   );

@@ -3,7 +3,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
-import { isChannelConnected } from "@client/core/state/accessors";
+import { isChannelConnected, sceneIds } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { askService } from "@client/sync/ask-service";
@@ -29,7 +29,7 @@ import {
   sceneOf,
 } from "@model/table-read/reading";
 import type { ReadyAudio } from "./events";
-import { forgetRead, loading, sceneIds, toast } from "./starting";
+import { forgetRead, loading, toast } from "./starting";
 import { type AudioItem, changes, isListener, readingOf, readPath, readSettings, tableRead } from "./state";
 
 const BUFFER_LENGTH = 5;

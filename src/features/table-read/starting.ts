@@ -4,7 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { onTopic } from "@client/core/routes/topics";
-import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import { isDocumentFlavour, isNarrowWindow, sceneIds } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
@@ -12,16 +12,13 @@ import { focusedId } from "@client/editing/focus/focus-ops";
 import { askService } from "@client/sync/ask-service";
 import { uploadUrl } from "@client/ui/asset-url";
 import { dict, setOf } from "@model/data";
-import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { serviceFacts } from "@model/product/service-facts";
 import { idsOfScene, playlist, readableParagraphs, sceneOf, voiceCheck } from "@model/table-read/reading";
 import type { Start } from "./events";
 import { changes, isListener, readingOf, readPath, readSettings, tableRead } from "./state";
-
-export const sceneIds = (state: State): readonly ParagraphId[] =>
-  orderParagraphs(state).flatMap(({ id, kind }) => (kind === ":scene" ? [id] : []));
 
 export const toast = (message: string, emoji?: string): AppEvent =>
   event(":notifications/flash", { "notification-id": "table-read", message, ...(emoji && { emoji }) });

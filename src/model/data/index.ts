@@ -1,6 +1,14 @@
 export { changedKeys, entrySum } from "./changed-keys";
 export { InvariantError } from "./invariant-error";
 export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
+export {
+  conjDistinct,
+  itemAfter,
+  itemBefore,
+  orderRange,
+  placeByPosition,
+  replaceById,
+} from "./lists";
 export { indexOfId, spliced } from "./long-vectors";
 export {
   type Dict,
@@ -9,10 +17,12 @@ export {
   entries,
   entriesOf,
   has,
+  indexBy,
   isEmptyMap,
   isMap,
   keys,
   lookup,
+  mapKeys,
   mapValues,
   merge,
   mergeDeep,
@@ -24,6 +34,7 @@ export {
   values,
 } from "./maps";
 export { newId } from "./new-id";
+export { clampOrNil, maxOfPresent, parseNumber, safeRound } from "./numbers";
 export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
 export { print, read } from "./print";
 export { remembered } from "./remembered";

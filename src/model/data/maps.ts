@@ -23,9 +23,13 @@ export function dict<Key, Value>(entries?: Iterable<readonly [Key, Value]>): Dic
   return (entries ? PersistentMap.from(entries) : emptyDict) as unknown as Dict<Key, Value>;
 }
 
+/** The items by a key; of two with the same key the later one stays. */
+export const indexBy = <Key, T>(keyOf: (item: T) => Key, items: Iterable<T>): Dict<Key, T> =>
+  dict(Array.from(items, (item) => [keyOf(item), item] as const));
+
 /** A dictionary of the items by their own ids. */
 export const dictById = <T extends { readonly id: string }>(items: Iterable<T>): Dict<T["id"], T> =>
-  dict(Array.from(items, (item) => [item.id, item] as const));
+  indexBy(({ id }): T["id"] => id, items);
 
 export function lookup<Key, Value>(map: Dict<Key, Value> | Nothing, key: NoInfer<Key>): Value | undefined;
 export function lookup<T extends object, Name extends Names<T>>(
@@ -147,6 +151,11 @@ export const mapValues = <Key, Value, Result>(
   map: Dict<Key, Value> | Nothing,
   change: (value: Value, key: Key) => Result,
 ): Dict<Key, Result> => dict(Array.from(entries(map), ([key, value]) => [key, change(value, key)] as const));
+
+export const mapKeys = <Key, NewKey, Value>(
+  map: Dict<Key, Value> | Nothing,
+  change: (key: Key) => NewKey,
+): Dict<NewKey, Value> => dict(Array.from(entries(map), ([key, value]) => [change(key), value] as const));
 
 /** The first map with the entries of the second laid over it. */
 export const merge = <Key, Value>(

@@ -1,5 +1,5 @@
 import { changedKeys, entries, indexOfId, lookup } from "@model/data";
-import type { Document } from "./paragraph";
+import { type Document, type HoldsDocument, orderParagraphs } from "./paragraph";
 import type { ParagraphId } from "./rich-text";
 
 /**
@@ -68,6 +68,10 @@ function readAfter(before: Reading, document: Document): Reading {
   }
   return holders || isTouched ? readLinks(document, holders ?? before.holders) : { ...before, document };
 }
+
+/** Every beat that a paragraph of the script names, whether the link counts or not. */
+export const draftBeatIds = (draft: HoldsDocument): readonly ParagraphId[] =>
+  orderParagraphs(draft).flatMap((paragraph) => paragraph["beat-id"] || []);
 
 /** Takes microseconds after a typed letter, and then gives the very same map. */
 export function beatLinksOf(document: Document | null | undefined): BeatLinks {

@@ -259,6 +259,10 @@ export function paletteColor(name: unknown, shade: number): string | undefined {
   return Object.hasOwn(colorPalette, key) ? (colorPalette[key as ColorName] as Shades)[shade] : undefined;
 }
 
+/** "#RRGGBB" of a colour in either of its forms. */
+export const colorToHex6 = (color: unknown, shade = 60): string | undefined =>
+  normalizeHexColor(color) ?? paletteColor(color, shade);
+
 /** A colour from outside by its name where the palette has it in this shade, or else in its hexadecimal form. */
 export function storedColor(value: unknown, shade: number): string | undefined {
   const hex = normalizeHexColor(value);

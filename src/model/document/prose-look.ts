@@ -1,6 +1,6 @@
 // How prose looks in another program or on paper, where none of the screen's styles are.
 import { type Dict, type Keyword, lookup } from "@model/data";
-import { normalizeHexColor, paletteColor } from "./colors";
+import { colorToHex6 } from "./colors";
 import { documentElementTable, type ElementFormat } from "./element-kinds";
 import type { Paragraph } from "./paragraph";
 import type { Marks } from "./rich-text";
@@ -24,10 +24,8 @@ export function layoutOf({ elements }: WithElements, { kind, format }: Paragraph
   } as const;
 }
 
-const hexOf = (color: unknown, shade: number) => normalizeHexColor(color) ?? paletteColor(color, shade);
-
 /** The colours of a text and of what lies behind it. */
 export const colorsOf = (marks: Marks) => ({
-  ink: hexOf(marks["text-color"], 60),
-  ground: hexOf(marks.highlight === true ? "yellow" : marks.highlight, 10),
+  ink: colorToHex6(marks["text-color"]),
+  ground: colorToHex6(marks.highlight === true ? "yellow" : marks.highlight, 10),
 });

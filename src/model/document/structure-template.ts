@@ -1,4 +1,5 @@
 import { type Dict, dict, type Keyword, keys, lookup, newId, values } from "@model/data";
+import { draftBeatIds } from "./beat-links";
 import type { HoldsFormat, StoredFormat } from "./document-format";
 import type { ElementFormat } from "./element-kinds";
 import {
@@ -132,7 +133,7 @@ declare module "./paragraph" {
 
 /** The beats that the script follows, in its order. Their acts begin at the beats with an act name. */
 function outlineInActOrder(state: HoldsFormat): readonly Paragraph[] {
-  const linked = new Set(orderParagraphs(state).flatMap((paragraph) => paragraph["beat-id"] || []));
+  const linked = new Set(draftBeatIds(state));
   return [...linked].flatMap((id) => paragraphById(state, id) ?? []);
 }
 

@@ -10,7 +10,7 @@ import {
 import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
 import { withShownNames } from "@model/outline/namesakes";
-import { beatOrder, inboxOrder } from "@model/outline/outline";
+import { beatAndInboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import {
   documentToMarkdown,
@@ -78,7 +78,7 @@ export const notesText = (draft: Draft): string =>
 /** All the words of a draft. */
 export function deskExportText(draft: Draft): string {
   const sections = [
-    section(draft, "Blocks", [...beatOrder(draft), ...inboxOrder(draft)]),
+    section(draft, "Blocks", beatAndInboxOrder(draft)),
     section(draft, "Notes", draft.document.notes),
     section(draft, "Stash", draft.document.stash),
   ];

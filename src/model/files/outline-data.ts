@@ -8,7 +8,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { keysOn } from "@model/outline/cards";
-import { beatOrder, inboxOrder } from "@model/outline/outline";
+import { beatAndInboxOrder, beatOrder } from "@model/outline/outline";
 import type { OutlineExportForm, OutlineSection, OutlineToggle } from "./export-form";
 
 export type OutlineEntry = {
@@ -136,7 +136,7 @@ export function outlineData(source: Source, form: OutlineExportForm, withInbox: 
   };
   const listed = (ids: readonly ParagraphId[] = []) => orderParagraphs(source, null, ids);
   const { plots, characters, locations } = source.document.outline ?? {};
-  const beats = listed([...beatOrder(source), ...(withInbox ? inboxOrder(source) : [])]);
+  const beats = listed((withInbox ? beatAndInboxOrder : beatOrder)(source));
   const scenes = orderParagraphs(source).filter(({ kind }) => kind === ":scene");
   return {
     plots: section("plots", listed(plots), cardEntry),

@@ -1,3 +1,4 @@
+import { maxOfPresent } from "@model/data";
 // The month's writing challenge: words by day, streaks and achievements.
 
 export type Day = {
@@ -68,8 +69,8 @@ export function mergeDays(ours: Days = [], theirs: Days = []): Days {
   return Array.from({ length: Math.max(ours.length, theirs.length) }, (_, index) =>
     Object.fromEntries(
       dayFields.flatMap((field) => {
-        const [a, b] = [ours[index]?.[field], theirs[index]?.[field]];
-        return a === undefined && b === undefined ? [] : [[field, Math.max(a ?? 0, b ?? 0)]];
+        const most = maxOfPresent(ours[index]?.[field], theirs[index]?.[field]);
+        return most === undefined ? [] : [[field, most]];
       }),
     ),
   );

@@ -66,8 +66,8 @@ export function citedQuote(quotation: string, references: readonly Paragraph[]) 
   return { quote: newParagraph(":quote", { content }), ops: footnote.ops };
 }
 
-/** A sentence ends at every full stop. */
-function sentencesOf(value: RichText): RichText[] {
+/** Cuts after every full stop, also one inside a number: the pieces are joined again by their highlights. */
+function splitSentences(value: RichText): RichText[] {
   const sentences: RichText[] = [];
   let rest = value;
   while (rest.t !== "") {
@@ -84,7 +84,7 @@ const highlightOf = ({ ms }: RichText) => ms?.find(({ marks }) => marks.highligh
 function highlightedPassages({ id, page, content = emptyRichText }: Paragraph): Passage[] {
   if (!highlightOf(content)) return [];
   const runs: RichText[] = [];
-  for (const sentence of sentencesOf(content)) {
+  for (const sentence of splitSentences(content)) {
     const last = runs.at(-1);
     if (last && highlightOf(sentence) && highlightOf(sentence) === highlightOf(last))
       runs[runs.length - 1] = joinRichTexts(joinRichTexts(last, { t: " " }), sentence);

@@ -18,6 +18,9 @@ export function levelPaths(place: NotificationPlace): readonly [Path, ...Path[]]
   return projectId ? [[":projects", projectId], []] : [[]];
 }
 
+/** Under which kind the settings of the place itself are kept; nothing for the account. */
+export const entityKind = (place: NotificationPlace) => levelPaths(place)[0][0];
+
 const isMode = (value: unknown): value is NotificationMode =>
   notificationModes.some((mode) => mode === value);
 

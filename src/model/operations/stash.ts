@@ -1,4 +1,5 @@
 import { dict, InvariantError, type ValueSet } from "@model/data";
+import { draftBeatIds } from "@model/document/beat-links";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -76,7 +77,7 @@ export function unstashOps(
   const from = childOrder(itemId);
   const stashed = orderParagraphs(state, from);
   const isScript = path.length === mainOrder.length && mainOrder.every((key, index) => path[index] === key);
-  const linked = new Set(isScript ? orderParagraphs(state).map((paragraph) => paragraph["beat-id"]) : []);
+  const linked = new Set(isScript ? draftBeatIds(state) : []);
   const conflicts = stashed.flatMap(({ id, "beat-id": beatId }): DocumentOperation[] => {
     if (!beatId || !linked.has(beatId)) return [];
     const change = {

@@ -24,6 +24,9 @@ export function inboxOrder(state: HoldsDocument): Ids {
   return orderIds(state, beatsPath).filter((id) => !links.has(id));
 }
 
+/** All beats, those of the script first. */
+export const beatAndInboxOrder = (state: HoldsDocument): Ids => [...beatOrder(state), ...inboxOrder(state)];
+
 export const isOnBoard = ({ document }: HoldsDocument, beatId: ParagraphId | null | undefined): boolean =>
   Boolean(beatId && beatLinksOf(document).links.has(beatId));
 
@@ -57,6 +60,9 @@ export function sectionIds(state: HoldsDocument, beatId: ParagraphId | null | un
   const start = indexOfId(order, first.id);
   return order.slice(start, next && indexOfId(order, next.id, start));
 }
+
+export const sectionParagraphs = (state: HoldsDocument, beatId: ParagraphId): readonly Paragraph[] =>
+  orderParagraphs(state, null, sectionIds(state, beatId));
 
 /** The first beat opens an act, and so does each one with an act name. */
 function groupByAct(beats: readonly Paragraph[]): readonly (readonly Paragraph[])[] {

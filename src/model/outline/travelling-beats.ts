@@ -13,7 +13,7 @@ import { footnoteIds } from "@model/document/paragraph-text";
 import { type ParagraphId, stripProductionTaggingMarks } from "@model/document/rich-text";
 import { endOfSection, type HoldsOutline, insertOp, newHeading, type Operations } from "./beat-ops";
 import { beatsPath } from "./cards";
-import { beatHeadedBy, type Ids, isOnBoard, sectionIds } from "./outline";
+import { beatHeadedBy, type Ids, isOnBoard, sectionParagraphs } from "./outline";
 
 type TravellingBeats = {
   readonly beats: readonly Paragraph[];
@@ -47,9 +47,7 @@ export function travellingBeats(state: HoldsOutline, ids: Ids): TravellingBeats 
   );
   const text = beats.flatMap((beat) =>
     isOnBoard(state, beat.id)
-      ? orderParagraphs(state, null, sectionIds(state, beat.id)).map((paragraph) =>
-          lineToTravel(state, paragraph),
-        )
+      ? sectionParagraphs(state, beat.id).map((paragraph) => lineToTravel(state, paragraph))
       : [newHeading(state, beat)],
   );
   const footnotes = orderParagraphs(state, null, footnoteIds(text));

@@ -6,6 +6,7 @@ import type { Analysis } from "@model/document/analysis/analysis";
 import { pageEntriesOf } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { footnoteCitations } from "@model/document/citations/citations";
+import { colorToHex6 } from "@model/document/colors";
 import { type DocumentFormat, effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { breaksByRow } from "@model/document/lines/break-rows";
 import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
@@ -24,7 +25,7 @@ import type { ExportRequest } from "@model/files/export-form";
 import { marginMarks } from "./margin-marks";
 import { type Cell, paragraphRows, type Row } from "./paragraph-rows";
 import { CHAR, LINE, type Paper, type PrintedItem, type PrintedLine, paperOf, type Run } from "./sheets";
-import { printedColor, textRuns } from "./text-runs";
+import { textRuns } from "./text-runs";
 
 /** A row of a paragraph on its page, with all that stands beside it. */
 export type PlacedRow = {
@@ -190,7 +191,7 @@ function highlightsOf(document: Document, settings: ExportRequest): Context["hig
   return new Map(
     Array.from(settings["highlighted-characters"] ?? [], (name) => {
       const card = cards.find((each) => characterLookupName(each) === name.toLowerCase());
-      return [name.toLowerCase(), printedColor(card?.color, 10) ?? printedColor("yellow", 10)];
+      return [name.toLowerCase(), colorToHex6(card?.color, 10) ?? colorToHex6("yellow", 10)];
     }),
   );
 }

@@ -1,10 +1,10 @@
+import { colorToHex6 } from "@model/document/colors";
 import type { Document } from "@model/document/paragraph";
 import { filledSections, type OutlineEntry, outlineData, wholeOutline } from "@model/files/outline-data";
 import { Flow } from "./flow";
 import { printAnalysis, printFormat } from "./lay-out-pages";
 import { CHAR, LINE, NoPagesError, type Print, paperOf } from "./sheets";
 import type { PrintFacts } from "./templates";
-import { printedColor } from "./text-runs";
 
 const GREY = "#616973";
 const SWATCH = 8;
@@ -23,7 +23,7 @@ function writeEntry(flow: Flow, { act, sequence, title, description, facts, colo
   for (const { name, color } of colors) {
     flow.keep(1);
     const swatch = { x: flow.paper.left, y: flow.y + (LINE - SWATCH) / 2, width: CHAR, height: SWATCH };
-    flow.put({ kind: "box", ...swatch, color: printedColor(color, 50) ?? GREY });
+    flow.put({ kind: "box", ...swatch, color: colorToHex6(color, 50) ?? GREY });
     flow.text(name, { indent: 2, color: GREY });
   }
 }

@@ -1,5 +1,5 @@
 import { lookup } from "@model/data";
-import { normalizeHexColor, paletteColor, pdfRevisionPageColors } from "@model/document/colors";
+import { colorToHex6, pdfRevisionPageColors } from "@model/document/colors";
 import type { ElementFormat } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { type Marks, markSegments, type RichText } from "@model/document/rich-text";
@@ -23,9 +23,6 @@ const LINK = "#0000FF";
 const DELETED = { color: "#BA5B62", background: "#FCDDDC", strike: true };
 
 const nameOfColor = (color: unknown): string => String(color).replace(":", "");
-
-export const printedColor = (color: unknown, shade: number): string | undefined =>
-  normalizeHexColor(color) ?? paletteColor(color, shade);
 
 /** What decides the look of a paragraph's text beside its marks. */
 export type Look = {
@@ -63,8 +60,8 @@ function styleOf(marks: Marks, format: ElementFormat, look: Look): RunStyle {
     strike: Boolean(format["strike?"] || marks.s),
     color: link
       ? LINK
-      : (changeColor(marks, look) ?? printedColor(marks["text-color"] ?? format["text-color"], 60)),
-    background: printedColor(highlight, 10) ?? look.background,
+      : (changeColor(marks, look) ?? colorToHex6(marks["text-color"] ?? format["text-color"])),
+    background: colorToHex6(highlight, 10) ?? look.background,
     link,
     ...((marks.del || look.paragraph.del) && DELETED),
   };

@@ -1,9 +1,14 @@
-/** Whether a version such as "0.225.0" comes before another, compared part by part. */
-export function isOlder(version: string, than: string): boolean {
-  const left = version.split(".").map((part) => Number.parseInt(part, 10) || 0);
-  const right = than.split(".").map((part) => Number.parseInt(part, 10) || 0);
-  for (let i = 0; i < Math.max(left.length, right.length); i++) {
-    const difference = (left[i] ?? 0) - (right[i] ?? 0);
+function versionOf(text: unknown): readonly number[] | undefined {
+  const [found] = (typeof text === "string" && /\d+(?:\.\d+){0,2}/.exec(text)) || [];
+  return found?.split(".").map(Number);
+}
+
+/** Whether the first version, such as "0.225.0", comes before the second; nothing when one of them is no version. */
+export function isVersionOlder(a: unknown, b: unknown): boolean | undefined {
+  const [left, right] = [versionOf(a), versionOf(b)];
+  if (!left || !right) return undefined;
+  for (let part = 0; part < 3; part++) {
+    const difference = (left[part] ?? 0) - (right[part] ?? 0);
     if (difference !== 0) return difference < 0;
   }
   return false;

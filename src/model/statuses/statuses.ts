@@ -1,4 +1,4 @@
-import { type Dict, dict, type Keyword, lookup, nameOf, put, remove } from "@model/data";
+import { conjDistinct, type Dict, dict, type Keyword, lookup, nameOf, put, remove } from "@model/data";
 
 export type StatusKind = ":script" | ":beat" | ":draft";
 
@@ -106,7 +106,7 @@ const withKind = (
 export function withStatus(statuses: Statuses, kind: StatusKind, entry: Status): Statuses {
   const order = statusOrder(statuses, kind);
   const entries = put(statuses[nameOf(kind)], entry.status, entry);
-  return withKind(statuses, kind, entries, order.includes(entry.status) ? order : [...order, entry.status]);
+  return withKind(statuses, kind, entries, conjDistinct(order, entry.status));
 }
 
 export function withoutStatus(statuses: Statuses, kind: StatusKind, id: Keyword): Statuses {

@@ -6,7 +6,7 @@ import { createGzip, gzip } from "node:zlib";
 import { framePolicy, pagePolicy } from "@engines/client-files/page-policy";
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { encodeInPieces, isKeyword, type Keyword, print } from "@model/data";
-import { isOlder } from "@model/product/versions";
+import { isVersionOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
@@ -284,7 +284,7 @@ export function httpHandler(service: Service) {
     if (!isData && !route) return answerPage(request, response, url);
 
     const version = headerOf(request, "x-app-version");
-    const isTooOld = Boolean(version && isOlder(version, settings.oldestClient));
+    const isTooOld = isVersionOlder(version, settings.oldestClient);
     if (isTooOld && !isData) throw upgradeRequired();
     if (request.method === "POST" && !route?.["plain-form?"]) requireOwnPage(request);
 

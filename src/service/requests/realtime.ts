@@ -1,7 +1,7 @@
 import type { Server as HttpServer } from "node:http";
 import { version as newestVersion } from "@model/product/build";
 import { type Handshake, PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
-import { isOlder } from "@model/product/versions";
+import { isVersionOlder } from "@model/product/versions";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
@@ -175,9 +175,9 @@ export function openRealtime(service: Service, server: HttpServer) {
     );
     if (token && !session) connection.send(":logout", { "force?": true });
     const version = textOf(handshake["app-version"]);
-    if (version && isOlder(version, settings.oldestClient))
+    if (isVersionOlder(version, settings.oldestClient))
       connection.send(":backend/force-upgrade", { reason: "This version is too old." });
-    else if (version && isOlder(version, newestVersion)) connection.send(":backend/update-recommended", {});
+    else if (isVersionOlder(version, newestVersion)) connection.send(":backend/update-recommended", {});
   }
 
   io.on("connection", (socket) => {

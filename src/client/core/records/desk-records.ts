@@ -29,6 +29,14 @@ export function hasTopicTarget(state: State, topic: Topic | undefined): boolean 
   );
 }
 
+export function hasSubFolders(state: State, projectId: ProjectId, folderId: FolderId): boolean {
+  const folderIds = getIn(state, [":projects", projectId, ":folder-ids"]);
+  // A vector or a set, as the service sent it.
+  for (const id of (folderIds ?? []) as Iterable<FolderId>)
+    if (getIn(state, [":folders", id, ":parent-id"]) === folderId) return true;
+  return false;
+}
+
 /** Tags nest: "season 1/episode 2". */
 export const splitTagPath = (name: string): readonly string[] => name.split("/");
 

@@ -1,8 +1,16 @@
-import { setOf } from "@model/data";
+import { dictById, setOf } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyPathOperations } from "@model/operations/path-operations";
 import { expect, test } from "vitest";
-import { isMergeView, isOutboxEmpty, pathContains, recordCueHistory } from "./accessors";
+import {
+  isMergeView,
+  isOutboxEmpty,
+  nextSceneId,
+  pathContains,
+  previousSceneId,
+  recordCueHistory,
+  textSelectionRange,
+} from "./accessors";
 import type { State } from "./state";
 
 const id = (text: string) => text as ParagraphId;
@@ -20,6 +28,25 @@ test("the merge view gives way to its preview", () => {
   const merging = { topic: [":merge", "d"] };
   expect(isMergeView(stateOf(merging))).toBe(true);
   expect(isMergeView(stateOf({ ...merging, edit: { merge: { preview: { "active?": true } } } }))).toBe(false);
+});
+
+test("scenes before and after one", () => {
+  const paragraphs = ["s1:scene", "a1:action", "s2:scene"].map((text) => {
+    const [name, kind] = text.split(":") as [string, string];
+    return { id: id(name), kind: `:${kind}` };
+  });
+  const document = { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map((each) => each.id) };
+  const state = stateOf({ document });
+  expect([previousSceneId(state, id("s2")), nextSceneId(state, id("s1"))]).toEqual(["s1", "s2"]);
+  expect([previousSceneId(state, id("s1")), previousSceneId(state, id("a1"))]).toEqual([undefined, "s2"]);
+});
+
+test("a selection counts from its second character on, and when it stands", () => {
+  const range = (tfm: object, selection = {}) =>
+    textSelectionRange(stateOf({ edit: { tfm: { "paragraph-id": "p", ...tfm }, selection } }), id("p"));
+  expect(range({ offset: 2, length: 3 })).toEqual({ "offset-start": 2, "offset-end": 5 });
+  expect(range({ offset: 0, length: 3 })).toBeUndefined();
+  expect(range({ offset: 2, length: 3 }, { "selecting?": true })).toBeUndefined();
 });
 
 test("two speakers alternate", () => {

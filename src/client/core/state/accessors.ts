@@ -4,13 +4,15 @@ import {
   getIn,
   isMap,
   isTruthy,
+  itemAfter,
+  itemBefore,
   type Keyword,
   lookup,
   size,
   ValueSet,
   values,
 } from "@model/data";
-import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Document, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { setAt } from "./set-at";
@@ -39,6 +41,10 @@ export const windowDimensions = (state: State) => state["env-info"]?.window?.dim
 export const isChannelConnected = (state: State): boolean =>
   Boolean(state["env-info"]?.channel?.["connected?"]);
 
+/** The room inside a panel; in a narrow window every panel fills the window. */
+export const panelWidth = (state: State, { width }: { readonly width: number }): number =>
+  (isNarrowWindow(state) ? (windowDimensions(state)?.[0] ?? width) : width) - 34;
+
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
 export const uiSetting = (state: State, key: Keyword): unknown => lookup(state.edit?.ui?.settings, key);
 /** What is typed into a field that keeps its text there. */
@@ -58,19 +64,39 @@ export const selectionOrderPath = (state: State) => state.edit?.selection?.["ord
 export const isMultiParagraphSelection = (state: State): boolean =>
   Boolean(state.edit?.selection?.["macro?"]);
 
+/** The selected text of the paragraph, once the selection stands and doesn't begin at its start. */
+export function textSelectionRange(state: State, id: ParagraphId) {
+  const { "paragraph-id": selectedId, offset, length } = state.edit?.tfm ?? {};
+  if (selectedId !== id || state.edit?.selection?.["selecting?"]) return undefined;
+  return offset && length ? { "offset-start": offset, "offset-end": offset + length } : undefined;
+}
+
 export const pageWindowTopParagraphId = (state: State) => state.edit?.["page/window"]?.["top-paragraph-id"];
 
 // Analysis of the open document
 
+export const analysisForParagraph = (state: State, id: ParagraphId) =>
+  lookup(state.edit?.analysis?.paragraphs, id);
 export const paragraphAnalysisField = (state: State, id: ParagraphId, field: Keyword): unknown =>
   getIn(state, [":edit", ":analysis", ":paragraphs", id, field]);
 export const paragraphSceneId = (state: State, id: ParagraphId) =>
-  lookup(state.edit?.analysis?.paragraphs, id)?.["scene-id"];
+  analysisForParagraph(state, id)?.["scene-id"];
 export const paragraphLines = (state: State, id: ParagraphId) => lookup(state.edit?.analysis?.lines, id);
+
+/** The speaker whom a cue names. */
+export const paragraphCharacterName = (state: State, id: ParagraphId) =>
+  analysisForParagraph(state, id)?.parts?.["character/name"];
 
 // Order of the document
 
-export const hasParagraph = (state: State, id: ParagraphId): boolean =>
+export const sceneIds = (state: State): readonly ParagraphId[] =>
+  orderParagraphs(state).flatMap(({ id, kind }) => (kind === ":scene" ? [id] : []));
+
+/** The scene above; the last scene when the id is none of a scene. */
+export const previousSceneId = (state: State, id: ParagraphId) => itemBefore(id, sceneIds(state));
+export const nextSceneId = (state: State, id: ParagraphId) => itemAfter(id, sceneIds(state));
+
+export const paragraphExists = (state: State, id: ParagraphId): boolean =>
   paragraphById(state, id) !== undefined;
 
 /** Whether the set or vector at the path holds the value. */

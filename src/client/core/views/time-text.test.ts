@@ -8,10 +8,12 @@ import {
   monthText,
   numericDayText,
   relativeTime,
+  scalePeriod,
   shortDayText,
   tellTimesIn,
   timeAgo,
   weekdayTexts,
+  wholeYearsBetween,
 } from "./time-text";
 
 test.each([
@@ -59,6 +61,21 @@ test.each([
   const formats = [formatDateMd, numericDayText, monthDayText, shortDayText, longDayText, monthText];
   expect(formats.map((format) => format(date))).toEqual(expected);
   expect(weekdayTexts().join(" ")).toBe(weekdays);
+});
+
+test.each([
+  ["2020-02-29", "2021-02-28", 1],
+  ["2020-02-29", "2021-02-27", 0],
+  ["2020-03-01", "2021-02-28", 0],
+  ["2019-02-28", "2020-02-29", 1],
+  ["2000-06-15", "2024-06-15", 24],
+])("from %s to %s are %i years", (start, end, years) => {
+  const day = (text: string) => new Date(`${text}T12:00`);
+  expect(wholeYearsBetween({ start: day(start), end: day(end) })).toBe(years);
+});
+
+test("a period scales what it has", () => {
+  expect(scalePeriod({ days: 2, hours: null }, 3)).toEqual({ days: 6, hours: null });
 });
 
 const now = new Date("2026-05-01T12:00:00Z").getTime();

@@ -1,4 +1,10 @@
-import { type CalendarDate, getLocalTimeZone, today } from "@internationalized/date";
+import {
+  type CalendarDate,
+  type CalendarDateTime,
+  type DateDuration,
+  getLocalTimeZone,
+  today,
+} from "@internationalized/date";
 import { type PlainDate, relativeTimeUnits } from "@model/document/dates";
 import { capitalised } from "@model/document/text-patterns";
 import { zeroPad } from "./numbers";
@@ -26,6 +32,36 @@ export const momentText = (time: Date): string =>
   time.toLocaleString(locale(), { dateStyle: "medium", timeStyle: "short" });
 
 type Nothing = null | undefined;
+
+export const dateToMillis = (date: Date | Nothing): number | undefined => date?.getTime();
+/** The moment at which clocks here show this time. */
+export const temporalToJsDate = (value: CalendarDateTime | Nothing): Date | undefined =>
+  value?.toDate(getLocalTimeZone());
+
+export const temporalSubtract = <Value extends CalendarDate | CalendarDateTime>(
+  value: Value,
+  duration: DateDuration,
+): Value => value.subtract(duration) as Value;
+
+const periodFields = ["millis", "seconds", "minutes", "hours", "days", "weeks", "months", "years"] as const;
+export type Period = { readonly [Field in (typeof periodFields)[number]]?: number | null };
+
+export function scalePeriod<P extends Period>(period: P, factor: number): P {
+  const scaled: { -readonly [Field in keyof Period]: Period[Field] } = { ...period };
+  for (const field of periodFields) {
+    const value = period[field];
+    if (typeof value === "number") scaled[field] = value * factor;
+  }
+  return scaled as P; // the same fields with the same kinds of values
+}
+
+/** Full years; who starts on 29 February completes a year on the 28th. */
+export function wholeYearsBetween({ start, end }: { readonly start: Date; readonly end: Date }): number {
+  const dayOfYear = (date: Date) => (date.getMonth() + 1) * 100 + date.getDate();
+  const [from, to] = [dayOfYear(start), dayOfYear(end)];
+  const isComplete = from <= to || (from === 229 && to === 228);
+  return end.getFullYear() - start.getFullYear() - (isComplete ? 0 : 1);
+}
 
 const quotient = (value: number, by: number) => Math.trunc(value / by);
 

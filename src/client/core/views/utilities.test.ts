@@ -3,25 +3,10 @@ import { expect, test } from "vitest";
 import { hasTopicTarget, tagPathPrefixes, topicProjectId } from "../records/desk-records";
 import { continueAt, urlWithQuery } from "../routes/addresses";
 import { receivedTopic } from "../routes/topics";
-import { itemAfter, itemBefore } from "../state/lists";
 import type { State } from "../state/state";
 import { zeroPad } from "./numbers";
-import { capitalizeWords, cleanText } from "./texts";
-
-const order = ["a", "b", "c", "d"];
-
-test("neighbours in an order", () => {
-  expect([itemBefore("a", order), itemBefore("c", order), itemBefore("x", order)]).toEqual([
-    undefined,
-    "b",
-    "d",
-  ]);
-  expect([itemAfter("d", order), itemAfter("b", order), itemAfter("x", order)]).toEqual([
-    undefined,
-    "c",
-    undefined,
-  ]);
-});
+import { ampersandItems, capitalizeWords, cleanText } from "./texts";
+import { collapseMarkup } from "./view-utilities";
 
 test("numbers", () => {
   expect([zeroPad(12345, 4), zeroPad(7, 2), zeroPad(null, 2)]).toEqual(["12345", "07", "00"]);
@@ -29,6 +14,7 @@ test("numbers", () => {
 
 test("texts", () => {
   expect(capitalizeWords("ANNA von berg")).toBe("Anna Von Berg");
+  expect(ampersandItems("&&one&& &&two")).toEqual(["one", "two"]);
   expect(cleanText("a\0\u2028\u00a0e\u0301")).toBe("a \u00e9");
   expect(inFlavourTerms("Kestrane: 2 scripts, Scriptwriting", "plumetta")).toBe(
     "Plumetta: 2 documents, Scriptwriting",
@@ -50,6 +36,11 @@ test.each([
 ])("after a login %s leads to %s", (wanted, expected) => {
   const href = `https://write.example/login?continue_at=${encodeURIComponent(wanted)}`;
   expect(continueAt({ href }, "write.example")).toBe(expected);
+});
+
+test("texts with markup join what stands side by side", () => {
+  expect(collapseMarkup([":span", "a", "b"])).toBe("ab");
+  expect(collapseMarkup([":p", "a", [":b", "c", 1], "d"])).toEqual([":p", "a", [":b", "c1"], "d"]);
 });
 
 test("what a desk topic names", () => {

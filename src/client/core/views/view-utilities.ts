@@ -7,3 +7,20 @@ export function sidebarTab(state: State, { right = false } = {}): Keyword | unde
   if (!getIn(sidebar, [":open?"])) return undefined;
   return (getIn(sidebar, [":tab"]) as Keyword | null | undefined) ?? (right ? ":stash" : ":nav");
 }
+
+/** A text with inline markup: a tag and what stands in it. */
+export type Markup = readonly [tag: Keyword, ...children: readonly unknown[]];
+
+const isMarkup = (value: unknown): value is Markup => Array.isArray(value);
+
+/** Joins texts that stand side by side. A plain `:span` around one thing is that thing. */
+export function collapseMarkup([tag, ...children]: Markup): unknown {
+  const joined: unknown[] = [];
+  for (const child of children) {
+    const last = joined.at(-1);
+    if (isMarkup(child)) joined.push(collapseMarkup(child));
+    else if (typeof last === "string") joined[joined.length - 1] = last + String(child ?? "");
+    else joined.push(String(child ?? ""));
+  }
+  return joined.length === 1 && tag === ":span" ? joined[0] : [tag, ...joined];
+}

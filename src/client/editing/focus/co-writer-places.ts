@@ -5,7 +5,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
-import { type Dict, dict, entries, indexOfId, keys, lookup, put, remove, values } from "@model/data";
+import { type Dict, dict, entries, keys, lookup, orderRange, put, remove, values } from "@model/data";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -100,11 +100,10 @@ function sharesOf(state: State, cursor: Cursor): readonly Share[] {
   const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(state, of), field);
   const offset = cursor.offset === ":end" ? lengthOf(id) : cursor.offset;
   const ids = cursor["macro?"] ? orderIds(state, cursor["order-path"]) : [];
-  const [from, to] = [anchorId ? indexOfId(ids, anchorId) : -1, indexOfId(ids, id)];
-  if (from < 0 || to < 0) return [[id, { field, range: [offset, offset + length], caret: offset + length }]];
+  const run = orderRange(ids, anchorId, id);
+  if (!run) return [[id, { field, range: [offset, offset + length], caret: offset + length }]];
   const ends = [cursor["anchor-offset"] ?? 0, offset];
-  const [start = 0, end = 0] = from <= to ? ends : ends.toReversed();
-  const run = ids.slice(Math.min(from, to), Math.max(from, to) + 1);
+  const [start = 0, end = 0] = run[0] === anchorId ? ends : ends.toReversed();
   return run.map((each, index) => [
     each,
     {

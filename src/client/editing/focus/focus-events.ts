@@ -4,14 +4,14 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { followEdits } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { isNarrowWindow } from "@client/core/state/accessors";
+import { analysisForParagraph, isNarrowWindow } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { dict, equal, indexOfId, type Keyword, lookup } from "@model/data";
+import { dict, equal, indexOfId, type Keyword } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
@@ -100,7 +100,7 @@ afterChangesOf(
 
 handle(":focus/mark-place", ({ state }) => {
   const id = focusedId(state);
-  const place = id && lookup(state.edit?.analysis?.paragraphs, id);
+  const place = id && analysisForParagraph(state, id);
   if (!place) return;
   // Before the first heading there is nothing to mark. A card is marked by whoever opens it.
   const isOnPage = equal(currentOrder(state), mainOrder);

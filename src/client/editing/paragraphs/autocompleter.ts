@@ -1,6 +1,7 @@
 import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { paragraphCharacterName } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, lookup, setOf, type ValueSet } from "@model/data";
@@ -106,7 +107,7 @@ handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
 });
 
 handle(":characters/toggle-autocomplete", ({ state }, { "paragraph-id": id }) => {
-  const name = lookup(state.edit?.analysis?.paragraphs, id)?.parts?.["character/name"];
+  const name = paragraphCharacterName(state, id);
   if (!name) return;
   const excluded = [...(state["current-account"]?.settings?.["completion-exclusions"]?.character ?? [])];
   const names = excluded.includes(name) ? excluded.filter((each) => each !== name) : [...excluded, name];

@@ -1,7 +1,7 @@
 import { paragraphLines } from "@client/core/state/accessors";
-import { itemAfter, itemBefore } from "@client/core/state/lists";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
+import { itemAfter, itemBefore } from "@model/data";
 import { isOffsetOnFirstLine, isOffsetOnLastLine } from "@model/document/lines/caret-lines";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";

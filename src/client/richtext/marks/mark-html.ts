@@ -1,6 +1,6 @@
 import { themeColor } from "@client/ui/styles/colors";
 import { print } from "@model/data";
-import { normalizeHexColor, paletteColor } from "@model/document/colors";
+import { colorToHex6, normalizeHexColor } from "@model/document/colors";
 import { isRemoval, type Marks } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 
@@ -48,7 +48,7 @@ const markForms = {
     };
   },
   "text-color"(color: string): HtmlForm {
-    const value = normalizeHexColor(color) ?? paletteColor(color, 60);
+    const value = colorToHex6(color);
     return {
       ...fragment("span", "paragraph-text-color"),
       attributes: { "data-color": color },

@@ -1,5 +1,5 @@
 import { editedAt, type Script } from "@client/core/records/script-records";
-import { type Dict, lookup } from "@model/data";
+import { type Dict, lookup, parseNumber } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { DraftInfo } from "../frame-queries";
 import { isLiveDraft } from "../use-open-script";
@@ -33,10 +33,7 @@ export function recentDrafts(
     .slice(0, 5);
 }
 
-const episodeOf = (script: Script): number => {
-  const episode = Number.parseFloat(String(script.info?.episode));
-  return Number.isNaN(episode) ? Number.MAX_SAFE_INTEGER : episode;
-};
+const episodeOf = (script: Script): number => parseNumber(script.info?.episode) ?? Number.MAX_SAFE_INTEGER;
 
 /** A project's schedule, its bible, the episodes in their order, then the rest with the last edited first. */
 export function projectScripts(records: readonly (Script | null | undefined)[]): readonly Script[] {

@@ -9,15 +9,13 @@ import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { helpPath } from "@model/help/articles";
 import { appName, flavourId, version } from "@model/product/build";
-import { isOlder } from "@model/product/versions";
+import { isVersionOlder } from "@model/product/versions";
 import type { ReleaseItem, ReleaseNote } from "./release-note";
 import "./whats-new.css";
 
-const isVersion = (text: string | undefined): text is string => /^\d+(\.\d+){0,2}$/.test(text ?? "");
-
 /** Whether the installed application is too old for what an entry tells of; a page on the web never is. */
 export const needsUpdate = (isApp: boolean, running: string, needed: string | undefined): boolean =>
-  isApp && isVersion(running) && isVersion(needed) && isOlder(running, needed);
+  isApp && Boolean(isVersionOlder(running, needed));
 
 const close = event(":main-modal/close");
 

@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isDocumentFlavour } from "@client/core/state/accessors";
+import { analysisForParagraph, isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { caretEffects, currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
@@ -228,7 +228,7 @@ function goToMarker(
   index: number,
   edge: "start" | "end",
 ): Effects | undefined {
-  const holder = paragraphById(state, lookup(state.edit?.analysis?.paragraphs, id)?.["parent-pids"]?.[index]);
+  const holder = paragraphById(state, analysisForParagraph(state, id)?.["parent-pids"]?.[index]);
   const marker = holder?.content?.ms?.find(({ marks }) => marks.footnote === id);
   if (!holder || !marker) return;
   const place = { "paragraph-id": holder.id, "order-path": mainOrder };

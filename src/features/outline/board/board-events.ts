@@ -8,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isPinned, sidebarOf } from "@client/shell/layout/layout-state";
 import { toggleAtPath } from "@client/ui/interface-state";
-import { dict } from "@model/data";
+import { dict, orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { hasBlockColumns } from "@model/outline/beat-ops";
 import { dropBeatsOps, dropColumnOps, landingOf } from "@model/outline/board-drops";
@@ -180,8 +180,8 @@ handle(":board/select", ({ state }, { "beat-id": id, "with-sub-beats?": withSubB
   if (anchor === id && selected.length === 1) return select(null);
   const from = column.indexOf(anchor);
   if (from < 0) return select({ "anchor-id": id, selected: [id] });
-  const to = column.indexOf(column.indexOf(id) > from ? (subBeats.at(-1) ?? id) : id);
-  return select({ "anchor-id": anchor, selected: column.slice(Math.min(from, to), Math.max(from, to) + 1) });
+  const end = column.indexOf(id) > from ? (subBeats.at(-1) ?? id) : id;
+  return select({ "anchor-id": anchor, selected: orderRange(column, anchor, end) ?? [id] });
 });
 
 handle(":board/clear-beat-selection", ({ state }) => (selectionOf(state) ? select(null) : undefined));

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
+import { orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { markedParagraphIds, type TaggingSort } from "@model/production/breakdown";
 import { splitTaggingOps } from "@model/production/tagging-ops";
@@ -110,9 +111,8 @@ function extended(
   anchor: ParagraphId | null | undefined,
   clicked: ParagraphId,
 ): readonly ParagraphId[] {
-  const [from, to] = [ids.indexOf(anchor ?? ""), ids.indexOf(clicked)];
-  if (from < 0 || to < 0) return [clicked];
-  return [...new Set([...selected, ...ids.slice(Math.min(from, to), Math.max(from, to) + 1)])];
+  const stretch = orderRange(ids, anchor, clicked);
+  return stretch ? [...new Set([...selected, ...stretch])] : [clicked];
 }
 
 handle(

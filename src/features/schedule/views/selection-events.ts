@@ -3,7 +3,7 @@ import { topic } from "@client/core/routes/topics";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
-import type { Keyword } from "@model/data";
+import { type Keyword, orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   boardStrips,
@@ -69,11 +69,6 @@ handle(":schedule/select-row", ({ state }, { "row-id": asked, column }) => {
   };
 });
 
-function between(rows: Ids, one: ParagraphId | null | undefined, other: ParagraphId): Ids | undefined {
-  const ends = [one ? rows.indexOf(one) : -1, rows.indexOf(other)];
-  return ends.includes(-1) ? undefined : rows.slice(Math.min(...ends), Math.max(...ends) + 1);
-}
-
 /** The rows, and all strips of the shown board that share a group with one of them. */
 export function withGroups(state: State, ids: Ids): Ids {
   const groupIds = new Set(ids.flatMap((id) => stripById(state, id)?.["group-id"] ?? []));
@@ -84,8 +79,8 @@ export function withGroups(state: State, ids: Ids): Ids {
 handle(":schedule/select-range", ({ state }, { "row-id": id }) => {
   const from = selectedRowId(state);
   const range =
-    between(shownBoardRows(viewingOf(state), ":board"), from, id) ??
-    between(inboxOrder(state, shownBoardId(state)), from, id);
+    orderRange(shownBoardRows(viewingOf(state), ":board"), from, id) ??
+    orderRange(inboxOrder(state, shownBoardId(state)), from, id);
   return selecting(state, withGroups(state, range ?? [id]));
 });
 
@@ -106,7 +101,7 @@ handle(
     if (selected.length === 0 || !(isRange || isToggle))
       return { "dispatch-after": [event(":schedule/select-row", { "row-id": id })] };
     if (isRange) {
-      const range = between(rows, anchor, id);
+      const range = orderRange(rows, anchor, id);
       return selecting(state, range ? [...selected, ...range] : [id], id);
     }
     if (!selected.includes(id) || id === inspected) return selecting(state, [...selected, id], id);

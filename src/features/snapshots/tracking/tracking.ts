@@ -8,12 +8,12 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import {
-  hasParagraph,
   isChannelConnected,
   isNarrowWindow,
   isTrackingChanges,
   isUiToggled,
   openDraftId,
+  paragraphExists,
   uiSetting,
 } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -357,7 +357,7 @@ handle(":drafts/step-hunk", ({ state }, step = {}) => {
       ...eventList(
         isUiToggled(state, ":outline/board?") && event(":outline/hide-board", { "keep-scroll?": true }),
       ),
-      hasParagraph(state, first["paragraph-id"])
+      paragraphExists(state, first["paragraph-id"])
         ? event(":focus/set", { ...first, "scroll?": true })
         : event(":focus/scroll-to", first),
       flashHunk(hunk),

@@ -36,7 +36,9 @@ export const FDX_FONT = "Courier Final Draft";
 export const LEFT_EDGE_INCHES = 1.5;
 
 const charsToInches = (chars: number): string => (chars / 10).toFixed(2);
-const fdxIndent = (chars: number): string => (LEFT_EDGE_INCHES + chars / 10).toFixed(2);
+const fdxLeftIndent = (chars: number): string => (LEFT_EDGE_INCHES + chars / 10).toFixed(2);
+const fdxRightIndent = (indent: number, chars: number): string => fdxLeftIndent(indent + chars);
+const fdxSpaceBefore = (lines: number): string => String(12 * lines);
 
 const fdxName = (keyword: Keyword): string => keyword.charAt(1).toUpperCase() + keyword.slice(2);
 
@@ -71,9 +73,9 @@ export function formatAttributes(format: ElementFormat): XmlAttributes {
   const all = {
     Alignment: encoded(format.align, fdxName),
     FirstIndent: encoded(format["indent-first"], charsToInches),
-    LeftIndent: encoded(indent, fdxIndent),
-    RightIndent: encoded(indent, (left) => (chars ? fdxIndent(left + chars) : "")),
-    SpaceBefore: encoded(format.top, (lines) => String(12 * lines)),
+    LeftIndent: encoded(indent, fdxLeftIndent),
+    RightIndent: encoded(indent, (left) => (chars ? fdxRightIndent(left, chars) : "")),
+    SpaceBefore: encoded(format.top, fdxSpaceBefore),
     Spacing: encoded(format["line-height"], String),
     StartsNewPage: encoded(format["page-break?"], (breaks) => (breaks ? "Yes" : "No")),
   };

@@ -21,7 +21,7 @@ import {
   type RichText,
 } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { beatOrder, inboxOrder } from "@model/outline/outline";
+import { beatAndInboxOrder } from "@model/outline/outline";
 import { cueEnding, printAnalysis } from "@model/print/lay-out-pages";
 import type { PrintFacts } from "@model/print/templates";
 import { element, type XmlElement, xmlText } from "../xml";
@@ -209,7 +209,7 @@ function fdxDocument(document: Document, script: PrintFacts["script"]): XmlEleme
   const state = { document, "env-info": { app: "kestranepro" } };
   const format = effectiveFormat(state);
   const analysis = printAnalysis(document, "kestranepro");
-  const beats = orderParagraphs(state, null, [...beatOrder(state), ...inboxOrder(state)]);
+  const beats = orderParagraphs(state, null, beatAndInboxOrder(state));
   const content = orderParagraphs(state).flatMap((paragraph) => {
     const item = paragraph["placeholder-for-stash"];
     return contentParagraphs(paragraph, format, {

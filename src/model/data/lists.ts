@@ -1,0 +1,56 @@
+import { indexOfId } from "./long-vectors";
+import { equal } from "./values";
+
+type Nothing = null | undefined;
+
+/** The item just before the first such one; the last item when there is none. */
+export function itemBefore<T>(item: T, items: readonly T[]): T | undefined {
+  const index = items.findIndex((each) => equal(each, item));
+  return index < 0 ? items.at(-1) : items[index - 1];
+}
+
+export function itemAfter<T>(item: T, items: readonly T[]): T | undefined {
+  const index = items.findIndex((each) => equal(each, item));
+  return index < 0 ? undefined : items[index + 1];
+}
+
+/** The ids from one to the other, both included, whichever comes first; nothing when one of them is missing. */
+export function orderRange<Id extends string>(
+  order: readonly Id[],
+  a: Id | Nothing,
+  b: Id | Nothing,
+): readonly Id[] | undefined {
+  const [from, to] = [a ? indexOfId(order, a) : -1, b ? indexOfId(order, b) : -1];
+  return from < 0 || to < 0 ? undefined : order.slice(Math.min(from, to), Math.max(from, to) + 1);
+}
+
+/**
+ * Puts each placed item, such as an episode, where its number says, counted from 1, and fills the places
+ * between with the others. Gaps and double numbers close up; only items with the number 0 are left out.
+ */
+export function placeByPosition<T>(
+  positionOf: (item: T) => number,
+  placed: readonly T[],
+  others: readonly T[],
+): readonly T[] {
+  const kept = placed.filter((item) => positionOf(item) !== 0).sort((a, b) => positionOf(a) - positionOf(b));
+  const positions = new Set(kept.map(positionOf));
+  const waiting = [...others];
+  const result: T[] = [];
+  for (let position = 1; kept.length + waiting.length > 0; position++) {
+    const next = positions.has(position) ? kept : waiting;
+    const other = next === kept ? waiting : kept;
+    result.push((next.length > 0 ? next : other).shift() as T); // one of the two holds something
+  }
+  return result;
+}
+
+/** The items with one more at the end, unless an equal one is among them. */
+export const conjDistinct = <T>(items: readonly T[] | Nothing, item: T): readonly T[] =>
+  items?.some((each) => equal(each, item)) ? items : [...(items ?? []), item];
+
+export const replaceById = <T extends { readonly id: unknown }>(
+  items: readonly T[],
+  id: T["id"],
+  change: (item: T) => T,
+): readonly T[] => items.map((item) => (item.id === id ? change(item) : item));
