@@ -1,3 +1,4 @@
+import { linkColor } from "@client/richtext/marks/mark-ranges";
 import "@client/core/state/production-modes";
 import type { Topic } from "@client/core/routes/topics";
 import type { EnvInfo } from "@client/core/state/state";
@@ -5,7 +6,6 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { lineHeightOf, type ViewFont, type ViewFormat } from "@client/core/views/view-format";
 import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
-import { themeColor } from "@client/ui/styles/colors";
 import type { EditedDraft } from "@features/drafts/queries";
 import type { CommentedField } from "@model/comments/records";
 import { getIn, type Keyword, lookup } from "@model/data";
@@ -232,8 +232,7 @@ query(":page/begins-list?", (id, isAnalysed) => ({
 
 query(":paragraphs/link-colors", (ids) => ({
   inputs: ids.map((id) => question(":paragraph-raw", id)),
-  derive: (...linked: readonly (Paragraph | undefined)[]) =>
-    linked.map((target) => (target ? `${themeColor(target.color ?? "blue")}-50` : "strong-muted")),
+  derive: (...linked: readonly (Paragraph | undefined)[]) => linked.map(linkColor),
   "check-equals?": true,
 }));
 

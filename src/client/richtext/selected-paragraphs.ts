@@ -1,9 +1,9 @@
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { elementChoices } from "@model/document/kinds-by-template";
-import { orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
-import { emptyRichText, layMarks, splitRichText } from "@model/document/rich-text";
+import { emptyRichText, layMarks, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { flavourId } from "@model/product/build";
 
 /** A paragraph with the stretch of its content that is selected. */
@@ -46,4 +46,22 @@ export function selectedParagraphsTrimmed(state: State): readonly Paragraph[] | 
     const isOffered = offered.some(({ kind }) => kind === paragraph.kind);
     return { ...trimmedPart(part), kind: isOffered ? paragraph.kind : ":action" };
   });
+}
+
+type InParagraph = {
+  readonly "paragraph-id"?: ParagraphId;
+  readonly offset?: number;
+  readonly length?: number;
+};
+
+/** Copies with the selected text highlighted: of the selection over several paragraphs, else of the one named. */
+export function selectionHighlightParagraphs(
+  state: State,
+  named: InParagraph = {},
+): readonly Paragraph[] | undefined {
+  const parts = selectedParts(state);
+  if (parts.length > 1) return parts.map(highlightedPart);
+  const paragraph = parts[0]?.[0] ?? paragraphById(state, named["paragraph-id"]);
+  const { offset = 0, length = fieldTextLength(paragraph) } = named;
+  return paragraph && length > 0 ? [highlightedPart([paragraph, offset, offset + length])] : undefined;
 }

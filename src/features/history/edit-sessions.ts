@@ -3,7 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { styleGuideNote } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { restoreFootnoteMarkers } from "@client/richtext/marks/mark-ranges";
+import { footnoteMarkersToText, restoreFootnoteMarkers } from "@client/richtext/marks/mark-ranges";
 import { aiAltInstruction, type EditSession } from "@model/alternates/alternates";
 import { dict, type Keyword, lookup, values } from "@model/data";
 import { retextKeepMarksOps } from "@model/diff/text-diff";
@@ -17,7 +17,6 @@ import {
 import {
   emptyRichText,
   type Field,
-  markSegments,
   type ParagraphId,
   type RichText,
   stripRevisionMarks,
@@ -129,7 +128,7 @@ const selectionTags: { readonly [pattern: string]: string } = {
   ":paraphrase": "selection",
 };
 
-/** Footnotes travel as a word that the model is told to keep, and some instructions mean the selection alone. */
+/** The model is told to keep footnotes, and some instructions mean the selection alone. */
 function textForModel(state: State, source: Paragraph, pattern: Keyword | undefined): string {
   const tag = selectionTags[pattern ?? ""];
   const { "paragraph-id": id, offset = 0, length = 0 } = state.edit?.tfm ?? {};
@@ -139,7 +138,7 @@ function textForModel(state: State, source: Paragraph, pattern: Keyword | undefi
       { p: offset + length, i: `</${tag}>` },
       { p: offset, i: `<${tag}>` },
     ]);
-  return markSegments((text, { footnote }) => (footnote ? "[footnote]" : text), value).join("");
+  return footnoteMarkersToText({ content: value }).content.t;
 }
 
 function styleGuide(state: State): string | undefined {

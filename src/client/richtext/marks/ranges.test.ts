@@ -7,14 +7,32 @@ import { expect, test } from "vitest";
 import { caretMoveByLine, type Direction } from "../editor/caret-moves";
 import { keyChord } from "../keys/key-descriptor";
 import { selectedParagraphsTrimmed } from "../selected-paragraphs";
-import { changemarkDecorationAttrs, deleteMarksOf } from "./change-marks";
-import { joinAllRichTexts, restoreFootnoteMarkers } from "./mark-ranges";
+import {
+  applyTextChangeTracked,
+  changeMarkRanges,
+  changemarkDecorationAttrs,
+  deleteMarksOf,
+} from "./change-marks";
+import { footnoteMarkersToText, joinAllRichTexts, restoreFootnoteMarkers } from "./mark-ranges";
 
 test("deleted text is left out, and the rest knows where it stood", () => {
   expect(deleteMarksOf(marked("abcde", [0, 2, { del: true }], [3, 4, { del: true }]))).toMatchObject([
     { t: "ab", offset: 0 },
     { t: "d", offset: 1 },
   ]);
+});
+
+test("change marks are counted without the deleted text", () => {
+  const content = applyTextChangeTracked({ t: "abcd" }, [
+    { p: 2, d: "cd" },
+    { p: 4, i: "ef" },
+  ]);
+  expect(changeMarkRanges({ content }, 0, 6)).toMatchObject({
+    del: [[2, 4]],
+    ins: [[2, 4]],
+    "del-offset": 2,
+  });
+  expect(changeMarkRanges({ content }, 5, 6)).toMatchObject({ del: [], ins: [[3, 4]], "del-offset": 2 });
 });
 
 test.each<[Marks, object | undefined]>([
@@ -36,6 +54,7 @@ test("texts are joined with their marks, and footnotes return to their placehold
     marked("a-a", [0, 1, { b: true }], [2, 3, { b: true }]),
   );
   const original = marked("x*y*", [1, 2, { footnote: "f" }], [3, 4, { footnote: "g" }]);
+  expect(footnoteMarkersToText({ content: original }).content).toEqual({ t: "x[footnote]y[footnote]" });
   expect(restoreFootnoteMarkers({ t: "a[footnote]b" }, original)).toEqual(
     marked("a*b", [1, 2, { footnote: "f" }]),
   );

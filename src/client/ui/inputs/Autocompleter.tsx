@@ -4,6 +4,7 @@ import type { RichText } from "@model/document/rich-text";
 import { type ReactNode, useEffect, useRef } from "react";
 import { Icon } from "../icons/Icon";
 import { useFocusOnce, useInstanceId } from "../instance";
+import { filterAutocompleteItems } from "../lists/autocomplete-items";
 import { type FieldPath, textAt } from "../lists/fuzzy-searches";
 import { useListKeys } from "../lists/use-list-keys";
 import { type Color, classes, themeColor } from "../styles/colors";
@@ -54,11 +55,13 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
   const listboxId = props.listboxId ?? `${ownId}-listbox`;
   const query = String(useQuery(":ui/setting-value", queryKey) ?? "");
   const counter = Number(useQuery(":ui/setting-value", indexKey) ?? 0);
-  const textOf = (choice: Item) => textAt(choice, itemPath) ?? "";
-  const found = choices.filter((choice) => textOf(choice).toLowerCase().includes(query.toLowerCase()));
-  const offersNew = props.createNew && query !== "" && !choices.some((choice) => textOf(choice) === query);
-  const rows: readonly (Item | ":create-new")[] = offersNew ? [...found, ":create-new"] : found;
-  const hasActive = found.some(({ id }) => activeIds?.has(id));
+  const rows = filterAutocompleteItems(choices, query, {
+    text,
+    path: itemPath,
+    "create-new?": props.createNew,
+    "create-noun": createNoun,
+  });
+  const hasActive = rows.some(({ id }) => activeIds?.has(id));
 
   const reset = () => dispatch(event(":ui/reset-values", { settings: [queryKey, indexKey] }));
   // A click beside it closes it too, and the next one must not start with this text.
@@ -68,8 +71,8 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
     reset();
     props.onDismiss();
   };
-  const choose = (row: Item | ":create-new") => {
-    if (row === ":create-new") {
+  const choose = (row: (typeof rows)[number]) => {
+    if ("create-new" in row) {
       props.onCreate?.(query);
       reset();
     } else props.onSelect(row);
@@ -142,13 +145,13 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
         style={{ maxHeight: "43vh", flexDirection: direction }}
       >
         {rows.map((row, position) => {
-          const isNew = row === ":create-new";
-          const isActive = !isNew && Boolean(activeIds?.has(row.id));
-          const color = isNew ? undefined : (row.color ?? undefined);
+          const choice = "create-new" in row ? undefined : row;
+          const isActive = Boolean(choice && activeIds?.has(choice.id));
+          const color = choice?.color ?? undefined;
           return (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the field handles the keys
             <div
-              key={isNew ? row : row.id}
+              key={row.id}
               id={`list-box-${position}`}
               data-row={position}
               role="option"
@@ -170,17 +173,15 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
                     {isActive && <Icon icon=":phosphor/check" size={16} color=":primary" />}
                   </span>
                 )
-              ) : isNew ? (
-                <Icon icon=":ui/plus" size={16} color=":primary" />
-              ) : (
+              ) : choice ? (
                 <CheckMark status={isActive ? ":checked" : ":unchecked"} color={color} size="1rem" />
+              ) : (
+                <Icon icon=":ui/plus" size={16} color=":primary" />
               )}
               <span className={classes("flex-g1 truncate", color && `${themeColor(color)}-50`)}>
-                {isNew
-                  ? text("board/create-noun", "Create %1 '%2'", [createNoun ?? "", query])
-                  : (props.itemRenderFn?.(row) ?? textOf(row))}
+                {(choice && props.itemRenderFn?.(choice)) ?? textAt(row, itemPath)}
               </span>
-              {!isNew && row["side-buttons"]?.({ isActive, dismiss: close })}
+              {choice?.["side-buttons"]?.({ isActive, dismiss: close })}
             </div>
           );
         })}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fuzzyRows, matchRuns } from "./FuzzyList";
+import { autocompleteFilter, fuzzyRows, matchRuns } from "./FuzzyList";
 
 const items = Array.from({ length: 20 }, (_, index) => ({ title: index % 2 ? `Lantern ${index}` : null }));
 const base = { items, field: ":title" as const, createNew: true };
@@ -23,4 +23,9 @@ test("a match far into a text is shown from shortly before it", () => {
     ["low", true],
     [" tide", false],
   ]);
+});
+
+test("among suggestions the new item comes first, and counts towards the limit", () => {
+  const rows = autocompleteFilter("lantern", { ...base, limit: 3 }, items);
+  expect(rows.map((row) => "create-new" in row)).toEqual([true, false, false]);
 });

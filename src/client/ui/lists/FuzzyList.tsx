@@ -70,6 +70,21 @@ export function fuzzyRows<Item>(
   return offersNew ? [...rows, newRow] : rows;
 }
 
+type FilterOptions = Pick<FuzzyListProps<unknown>, "field" | "searchKey" | "fuzzyOpts" | "createNew"> & {
+  /** The row for a new item counts too. */
+  readonly limit?: number | undefined;
+};
+
+/** The rows for a list that suggests while one types: there the one for a new item comes first. */
+export function autocompleteFilter<Item>(
+  query: string,
+  options: FilterOptions,
+  items: readonly Item[],
+): Row<Item>[] {
+  const rows = fuzzyRows(query, { ...options, items, maxResults: options.limit });
+  return rows.at(-1) === newRow ? [newRow, ...rows.slice(0, -1)] : rows;
+}
+
 /** A field over the items that match it, for panels in which one picks something. */
 export function FuzzyList<Item>(props: FuzzyListProps<Item>) {
   const { initialLimit, items } = props;

@@ -44,7 +44,7 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const asPath = (field: FieldPath): Path => (typeof field === "string" ? [field] : field);
+export const asPath = (field: FieldPath): Path => (typeof field === "string" ? [field] : field);
 
 export const valueAt = (item: unknown, field: FieldPath | undefined): unknown =>
   field === undefined ? item : getIn(item, asPath(field));
@@ -63,6 +63,15 @@ export const fuzzySearchItems = <Item>(
   items: readonly Item[],
   options?: FuzzyOptions,
 ): FuzzyMatch<Item>[] => fuzzySearch(text, items, (item) => textAt(item, field), options);
+
+/** The same over several places of each item. */
+export const fuzzySearchByKeys = <Item>(
+  text: string,
+  fields: readonly FieldPath[],
+  items: readonly Item[],
+  options?: FuzzyOptions,
+): FuzzyMatch<Item>[] =>
+  fuzzySearch(text, items, (item) => fields.map((field) => textAt(item, field)), options);
 
 function resultsOf(search: Search, text: string): readonly FuzzyRow[] {
   const { coll, limit } = search;

@@ -3,6 +3,7 @@ import { question } from "@client/core/views/queries";
 import { type Reference, useApp } from "@client/core/views/view";
 import { isTruthy, type Keyword } from "@model/data";
 import { type Cell, useCellValue } from "../cell";
+import { useInstanceId } from "../instance";
 
 /** The name of a flag in the interface state; a vector makes it the flag of one instance. */
 export type Flag = Keyword | readonly unknown[];
@@ -37,5 +38,16 @@ export function useClose(open: OpenFlag): () => void {
   return () => {
     if (isFlag(open)) dispatch(event(":ui/toggle-off", { flag: open }));
     else if (isReference(open) && "set" in open) open.set(false);
+  };
+}
+
+/** A flag of this view alone that is on while the pointer is over the element that has the two handlers. */
+export function useHoverFlag(namespace = "hover") {
+  const { dispatch } = useApp();
+  const flag: Keyword = `:${namespace}/${useInstanceId()}`;
+  return {
+    flag,
+    onMouseEnter: () => dispatch(event(":ui/toggle-on", { flag })),
+    onMouseLeave: () => dispatch(event(":ui/toggle-off", { flag })),
   };
 }

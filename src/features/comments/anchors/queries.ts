@@ -2,6 +2,7 @@
 
 import { handle } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
+import { lineAt } from "@client/richtext/marks/mark-ranges";
 import type { HighlightCopy } from "@model/comments/records";
 import { commentedStretch, isCopyOf } from "@model/comments/records";
 import type { ValueSet } from "@model/data";
@@ -86,15 +87,6 @@ query(":paragraph/comment-ms", (id, field = ":content") => ({
   },
   "check-equals?": true,
 }));
-
-function lineAt(lines: readonly string[], offset: number): number {
-  let rest = offset;
-  for (const [index, { length }] of lines.entries()) {
-    if (length > rest) return index;
-    rest -= length;
-  }
-  return Math.max(0, lines.length - 1);
-}
 
 query(":comments/markers", (id) => ({
   inputs: [

@@ -3,7 +3,7 @@ import { editedAt, knownScript, type Script } from "@client/core/records/script-
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
-import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import { fuzzySearchByKeys } from "@client/ui/lists/fuzzy-searches";
 import { size, values } from "@model/data";
 
 /** The lists of the desk, each with a view state of its own. */
@@ -99,7 +99,7 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
     : candidates.filter((script) => passes(script, view["filter-id"], account?.id));
   const text = isAll ? undefined : view.query?.trim();
   if (text) {
-    const found = fuzzySearch(text, shown, (script) => [script.title, script.subtitle]);
+    const found = fuzzySearchByKeys(text, [":title", ":subtitle"], shown);
     shown = found.map(({ item }) => item);
   }
   const sort = isAll ? undefined : view.sort;

@@ -3,6 +3,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { isMergeView } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
+import { changeMarkTextsInRange, markToTextOp } from "@client/richtext/marks/change-marks";
 import { dict, entries, lookup, put, putAll } from "@model/data";
 import type { Touch } from "@model/diff/diff-info";
 import { paragraphById } from "@model/document/paragraph";
@@ -10,7 +11,7 @@ import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { markedParagraph } from "@model/merge/comparison";
 import { plainParagraph } from "@model/operations/text/strip-change-marks";
-import type { PathOperation, TextChange, TextEdit } from "@model/operations/types";
+import type { PathOperation, TextChange } from "@model/operations/types";
 import { mergeChanges, mergeOf } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -73,18 +74,14 @@ handle(":merge/take-typing", ({ state }) => {
   return { "apply-ops": [...marks, ...mergeChanges({ versions: next, typed: null })] };
 });
 
-/** Takes back the insertions and deletions of a marked text that touch a stretch of the text without deletions. */
-function revertingChange({ t, ms = [] }: RichText, from: number, to: number): TextChange {
-  const edits: TextEdit[] = [];
-  let deleted = 0;
-  for (const { start, end, marks } of ms) {
-    const [p, text] = [start - deleted, t.slice(start, end)];
-    if (marks.del) {
-      deleted += text.length;
-      if (!marks.ins && from <= p && p <= to) edits.push({ p, i: text, m: { ...marks, del: undefined } });
-    } else if (marks.ins && p <= to && from <= p + text.length) edits.push({ p, d: text });
-  }
-  return edits.reverse();
+/** Takes back the insertions and deletions that touch a stretch, the last one first. */
+function revertingChange(marked: RichText, from: number, to: number): TextChange {
+  const { ins, del } = changeMarkTextsInRange(marked, from, to);
+  const edits = [
+    ...ins.map((stretch) => markToTextOp("ins", stretch)),
+    ...del.toReversed().map((stretch) => markToTextOp("del", stretch)),
+  ];
+  return edits.sort((a, b) => b.p - a.p);
 }
 
 handle(":merge/revert-selected-changes", ({ state }) => {

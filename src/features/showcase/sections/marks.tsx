@@ -1,5 +1,6 @@
 import { Avatar } from "@client/ui/displays/Avatar";
 import { AvatarStack } from "@client/ui/displays/AvatarStack";
+import { ColorDotStack } from "@client/ui/displays/ColorDotStack";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { ColorPill, Pill } from "@client/ui/displays/Pill";
 import { ProgressBar, ProgressRing } from "@client/ui/displays/Progress";
@@ -35,6 +36,10 @@ export default function Marks() {
           Review
         </ColorPill>
         <BetaBadge />
+      </Sample>
+      <Sample name="Colours of one thing">
+        <ColorDotStack colors={["blue", "green", "orange"]} />
+        <ColorDotStack colors={["blue", "green", "orange"]} left />
       </Sample>
       <Sample name="Keys and counts">
         <ShortcutKeys chord={{ key: "Enter", "mod?": true }} />
