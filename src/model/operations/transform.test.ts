@@ -1119,9 +1119,14 @@ test("writers who paste what they have cut end with one document and all their l
 });
 
 test("writers who join lines beside a translator end with one document and all their letters", () => {
-  // In the first two, two undo the removal of one line; in the third a line with an alternate comes back to a deleted note.
-  // In the last one a cut line is pasted, and that and an edit before it are undone, before the service has answered.
-  for (const seed of [706007707, 3214080, 800026867, 862014422, ...Array(150).keys()])
+  const failedBefore = [
+    706007707, // Two undo the removal of one line.
+    3214080,
+    800026867, // A line with an alternate comes back to a deleted note.
+    862014422, // A cut line is pasted, and that and an edit before it are undone, before the service has answered.
+    903017327, // Of a line that another has deleted one half is cut together with the line above, and pasted.
+  ];
+  for (const seed of [...failedBefore, ...Array(150).keys()])
     expect(() => simulateSession(seed, linesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
 });
 

@@ -259,10 +259,10 @@ const withOrdersOf = (paragraph: Paragraph, origin: Origin): Origin => ({
   ),
 });
 
-/** What brings the paragraph back to the place. */
+/** What brings the paragraphs back to the place: they are one, or all that came from one. */
 export function revival(
   { path, after, gone = [] }: Place,
-  paragraph: Paragraph,
+  paragraphs: readonly Paragraph[],
   known: Origin | undefined,
 ): readonly DocumentOperation[] {
   const place = {
@@ -270,23 +270,25 @@ export function revival(
     "after-paragraph-id": after,
     ...(gone.length > 0 && { "gone-above": gone }),
   };
-  const origin = known?.paragraph.id === paragraph.id ? withOrdersOf(paragraph, known) : known;
+  const first = paragraphs.find(({ id }) => id === known?.paragraph.id);
+  const origin = first && known ? withOrdersOf(first, known) : known;
   const outcome = origin ? outcomeOf(origin) : [];
-  const at = outcome.findIndex((each) => each.id === paragraph.id);
-  if (!origin || !equal(outcome[at], paragraph))
-    return [[":insert-paragraphs-after", { ...place, paragraphs: [paragraph], "revived?": true }]];
-  const steps = origin.steps.map((step) => repeated(step, path));
-  const removal = (
-    paragraphs: readonly Paragraph[],
-    above: ParagraphId | null,
-  ): readonly DocumentOperation[] =>
-    paragraphs.length > 0
-      ? [[":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs, "revived?": true }]]
-      : [];
+  const wanted = outcome.filter(({ id }) => paragraphs.some((each) => each.id === id));
+  if (!origin || !equal(wanted, paragraphs))
+    return [[":insert-paragraphs-after", { ...place, paragraphs, "revived?": true }]];
+  const removals: DocumentOperation[] = [];
+  let above = after;
+  for (const each of outcome) {
+    if (wanted.includes(each)) above = each.id;
+    else
+      removals.push([
+        ":remove-paragraphs-after",
+        { path, "after-paragraph-id": above, paragraphs: [each], "revived?": true },
+      ]);
+  }
   return [
     [":insert-paragraphs-after", { ...place, paragraphs: [origin.paragraph], "revived?": true }],
-    ...steps,
-    ...removal(outcome.slice(0, at), after),
-    ...removal(outcome.slice(at + 1), paragraph.id),
+    ...origin.steps.map((step) => repeated(step, path)),
+    ...removals,
   ];
 }

@@ -84,7 +84,7 @@ export function sparing(
     });
   return [
     [
-      ...revival({ path, after, gone: idsOf(above) }, paragraph, originOf(removal, paragraph.id)),
+      ...revival({ path, after, gone: idsOf(above) }, [paragraph], originOf(removal, paragraph.id)),
       ...returning(after),
     ],
     [...left, ...keptTogether(others, removals)],

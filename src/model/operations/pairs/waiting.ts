@@ -5,7 +5,7 @@ import { opOrderPath } from "../document-operations";
 import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
 import { transferSteps } from "../transfer-ops";
-import type { DocumentOperation, Waiting } from "../types";
+import type { DocumentOperation, Origin, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { originOf, outcomeOf, repeated, revival } from "./origins";
 import { type Insertion, isKind, type Of } from "./pair-basics";
@@ -79,15 +79,27 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
 }
 
-/** Whoever brings back a part of a paragraph that a co-writer has removed brings it as others do. */
+/** Whoever brings back parts of a paragraph that a co-writer has removed brings them as others do. */
 function asRemoved(operation: DocumentOperation, removal: DocumentOperation): readonly DocumentOperation[] {
   if (!isKind(operation, ":insert-paragraphs-after") || !isKind(removal, ":remove-paragraphs-after"))
     return [operation];
-  const { paragraphs } = operation[1];
-  const [part, ...more] = paragraphs;
-  const origin = part && more.length === 0 ? originOf(removal, part.id) : undefined;
-  const steps = part && origin ? revival(rearrangementOf(operation).to!, part, origin) : [];
-  return steps.length > 1 ? steps : [operation];
+  const groups: { readonly origin: Origin | undefined; readonly paragraphs: Paragraph[] }[] = [];
+  for (const paragraph of removal[1].origins ? operation[1].paragraphs : []) {
+    const origin = originOf(removal, paragraph.id);
+    const group = groups.at(-1);
+    if (group && group.origin === origin) group.paragraphs.push(paragraph);
+    else groups.push({ origin, paragraphs: [paragraph] });
+  }
+  const origins = groups.flatMap(({ origin }) => origin ?? []);
+  // What stands apart can't come back in one piece.
+  if (origins.length === 0 || new Set(origins).size < origins.length) return [operation];
+  let place = rearrangementOf(operation).to!;
+  return groups.flatMap(({ origin, paragraphs }) => {
+    const steps = origin ? revival(place, paragraphs, origin) : [];
+    const plain = { ...operation[1], "after-paragraph-id": place.after, paragraphs };
+    place = { path: place.path, after: paragraphs.at(-1)!.id };
+    return steps.length > 1 ? steps : [[operation[0], plain] as const];
+  });
 }
 
 /**
