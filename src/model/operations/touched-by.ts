@@ -17,6 +17,7 @@ const namesOf = (place: Place | undefined): readonly string[] =>
 
 /** What waits for a paragraph follows it to whatever order that comes back to. */
 const waitingNames = ({ operation, paragraph }: Waiting): readonly string[] => {
+  if (operation[0] === ":remove-paragraphs-after") return originIds(operation[1]);
   if (operation[0] !== ":paragraphs/move")
     return [paragraph, ...addedParagraphs(operation)].map(({ id }) => id);
   const { ids, to } = rearrangementOf(operation);

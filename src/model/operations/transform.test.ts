@@ -676,22 +676,15 @@ test.each([
 });
 
 test.each([
-  ["cut it", "a b:onetwo", ["split b 3 c", "b c"], ["erase b 0 o", "b"], "a|one|two", "a|ne|two"],
-  [
-    "joined the next to it",
-    "a b:one c:two",
-    ["merge b c", "b"],
-    ["type b 0 X", "b c"],
-    "a|Xone|two",
-    "a|Xone|two",
-  ],
+  ["cut it", "a b:onetwo", ["split b 3 c", "b c"], ["erase b 0 o", "b"], "a|ne|two"],
+  ["joined the next to it", "a b:one c:two", ["merge b c", "b"], ["type b 0 X", "b c"], "a|Xone|two"],
 ] as const)(
   "two who delete a paragraph and undo that get its end once when one had %s",
-  (_, script, x, y, expected, otherwise) => {
+  (_, script, x, y, expected) => {
     const start = scriptOf(script);
     const [[, one], [, other]] = [undoneRemoval(start, x[0], x[1]), undoneRemoval(start, y[0], y[1])];
     expect(textsOf(crossed(start, one, other))).toBe(expected);
-    expect(textsOf(crossed(start, other, one))).toBe(otherwise);
+    expect(textsOf(crossed(start, other, one))).toBe(expected);
   },
 );
 

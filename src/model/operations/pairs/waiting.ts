@@ -11,12 +11,20 @@ import { originOf, outcomeOf, repeated, revival } from "./origins";
 import { type Insertion, isKind, type Of } from "./pair-basics";
 import { transformPair } from "./transform-pair";
 
+/** What is left of a removal that another one of the same comes before, for whoever takes that back. */
+const removalsAfter = ([kind, params]: Of<":remove-paragraphs-after">): readonly DocumentOperation[] =>
+  (params.origins ?? []).map((origin) => [
+    ":no-op",
+    { waiting: { operation: [kind, { ...params, origins: [origin] }], paragraph: origin.paragraph } },
+  ]);
+
 /** What is left of an operation on a paragraph that the other one removes. */
 function waitingAfter(
   operation: DocumentOperation,
   removal: DocumentOperation,
 ): readonly DocumentOperation[] {
   if (!isKind(removal, ":remove-paragraphs-after")) return [];
+  if (isKind(operation, ":remove-paragraphs-after")) return removalsAfter(operation);
   const removed = removal[1].paragraphs;
   if (isKind(operation, ":transfer")) {
     if (!operation[1]["returning?"]) return [];
@@ -69,6 +77,10 @@ function changeAndReturn(waiting: Waiting, insertion: Insertion): TransformedPai
 function waitingAndOther(waiting: Waiting, other: DocumentOperation): TransformedPair {
   const { operation } = waiting;
   if (isKind(other, ":insert-paragraphs-after") && !other[1]["only-refs?"]) {
+    if (isKind(operation, ":remove-paragraphs-after")) {
+      const steps = asRemoved(other, operation);
+      if (steps[0] !== other) return [[], steps];
+    }
     const returned = isKind(operation, ":paragraphs/move")
       ? moveAndReturn(operation, other)
       : changeAndReturn(waiting, other);

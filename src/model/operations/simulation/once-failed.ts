@@ -131,6 +131,10 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     1200133902,
     "a line that was taken out of a note goes with the note when a co-writer had deleted the line and undone that",
   ],
+  [
+    939013837,
+    "a line that a writer has cut in two and removed, as a co-writer had, stands twice when they undo that",
+  ],
   [3300099763, "undoing a new line takes the text that a co-writer has set there and then cut off"],
   [
     350002719,
