@@ -27,7 +27,7 @@ import {
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
-import { fieldTextLength } from "@model/document/paragraph-text";
+import { fieldTextLength, textToRichText } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { joinOps, spansLockedPages } from "@model/operations/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
@@ -107,7 +107,7 @@ function beatOps(
 /** The paragraph that holds typed text for which none is left, or that keeps the order from being empty. */
 function newLine(state: State, cut: Cut, { typed, kind }: Request, isJoined: boolean): Paragraph | undefined {
   const { path, first, last, removed } = cut;
-  const content = { t: typed ?? "" };
+  const content = textToRichText(typed);
   if (removed.length === orderIds(state, path).length) {
     const isTitle = isPlumetta(state) && equal(path, mainOrder);
     return newParagraph(kind ?? (isTitle ? ":title" : defaultKind(state, path)), { content });

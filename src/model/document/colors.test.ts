@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { normalizeHexColor, paletteColor } from "./colors";
+import { normalizeHexColor, paletteColor, pdfColorRgb } from "./colors";
 
 test.each([
   ["#abcdef", "#ABCDEF"],
@@ -18,4 +18,5 @@ test("names are looked up in the palette", () => {
   expect(paletteColor("constructor", 60)).toBeUndefined();
   expect(paletteColor("gray", 85)).toBe("#343638");
   expect(paletteColor("lime", 85)).toBeUndefined();
+  expect(["#FF0000", "blue", "ink"].map(pdfColorRgb)).toEqual([[255, 0, 0], [34, 139, 230], undefined]);
 });

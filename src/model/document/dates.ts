@@ -16,6 +16,9 @@ export const monthNames: readonly string[] =
   "January February March April May June July August September October November December".split(" ");
 export const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
 
+export const latestDate = (first: Date, ...others: readonly Date[]): Date =>
+  others.reduce((latest, date) => (latest.getTime() > date.getTime() ? latest : date), first);
+
 export const padded = (value: number, digits: number): string => String(value).padStart(digits, "0");
 
 export const formatDateMdy = ({ year, month, day }: PlainDate): string =>

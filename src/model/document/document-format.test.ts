@@ -2,7 +2,7 @@ import { dict, type Keyword, lookup, setIn, size } from "@model/data";
 import { expect, test } from "vitest";
 import { effectiveFormat, formatForFlavor, guessFlavor, paragraphFormat } from "./document-format";
 import { elementKindList, elementKindTable } from "./element-kinds";
-import { elementChoices, nextKind } from "./kinds-by-template";
+import { elementChoices, kindByShortcutKey, kindByShortcutNumber, nextKind } from "./kinds-by-template";
 import { imagePrintSize, imageScaleFactor } from "./lines/image-size";
 import type { Document } from "./paragraph";
 
@@ -72,6 +72,11 @@ test("kinds in menus, and what follows them", () => {
     { kind: ":parens", label: "Parenthetical", "short-label": "Parens", num: 4, char: "p" },
     { kind: ":dual", label: "Dual Dialogue", "short-label": "Dual" },
     { kind: ":novel-chapter" },
+  ]);
+  expect([kindByShortcutNumber(1), kindByShortcutKey("e"), kindByShortcutKey("1")]).toEqual([
+    ":scene",
+    ":end-act",
+    undefined,
   ]);
   expect(nextKind(null, ":action")).toBe(":action");
   expect(nextKind(null, ":quote", { "plumetta?": true })).toBe(":general");

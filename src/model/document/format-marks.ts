@@ -1,9 +1,9 @@
-import { isTruthy } from "@model/data";
+import { InvariantError, isTruthy, lookup } from "@model/data";
 import type { ElementFormat } from "./element-kinds";
 import type { MarkKey, Marks } from "./rich-text";
 
 /** A style of a whole paragraph, and the mark that gives a range of text the same look. */
-const markByFormatKey = {
+export const markByFormatKey = {
   "bold?": "b",
   "italic?": "i",
   "underline?": "u",
@@ -19,3 +19,17 @@ export const marksOfFormat = (format: object | undefined): Marks =>
       .map(([key, mark]) => [mark, (format as Record<string, unknown> | undefined)?.[key]])
       .filter(([, value]) => isTruthy(value)),
   );
+
+type FormatKey = keyof typeof markByFormatKey;
+
+export const formatKeyByMark = (mark: MarkKey): FormatKey | undefined =>
+  (Object.keys(markByFormatKey) as FormatKey[]).find((key) => markByFormatKey[key] === mark);
+
+/** The mark that a button of the text format menu sets. */
+export function formatFlagToMark(flag: string): `:${MarkKey}` {
+  // The menu names two of its marks as they are.
+  if (flag === ":upper-case" || flag === ":forcemark") return flag;
+  const mark = lookup(markByFormatKey, flag as `:${FormatKey}`);
+  if (!mark || !flag.endsWith("?")) throw new InvariantError(`No matching clause: ${flag}`, { flag });
+  return `:${mark}`;
+}

@@ -56,6 +56,14 @@ export const customElementChoices = (
     deletedAt ? [] : [label === undefined ? { kind } : { kind, label }],
   );
 
+export const screenplayKinds = (): readonly Keyword[] => tvKinds.map(({ kind }) => kind);
+
+/** The screenplay kind of a digit, and of a small letter, before the writer's own choices. */
+export const kindByShortcutNumber = (number: number): Keyword | undefined =>
+  tvKinds.find(({ num }) => num === number)?.kind;
+export const kindByShortcutKey = (key: string): Keyword | undefined =>
+  tvKinds.find(({ char }) => char === key)?.kind;
+
 /** The kinds that a document offers: those of its template, then the writer's own. */
 export const elementChoices = (
   document: Pick<Document, "format" | "custom-elements"> | null | undefined,

@@ -7,6 +7,8 @@ export const LONGEST_TEXT = 6_000_000;
 
 type WithFields = { readonly content?: RichText; readonly title?: RichText };
 
+export const textToRichText = (text: string | null | undefined): RichText => ({ t: text ?? "" });
+
 const paragraphText = (paragraph: WithFields | null | undefined): string | undefined => paragraph?.content?.t;
 
 export const paragraphTextLength = (paragraph: WithFields | null | undefined): number =>
@@ -33,6 +35,9 @@ export function fieldTextLength(paragraph: object | null | undefined, field?: Fi
 /** What lists call a paragraph: its title, or its text. */
 export const paragraphTitleText = (paragraph: WithFields): string | undefined =>
   paragraph.title?.t ?? paragraph.content?.t;
+
+export const paragraphIntId = (paragraph: Pick<Paragraph, "int-id">): string | undefined =>
+  paragraph["int-id"]?.toString();
 
 /** The key of a character's figures in the analysis. */
 export const characterLookupName = (

@@ -318,13 +318,13 @@ export function substituteFootnoteCitations(value: RichText, citations: Dict<Par
   return result;
 }
 
-const withoutMarkKeys = (value: RichText, isDropped: (key: string) => boolean): RichText => {
-  if (!value.ms?.some(({ marks }) => Object.keys(marks).some(isDropped))) return value;
+const withoutMarkKeys = (value: RichText, isDropped: (key: string, marks: Marks) => boolean): RichText => {
+  if (!value.ms?.some(({ marks }) => Object.keys(marks).some((key) => isDropped(key, marks)))) return value;
   return normaliseRichText(
     value.t,
     value.ms.map((range) => ({
       ...range,
-      marks: onlyMarks(range.marks, (key) => !isDropped(key)),
+      marks: onlyMarks(range.marks, (key) => !isDropped(key, range.marks)),
     })),
   );
 };
@@ -336,5 +336,9 @@ export const stripAuthorMarks = (value: RichText): RichText => withoutMarkKeys(v
 
 export const stripProductionTaggingMarks = (value: RichText): RichText =>
   withoutMarkKeys(value, (key) => key === "production-tagging");
+
+/** Takes away the breakdown tags that the document no longer has. */
+export const stripStaleTaggings = (tagIds: { has(id: string): boolean }, value: RichText): RichText =>
+  withoutMarkKeys(value, (key, marks) => key === "production-tagging" && !tagIds.has(String(marks[key])));
 
 export const isRichText = (value: unknown): value is RichText => typeof getIn(value, [":t"]) === "string";

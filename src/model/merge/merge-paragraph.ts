@@ -4,7 +4,7 @@ import { childOrderFields } from "@model/document/orders";
 import type { Paragraph } from "@model/document/paragraph";
 import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
-import { transformTextChanges } from "@model/operations/text/transform-text";
+import { transformTextOps } from "@model/operations/text/transform-text";
 import { readsAlike, textsOf } from "./changes";
 
 declare module "@model/document/paragraph" {
@@ -23,7 +23,7 @@ const keysIn = (...maps: readonly unknown[]) =>
 
 /** A translation has no place in the review, so the words of both sides stay. */
 function withBothWordings(before: RichText, theirs: RichText, own: RichText): RichText {
-  const [, late] = transformTextChanges(textDiffOps(before, theirs) ?? [], textDiffOps(before, own) ?? []);
+  const [, late] = transformTextOps(textDiffOps(before, theirs) ?? [], textDiffOps(before, own) ?? []);
   return applyTextChange(theirs, late);
 }
 

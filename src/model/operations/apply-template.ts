@@ -2,6 +2,7 @@ import { lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type HoldsDocument, mainOrder, orderIds, type Paragraph } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
+import { textToRichText } from "@model/document/paragraph-text";
 import type { PlaceholderData } from "@model/document/placeholders";
 import { renderPlaceholders } from "@model/document/placeholders";
 import { type IdReplacements, replaceParagraphReferences } from "@model/document/replace-references";
@@ -69,7 +70,7 @@ export function outlineFromTemplate(
     let paragraph: Paragraph = { content: emptyRichText, ...fields, kind: ":outline/beat" };
     if (isPlumetta && !paragraph.title?.t.trim()) {
       const { role, ...rest } = paragraph;
-      paragraph = { ...rest, title: { t: role ?? "" } };
+      paragraph = { ...rest, title: textToRichText(role) };
     }
     if (replacements) {
       const id = lookup(replacements, beat.id)?.id ?? beat.id;

@@ -7,7 +7,7 @@ import { transformPair } from "./pairs/transform-pair";
 import { randomOf } from "./random";
 import { type Holder, newSource, randomDocument, randomStep } from "./simulation/random-edits";
 import { touchedBy } from "./touched-by";
-import { transformOne, transformOpLists } from "./transform";
+import { transformOpList, transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 
 /** What two writers do to one document, each with an undo now and then. */
@@ -47,7 +47,7 @@ test("lists come out as they do pair by pair", () => {
     const [theirs, ours] = twoWriters(seed);
     let remote: readonly DocumentOperation[] = theirs;
     const local = ours.flatMap((operation) => {
-      const [after, rebased] = transformOne(remote, operation);
+      const [after, rebased] = transformOpList(remote, operation);
       remote = after;
       return rebased;
     });

@@ -33,7 +33,7 @@ const maximumSteps = (...operations: Operations): number =>
 type Steps = { left: number };
 
 /** The remote operations as they apply after the local one, and the local one as it applies after all of them. */
-export function transformOne(
+export function transformOpList(
   base: Operations,
   operation: DocumentOperation,
   options?: TransformOptions,
@@ -55,7 +55,7 @@ export function transformOne(
       const [newRemotes, locals] =
         remotes.length === 1
           ? transformKeeping(remotes[0]!, local, options)
-          : transformOne(remotes, local, options, budget);
+          : transformOpList(remotes, local, options, budget);
       remotes = newRemotes;
       next.push(...locals);
     }
@@ -144,7 +144,7 @@ function* transformRuns(
   let after = remote;
   const rebased: DocumentOperation[] = [];
   for (const operation of local) {
-    const [newRemote, operations] = transformOne(after, operation, options);
+    const [newRemote, operations] = transformOpList(after, operation, options);
     after = newRemote;
     rebased.push(...operations);
     yield;

@@ -7,9 +7,16 @@ import {
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import {
+  findTagByName as findTaggingByTitle,
+  normaliseTagName as normalizeTitle,
+} from "@model/document/tags";
 import type { DocumentOperation } from "@model/operations/types";
 import { changeFields } from "./set-fields";
 import { type Tagging, type TagId, taggingsOrder } from "./types";
+
+/** Titles are compared as names of tags are. */
+export { findTaggingByTitle, normalizeTitle };
 
 /** Words that carry the mark of a tagging. A paragraph may hold several of one tagging. */
 export type TaggedRange = {
@@ -31,9 +38,10 @@ export const taggingById = (state: HoldsDocument, id: ParagraphId | null | undef
 export const documentTaggings = (state: HoldsDocument): readonly Tagging[] =>
   orderParagraphs(state, taggingsOrder).flatMap((paragraph) => asTagging(paragraph) ?? []);
 
-export const taggingTitle = (tagging: Pick<Tagging, "content">): string => tagging.content?.t ?? "";
+export const taggingsOfTag = (state: HoldsDocument, tagId: TagId | undefined): readonly Tagging[] =>
+  documentTaggings(state).filter((tagging) => tagging["tag-id"] === tagId);
 
-export const normalizeTitle = (title: string | undefined): string => title?.trim().toLowerCase() ?? "";
+export const taggingTitle = (tagging: Pick<Tagging, "content">): string => tagging.content?.t ?? "";
 
 export const titleKey = (tagId: TagId | undefined, title: string): string =>
   `${tagId} ${normalizeTitle(title)}`;

@@ -1,6 +1,7 @@
 import { entries, lookup, setOf, type ValueSet } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { findTagByName } from "@model/document/tags";
 import { commonRanges } from "./dates";
 import { scheduleItem, scheduleResources, sheetById } from "./document";
 import type { DateRange, Day, Resource, Sheet, Strip } from "./types";
@@ -186,8 +187,7 @@ export function resourceNamed(
   const [, wanted] = uniqueIdOf(tagId, name);
   const ofCategory = resources.filter((resource) => resource["tag-id"] === tagId);
   return (
-    ofCategory.find((resource) => resource.content?.t.trim().toLowerCase() === wanted) ??
-    ofCategory.find((resource) => resource["unique-id"]?.[1] === wanted)
+    findTagByName(ofCategory, name) ?? ofCategory.find((resource) => resource["unique-id"]?.[1] === wanted)
   );
 }
 

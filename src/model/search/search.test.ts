@@ -2,7 +2,7 @@ import type { Keyword } from "@model/data";
 import { retextKeepMarksOps, textDiffOps } from "@model/diff/text-diff";
 import type { RichText } from "@model/document/rich-text";
 import { applyTextChange, replacementOf } from "@model/operations/text/text-change";
-import { transformTextChanges } from "@model/operations/text/transform-text";
+import { transformTextOps } from "@model/operations/text/transform-text";
 import type { TextChange } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { type TermOptions, termFinder } from "./matching";
@@ -90,7 +90,7 @@ test.each<[string, TextChange]>([
   ["reworded", retextKeepMarksOps(cat, dog.t)],
 ])("what a co-writer types beside a word that is %s stays where it was", (_, replacing) => {
   const typed = [2, 5].map((p) => {
-    const [, typing] = transformTextChanges(replacing, [{ p, i: "x-" }]);
+    const [, typing] = transformTextOps(replacing, [{ p, i: "x-" }]);
     return applyTextChange(cat, [...replacing, ...typing]).t;
   });
   expect(typed).toEqual(["a x-dog!", "a dogx-!"]);

@@ -3,6 +3,7 @@
 import { tagColors } from "@model/comments/records";
 import type { Path } from "@model/data";
 import { dict } from "@model/data";
+import { normaliseTagName } from "@model/document/tags";
 import type { StateUpdates } from "@service/requests/registry";
 import { serveAction, serveSubject } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
@@ -23,10 +24,8 @@ function labelOf(fields: Fields): string {
   return label;
 }
 
-const comparedName = (label: string | undefined) => label?.trim().toLowerCase();
-
 const tagNamed = (tags: readonly StoredTag[], label: string) =>
-  tags.find((tag) => comparedName(tag.label) === comparedName(label));
+  tags.find((tag) => normaliseTagName(tag.label) === normaliseTagName(label));
 
 /** Stores the tag and tells all windows with a draft of its script. The asking one gets the same as its answer. */
 function saveTag({ store, presence }: Service, tag: StoredTag): StateUpdates {

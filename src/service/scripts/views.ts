@@ -1,4 +1,5 @@
 import { type Dict, dict, type Path } from "@model/data";
+import { latestDate } from "@model/document/dates";
 import { assistantAccountId } from "@model/product/assistant";
 import { implies } from "@model/sharing/roles";
 import type { Account } from "@service/accounts/records";
@@ -97,7 +98,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
   );
   const invitations = invitationsOf(store, accountId, script, managed);
   const threadIds = openThreadIds(service, accountId, drafts);
-  const edited = drafts.map((draft) => lastEditedAt(service, draft).getTime());
+  const edited = drafts.map((draft) => lastEditedAt(service, draft));
   return {
     drafts,
     collaborators,
@@ -112,7 +113,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
       "tag-ids": tagsOfScript(store, script.id).map(({ id }) => id),
       "comment-ids": threadIds,
       "comments-count": threadIds.length,
-      "last-edited-at": new Date(Math.max(script["inserted-at"].getTime(), ...edited)),
+      "last-edited-at": latestDate(script["inserted-at"], ...edited),
       role: role ?? null,
       "access-level": !role
         ? ":draft"

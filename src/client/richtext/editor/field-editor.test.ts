@@ -9,7 +9,7 @@ import { marked } from "@model/document/fixtures/marked";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { Marks, RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, invertTextChange } from "@model/operations/text/text-change";
-import { transformTextChanges } from "@model/operations/text/transform-text";
+import { transformTextOps } from "@model/operations/text/transform-text";
 import type { TextChange } from "@model/operations/types";
 import { afterEach, expect, test } from "vitest";
 import type { FieldProps } from "../field-props";
@@ -116,7 +116,7 @@ test("typing over a selection records the marks that the editor doesn't know, an
   field.select(1, 3);
   field.type("X");
   expect(field.shownWith("changemark-ins.by-bob")).toEqual(["X"]);
-  const [, typedBehind] = transformTextChanges(edits[0]!, [{ p: 3, i: "Z" }]);
+  const [, typedBehind] = transformTextOps(edits[0]!, [{ p: 3, i: "Z" }]);
   expect(applyTextChange(field.stored(), typedBehind).t).toBe("aXZde");
   field.select(3);
   field.type("Y");

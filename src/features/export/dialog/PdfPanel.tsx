@@ -5,8 +5,8 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
 import { Icon } from "@client/ui/icons/Icon";
 import { dateTimeText } from "@features/snapshots/texts";
-import { entries } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { charactersByLines } from "@model/document/screenplay/characters";
 import {
   type ChangeColors,
   type ExportArea,
@@ -126,9 +126,8 @@ function AreaChoice() {
   const [form, set] = useExportForm();
   const kind = useQuery(":topic")?.[0];
   const hasBase = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
-  const speakers = Array.from(entries(useQuery(":analysis/characters")))
-    .sort(([, a], [, b]) => b.lines - a.lines)
-    .map(([name]) => name);
+  const characters = useQuery(":analysis/characters");
+  const speakers = charactersByLines({ edit: { analysis: { characters } } }).map(({ name }) => name);
   const area = form["export-area"] ?? "full";
   const areas: readonly { value: ExportArea; label: string; shown?: string; "disabled?"?: boolean }[] = [
     { value: "full", label: text("export/full", "Full script") },

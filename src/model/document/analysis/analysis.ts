@@ -56,7 +56,7 @@ export type Analysis = {
 type Checklists = { readonly total: number; readonly done: number };
 type PageLock = { readonly locked: number; readonly unlocked: number };
 
-type CharacterReport = {
+export type CharacterReport = {
   /** How many cues. */
   readonly lines: number;
   readonly "scene-ids": ValueSet<ParagraphId>;

@@ -1,5 +1,5 @@
 import { type Dict, dict, entries, lookup, mapValues, setOf, type ValueSet } from "@model/data";
-import type { Analysis } from "../analysis/analysis";
+import type { Analysis, CharacterReport } from "../analysis/analysis";
 import { COLUMN_CHARS } from "../lines/paragraph-lines";
 import { wrapByChars } from "../lines/wrap-lines";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
@@ -27,6 +27,19 @@ export function characterList(state: HoldsAnalysis): readonly ListedCharacter[] 
   const known = new Set(records.map(({ name }) => name));
   const found = Array.from(entries(state.edit?.analysis?.characters), ([name]) => name);
   return [...records, ...found.filter((name) => !known.has(name)).map((name) => ({ name }))];
+}
+
+/** The characters who speak, the most talkative first. */
+export function charactersByLines(
+  state: HoldsAnalysis,
+): readonly (ListedCharacter & { readonly analysis: CharacterReport })[] {
+  const analysed = state.edit?.analysis?.characters;
+  return characterList(state)
+    .flatMap((character) => {
+      const analysis = lookup(analysed, character.name);
+      return analysis?.lines ? [{ ...character, analysis }] : [];
+    })
+    .sort((a, b) => b.analysis.lines - a.analysis.lines || (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
 }
 
 /** Finds any of the names as a whole word, in capitals or not. */

@@ -105,3 +105,9 @@ export function sceneSetName(parts: Partial<SceneParts> | null | undefined): str
   const places = [parts?.["scene/location"], parts?.["scene/sub-location"]];
   return places.flatMap((place) => titleCase(place?.trim() ?? "") || []).join(" - ") || undefined;
 }
+
+/** How a heading begins that is set in this location of the outline. */
+export const headingPrefixOfLocation = (location: {
+  readonly ie?: string | null;
+  readonly title?: { readonly t: string } | null;
+}): string => `${location.ie === ":ext" ? "EXT." : "INT."} ${location.title?.t.toUpperCase() ?? ""} `;

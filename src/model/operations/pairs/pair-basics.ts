@@ -5,7 +5,7 @@ import type { Field } from "@model/document/rich-text";
 import { toPathOperations } from "../document-operations";
 import { inverse } from "../inverse";
 import { applyPathOperation } from "../path-operations";
-import { type TransformOptions, transformTextChanges } from "../text/transform-text";
+import { type TransformOptions, transformTextOps } from "../text/transform-text";
 import type { DocumentOperation, OperationKind, TextChange } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
 
@@ -78,8 +78,8 @@ export function textAndText(
   // What comes back on both sides is there once.
   if (a[1]["revived?"] && b[1]["revived?"] && equal(a[1].change, b[1].change)) return [[], []];
   const [changeA, changeB] = staysBehind(a, b, options)
-    ? transformTextChanges(b[1].change, a[1].change).toReversed()
-    : transformTextChanges(a[1].change, b[1].change, options);
+    ? transformTextOps(b[1].change, a[1].change).toReversed()
+    : transformTextOps(a[1].change, b[1].change, options);
   return [textOperation(a, changeA!), textOperation(b, changeB!)];
 }
 

@@ -9,7 +9,7 @@ import {
   isDelete,
   isInsert,
 } from "../text/text-change";
-import { cutTextChange, erasedBefore, type TransformOptions } from "../text/transform-text";
+import { erasedBefore, splitTextChangeAt, type TransformOptions } from "../text/transform-text";
 import type { DocumentOperation, Erased, TextEdit } from "../types";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { type Place, samePath } from "./known-orders";
@@ -96,7 +96,7 @@ export function splitAndText(
     const known = isUndone ? erasedBefore(typed, erased) : undefined;
     return known ?? (keepsSeam && !text[1]["merged-from"]?.includes(paragraph.id) ? typed.length : 0);
   };
-  const { before, after, at } = cutTextChange(text[1].change, cut.at, keeps);
+  const { before, after, at } = splitTextChangeAt(text[1].change, cut.at, keeps);
   const gone: Erased = [
     ...before.filter(isDelete).map(({ d }) => [d, ""] as const),
     ...after.filter(isDelete).map(({ d }) => ["", d] as const),

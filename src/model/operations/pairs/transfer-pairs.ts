@@ -5,7 +5,7 @@ import { isSameField } from "@model/document/paragraph-text";
 import { splitRichText } from "@model/document/rich-text";
 import { inverseOf } from "../inverse";
 import { applyTextChange, deletionOf } from "../text/text-change";
-import { cutTextChange, type TransformOptions } from "../text/transform-text";
+import { splitTextChangeAt, type TransformOptions } from "../text/transform-text";
 import { transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
@@ -39,9 +39,9 @@ const endOf = (transfer: Transfer): number => startOf(transfer) + transfer[1].te
 function shiftAndText(shift: Transfer, text: TextOperation): TransformedPair {
   const [kind, { from, to, text: moved, ...params }] = shift;
   const places = [startOf(shift), endOf(shift), to.p].sort((a, b) => a - b) as [number, number, number]; // safe: three
-  const above = cutTextChange(text[1].change, places[0], all);
-  const upper = cutTextChange(above.after, places[1] - places[0], all);
-  const lower = cutTextChange(upper.after, places[2] - places[1], all);
+  const above = splitTextChangeAt(text[1].change, places[0], all);
+  const upper = splitTextChangeAt(above.after, places[1] - places[0], all);
+  const lower = splitTextChangeAt(upper.after, places[2] - places[1], all);
   const end = above.at + upper.at + lower.at;
   const goesDown = to.p > startOf(shift);
   const next = applyTextChange(moved, (goesDown ? upper : lower).before);
@@ -67,7 +67,7 @@ function transferAndText(
   if (!isSameField(text[1].field, field)) return [[transfer], [text]];
   if (isShift(transfer) && id === from["paragraph-id"]) return shiftAndText(transfer, text);
   if (id === to["paragraph-id"]) {
-    const { before, after, at } = cutTextChange(change, to.p, all);
+    const { before, after, at } = splitTextChangeAt(change, to.p, all);
     return [
       [[transfer[0], { ...transfer[1], to: { ...to, p: at } }]],
       textOperation(text, [...before, ...shifted(after, at + moved.t.length)]),
@@ -77,8 +77,8 @@ function transferAndText(
   // What is typed right before a part that goes back ends the text that stays, unless it came from there.
   const goesBack = options?.["undoes?"] || transfer[1]["undo?"] || transfer[1]["returning?"];
   const isFirst = (from.p === 0 && !goesBack) || origins.includes(to["paragraph-id"]);
-  const upper = cutTextChange(change, from.p, isFirst ? undefined : all);
-  const lower = cutTextChange(upper.after, moved.t.length, all);
+  const upper = splitTextChangeAt(change, from.p, isFirst ? undefined : all);
+  const lower = splitTextChangeAt(upper.after, moved.t.length, all);
   const next = applyTextChange(moved, lower.before);
   const along: TextOperation = [text[0], { ...text[1], "merged-from": [...origins, id] }];
   return [

@@ -4,7 +4,7 @@ import { randomOf } from "../random";
 import { newSource, randomChange } from "../simulation/random-edits";
 import type { TextChange, TextEdit } from "../types";
 import { applyTextChange } from "./text-change";
-import { cutTextChange, type TransformOptions, transformTextChanges } from "./transform-text";
+import { splitTextChangeAt, type TransformOptions, transformTextOps } from "./transform-text";
 
 function bothWays(
   value: RichText,
@@ -12,7 +12,7 @@ function bothWays(
   change: TextChange,
   options?: TransformOptions,
 ): readonly [RichText, RichText] {
-  const [baseAfter, changeAfter] = transformTextChanges(base, change, options);
+  const [baseAfter, changeAfter] = transformTextOps(base, change, options);
   return [
     applyTextChange(value, [...base, ...changeAfter]),
     applyTextChange(value, [...change, ...baseAfter]),
@@ -31,7 +31,7 @@ test.each<[string, TextEdit, TextEdit, string]>([
 });
 
 test("deletions that disagree about their text show that the documents differ", () => {
-  expect(() => transformTextChanges([{ p: 3, d: "de" }], [{ p: 3, d: "xx" }])).toThrow("wrong subdelete (A)");
+  expect(() => transformTextOps([{ p: 3, d: "de" }], [{ p: 3, d: "xx" }])).toThrow("wrong subdelete (A)");
 });
 
 test("the later mark change wins its keys where both mark, also a removal", () => {
@@ -44,7 +44,7 @@ test("a cut through a change moves with the text before it", () => {
     { p: 0, i: "xy" },
     { p: 4, d: "cd" },
   ];
-  expect(cutTextChange(change, 3)).toMatchObject({
+  expect(splitTextChangeAt(change, 3)).toMatchObject({
     before: [
       { p: 0, i: "xy" },
       { p: 4, d: "c" },

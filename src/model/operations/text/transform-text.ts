@@ -109,7 +109,7 @@ function rebaseDeleteOnDelete(base: TextDelete, op: TextDelete): TextEdit | null
 const isMarkChange = (edit: TextEdit): edit is MarkChange =>
   insertOf(edit) === undefined && deleteOf(edit) === undefined;
 
-function rebaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
+function rebaseTextOp(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
   if (insertOf(op) !== undefined) return rebaseInsert(base, op as TextInsert, options);
   if (deleteOf(op) !== undefined) return rebaseDelete(base, op as TextDelete);
   // What others have marked since stays as they did.
@@ -135,7 +135,7 @@ function tfbaseMarkChange(base: MarkChange, op: MarkChange): Edits {
   return pieces;
 }
 
-function tfbaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
+function tfbaseTextOp(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
   const inserted = insertOf(op);
   if (inserted !== undefined) {
     if (insertOf(base) !== undefined && base.p === op.p) return moved(base, inserted.length);
@@ -148,7 +148,7 @@ function tfbaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): E
   } else if (isMarkChange(op) && isMarkChange(base)) {
     return options?.["undoes?"] ? base : tfbaseMarkChange(base, op);
   }
-  return rebaseEdit(op, base);
+  return rebaseTextOp(op, base);
 }
 
 type TransformedEdits = readonly [base: TextChange, op: TextChange];
@@ -197,8 +197,8 @@ function pass(
       after.push(edit);
     } else if (only) {
       const [baseEdit, opEdit] = [edit.arrived(), only.arrived()];
-      after.push(...travelling(tfbaseEdit(baseEdit, opEdit, options), edit.owner));
-      current = travelling(rebaseEdit(baseEdit, opEdit, options), op.owner);
+      after.push(...travelling(tfbaseTextOp(baseEdit, opEdit, options), edit.owner));
+      current = travelling(rebaseTextOp(baseEdit, opEdit, options), op.owner);
     } else {
       let edits: readonly Travelling[] = [edit];
       const next: Travelling[] = [];
@@ -237,7 +237,7 @@ export function* transformRowsInSteps(
 }
 
 /** Both changes as each applies after the other. */
-export function transformTextChanges(
+export function transformTextOps(
   base: TextChange,
   change: TextChange,
   options?: TransformOptions,
@@ -267,7 +267,7 @@ type SplitChange = { readonly before: TextChange; readonly after: TextChange; re
  * What the change does before the position, what it does from there on, counted from the position, and where the
  * position stands after it. Of what is typed right at the position, so many letters come before it as `keeps` says.
  */
-export function cutTextChange(
+export function splitTextChangeAt(
   change: TextChange,
   position: number,
   keeps: (typed: string) => number = () => 0,

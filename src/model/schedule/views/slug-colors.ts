@@ -1,5 +1,5 @@
 import { type Dict, dict, lookup } from "@model/data";
-import { sceneColors } from "@model/document/colors";
+import { hexToRgb, sceneColors } from "@model/document/colors";
 import type { SlugKey } from "../row-values";
 
 export type SlugColor = {
@@ -26,12 +26,12 @@ export const defaultSlugColors: SlugColors = dict(
 
 /** From "#rrggbb", with the text in whichever of black and white reads better on it. */
 export function slugColorOf(css: string): SlugColor {
-  const digits = css.slice(1).toLowerCase();
-  const [red, green, blue] = [0, 2, 4].map(
-    (at) => (Number.parseInt(digits.slice(at, at + 2), 16) / 255) ** 2.2,
-  );
-  const luminance = 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
-  return { "background-color": [":hex", digits], color: luminance > 0.19 ? ":black" : ":white" };
+  const [red = 0, green = 0, blue = 0] = hexToRgb(css)?.map((channel) => (channel / 255) ** 2.2) ?? [];
+  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+  return {
+    "background-color": [":hex", css.slice(1).toLowerCase()],
+    color: luminance > 0.19 ? ":black" : ":white",
+  };
 }
 
 export const slugColorStyle = ({ "background-color": [, digits], color }: SlugColor) => ({
