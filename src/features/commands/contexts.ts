@@ -1,5 +1,5 @@
 import type { TopicKind } from "@client/core/routes/topics";
-import { isTrackingChanges, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isScheduleMode, isTrackingChanges, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
@@ -55,7 +55,7 @@ const versionTopics = [
 const showsEditableDocument = onTopics(":drafts", ":merge");
 const showsDocument = onTopics(":drafts", ":merge", ":reviews", ...versionTopics);
 /** A schedule is a document without any text: nothing in it can be paged or formatted. */
-const showsText: Test = (state) => showsDocument(state) && !state.edit?.["schedule?"];
+const showsText: Test = (state) => showsDocument(state) && !isScheduleMode(state);
 const showsBoard = toggled(":outline/board?");
 const isMacro = at(":edit", ":selection", ":macro?");
 

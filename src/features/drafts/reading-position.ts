@@ -7,6 +7,7 @@ import { isPhoneLayout } from "@client/core/start/environment";
 import {
   isHandheld,
   isNarrowWindow,
+  isScheduleMode,
   isUiToggled,
   openDraftId,
   pageWindowTopParagraphId,
@@ -70,7 +71,7 @@ handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "in
   if (isUiToggled(state, ":outline/board?") || !id || openDraftId(state) !== id) return;
   if (!isFirst && rfid !== state.edit?.["remember-focus-token"]) return;
   const token = isFirst || !rfid ? newId() : rfid;
-  const isSchedule = state.edit?.["schedule?"];
+  const isSchedule = isScheduleMode(state);
   const key = isSchedule ? "board-id" : "paragraph-id";
   const shown = isSchedule ? shownBoardId(state) : pageWindowTopParagraphId(state);
   const hasMoved = shown && (isFirst || shown !== readingPosition(state, id)?.[key]);

@@ -5,7 +5,12 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import {
+  isChannelConnected,
+  isDocumentFlavour,
+  isNarrowWindow,
+  isScheduleMode,
+} from "@client/core/state/accessors";
 import { viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -216,7 +221,7 @@ function firstView(state: State): AppEvent | false {
 handle(":drafts/initial-view", ({ state }) => {
   const target = state["url-target"];
   const settings = settingsAskedFor(target?.settings);
-  if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
+  if (isScheduleMode(state)) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     "apply-ops": [{ p: [], unset: ":entry-state" }],

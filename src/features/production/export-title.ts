@@ -1,4 +1,5 @@
 import { editedScript } from "@client/core/records/script-records";
+import { isScheduleMode } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
@@ -14,8 +15,6 @@ export function productionExportTitle(
   extra: string | undefined,
 ): string {
   const script = editedScript(state);
-  const project = state.edit?.["schedule?"]
-    ? lookup(state.projects, script?.["project-id"] ?? "")
-    : undefined;
+  const project = isScheduleMode(state) ? lookup(state.projects, script?.["project-id"] ?? "") : undefined;
   return [project?.name?.trim() || script?.title, kindLabel, extra, dateAt(now)].map(fileSafe).join("_");
 }

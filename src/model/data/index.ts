@@ -3,6 +3,8 @@ export { InvariantError } from "./invariant-error";
 export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
 export {
   conjDistinct,
+  filterIntoSet,
+  indexByPosition,
   itemAfter,
   itemBefore,
   orderRange,

@@ -1,5 +1,5 @@
 import { indexOfId } from "./long-vectors";
-import { equal } from "./values";
+import { equal, setOf, type ValueSet } from "./values";
 
 type Nothing = null | undefined;
 
@@ -23,6 +23,13 @@ export function orderRange<Id extends string>(
   const [from, to] = [a ? indexOfId(order, a) : -1, b ? indexOfId(order, b) : -1];
   return from < 0 || to < 0 ? undefined : order.slice(Math.min(from, to), Math.max(from, to) + 1);
 }
+
+/** Each item with its place, counted from 0. */
+export const indexByPosition = <T>(items: readonly T[]): ReadonlyMap<T, number> =>
+  new Map(items.map((item, position) => [item, position]));
+
+export const filterIntoSet = <T>(items: Iterable<T> | Nothing, isKept: (item: T) => boolean): ValueSet<T> =>
+  setOf(Array.from(items ?? []).filter(isKept));
 
 /**
  * Puts each placed item, such as an episode, where its number says, counted from 1, and fills the places

@@ -1,4 +1,4 @@
-import { dict, entries, has, keys, lookup, put, setOf } from "@model/data";
+import { dict, entries, filterIntoSet, has, keys, lookup, put, setOf } from "@model/data";
 import {
   type Document,
   mainOrder,
@@ -106,9 +106,9 @@ export function foldSnapshotAnalyses(
   if (base && current) {
     const differs = (id: ParagraphId) =>
       readsDifferently(lookup(base.paragraphs, id), lookup(current.paragraphs, id));
-    edited = setOf([...edited].filter(differs));
+    edited = filterIntoSet(edited, differs);
     // A merge that was undone in a later snapshot brings its paragraph back as "edited".
-    removed = setOf([...removed].filter((id) => !has(current.paragraphs, id)));
+    removed = filterIntoSet(removed, (id) => !has(current.paragraphs, id));
   }
   return {
     ...summary,

@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, has, type Keyword, lookup } from "@model/data";
+import { type Dict, dict, entries, has, indexByPosition, type Keyword, lookup } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import { headingKinds } from "@model/document/element-kinds";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
@@ -99,7 +99,7 @@ export function textGroups(
 
 /** The runs of single paragraphs and the groups, whatever stands between their members, in the order of the text. */
 export function withTextGroups(order: Order, runs: readonly Order[], groups: TextGroups): readonly Order[] {
-  const places = new Map(order.map((id, k) => [id, k]));
+  const places = indexByPosition(order);
   const inOrder = (a: ParagraphId, b: ParagraphId) =>
     (places.get(a) ?? order.length) - (places.get(b) ?? order.length);
   const joined = new Set(order.flatMap((id) => (groups.has(id) ? [groups.get(id)!] : [])));

@@ -1,3 +1,4 @@
+import { indexByPosition } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 
 type Order = readonly ParagraphId[];
@@ -91,7 +92,7 @@ export function removedRunsByParagraph(oldOrder: Order, isRemoved: (id: Paragrap
 
 /** The fewest of the ids in both orders that must move to turn one into the other. */
 export function fewestMoves(oldOrder: Order, newOrder: Order): IdSet {
-  const oldPlaces = new Map(oldOrder.map((id, k) => [id, k]));
+  const oldPlaces = indexByPosition(oldOrder);
   const shared = newOrder.filter((id) => oldPlaces.has(id));
   const places = shared.map((id) => oldPlaces.get(id)!);
   // The longest rising sequence of old places stays. `ends[n]` is where the best one of n + 1 members ends.

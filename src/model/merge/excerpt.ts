@@ -1,5 +1,5 @@
 // A branch copy that holds only a part of its draft.
-import { dict, entries, getIn, lookup, setIn, setOf, type ValueSet } from "@model/data";
+import { dict, entries, filterIntoSet, getIn, lookup, setIn, setOf, type ValueSet } from "@model/data";
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
 import { type Document, type HoldsDocument, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -94,7 +94,7 @@ export function filterBranchDocument(document: Document, config: ExcerptConfig):
     document: {
       ...document,
       paragraphs: dict([...entries(document.paragraphs)].filter(([id]) => isKept(id))),
-      ...(document.cards && { cards: setOf([...document.cards].filter(isKept)) }),
+      ...(document.cards && { cards: filterIntoSet(document.cards, isKept) }),
     },
   };
   for (const path of documentOrders)

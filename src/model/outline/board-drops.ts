@@ -1,4 +1,4 @@
-import { equal, type Keyword, setOf } from "@model/data";
+import { equal, filterIntoSet, type Keyword, setOf } from "@model/data";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -99,7 +99,11 @@ function returningOps(
     const from = { "from-path": childOrder(item.id), "from-id": stashed[start - 1]?.id ?? null };
     return [
       [":paragraphs/move", { "paragraph-ids": ids, ...from, "to-path": mainOrder, "to-id": after }],
-      ...setFieldOps(item, ":beat-ids", setOf([...(item["beat-ids"] ?? [])].filter((each) => each !== id))),
+      ...setFieldOps(
+        item,
+        ":beat-ids",
+        filterIntoSet(item["beat-ids"], (each) => each !== id),
+      ),
     ];
   }
   return undefined;

@@ -104,3 +104,7 @@ export const commonRanges = (a: readonly DateRange[], b: readonly DateRange[]): 
       return from <= to ? [{ from, to }] : [];
     }),
   );
+
+/** Counted from 0. */
+export const nthShootingDate = (settings: ScheduleSettings, n: number): IsoDate | undefined =>
+  shootingDates(settings, n + 1)[n];

@@ -1,9 +1,11 @@
 // What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
-import { entries } from "@model/data";
+
+import { entries, lookup, type ValueSet } from "@model/data";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import type { Derived } from "./derivation/result";
+import type { ProductionTag, TagId } from "@model/production/types";
+import type { Derived, ScheduleAnalysis } from "./derivation/result";
 import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
 import type { Day, DayNotice, IsoDate, KeyContact, Sheet, Strip, Weather } from "./types";
 
@@ -102,3 +104,37 @@ export const dayWeather = (day: Day | undefined, date: IsoDate | undefined): Wea
   day?.weather && (day.weather.date ?? date) === date ? day.weather : {};
 
 export const dashIfBlank = (text: string | null | undefined): string => text || "-";
+
+export const setCategoryTag = <Tag extends Pick<ProductionTag, "kind">>(
+  tags: readonly Tag[],
+): Tag | undefined => tags.find((tag) => tag.kind === ":tag/set");
+
+/** The chosen resources under their categories, both in the order shown. */
+export function tagFilterGroups(
+  tags: readonly ProductionTag[],
+  byTag: ScheduleAnalysis["tags"] | undefined,
+  selected: ValueSet<ParagraphId>,
+): readonly (readonly [TagId, readonly ParagraphId[]])[] {
+  return tags
+    .filter((tag) => !tag["disabled?"])
+    .map(
+      ({ id }) =>
+        [id, (lookup(byTag, id)?.["resource-ids"] ?? []).filter((each) => selected.has(each))] as const,
+    )
+    .filter(([, ids]) => ids.length > 0);
+}
+
+export const tagFilterResourceIds = (...args: Parameters<typeof tagFilterGroups>): readonly ParagraphId[] =>
+  tagFilterGroups(...args).flatMap(([, ids]) => ids);
+
+export const nextShootDay = (dayIds: readonly ParagraphId[], position: number): ParagraphId | undefined =>
+  dayIds[position + 1];
+
+/** The last day when this one isn't among them. */
+export function previousShootDay(
+  dayIds: readonly ParagraphId[],
+  dayId: ParagraphId,
+): ParagraphId | undefined {
+  const position = dayIds.indexOf(dayId);
+  return position < 0 ? dayIds.at(-1) : dayIds[position - 1];
+}

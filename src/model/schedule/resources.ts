@@ -152,6 +152,22 @@ export function sheetResources(
   };
 }
 
+export function stripResources(
+  state: HoldsDocument,
+  strip: Strip,
+): ResourceSources & { readonly sheet: ReturnType<typeof sheetResources> | undefined } {
+  const index = resourceIndexOf(state);
+  const own = ownResources(index, strip);
+  const sheet = sheetById(state, strip["sheet-id"]);
+  return {
+    sheet: sheet && sheetResources(state, sheet),
+    own: idSet(own),
+    linked: idSet(companions(index, own)),
+    "unassigned-ids": strip["unassigned-resource-ids"] ?? setOf(),
+    all: idSet(needsOf(state, strip.id, index).resources),
+  };
+}
+
 /** The numbers of the cast among them, rising. */
 export function castNumbers(resources: readonly Resource[]): readonly number[] {
   const numbers = new Set<number>();

@@ -206,3 +206,15 @@ export function moveIdAfter<Id>(ids: readonly Id[], anchor: Id | null | undefine
   const rest = ids.filter((each) => each !== id);
   return rest.toSpliced(anchor === null || anchor === undefined ? 0 : rest.indexOf(anchor) + 1, 0, id);
 }
+
+/** The group's strips among the ids; with `span?` also what stands between them. */
+export function groupStripIds(
+  state: HoldsDocument,
+  ids: readonly ParagraphId[],
+  groupId: ParagraphId,
+  options: { readonly "span?"?: boolean } = {},
+): readonly ParagraphId[] {
+  const isMember = (id: ParagraphId) => stripById(state, id)?.["group-id"] === groupId;
+  if (!options["span?"]) return ids.filter(isMember);
+  return ids.slice(Math.max(0, ids.findIndex(isMember)), ids.findLastIndex(isMember) + 1);
+}

@@ -1,12 +1,23 @@
-import { type Dict, dict, type Keyword, setOf, size } from "@model/data";
+import {
+  type Dict,
+  dict,
+  InvariantError,
+  type Keyword,
+  lookup,
+  mapValues,
+  merge,
+  setOf,
+  size,
+} from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
 import type { AvailabilityStatus, ViewSettings } from "./types";
 
 export type EditType = ":text" | ":duration" | ":time" | ":number" | ":rt" | ":enum";
 
 type ColumnSpec = {
   readonly header?: string;
-  /** Pixels; in print a share of the page. */
+  /** Pixels; letters in print. */
   readonly width?: number;
   /** Without one the cells can't be edited. */
   readonly "edit-type"?: EditType;
@@ -57,6 +68,27 @@ export const sheetColumnSpecs: ColumnSpecs = dict([
   [":pages", column("Pages", 70, ":text")],
 ]);
 
+/** Widths in letters. */
+const inPrint = dict<Keyword, ColumnSpec>([
+  [":strip-number", { width: 2 }],
+  [":ie", { width: 2 }],
+  // "AFTERNOON" has to fit.
+  [":time", { width: 3.3 }],
+  [":script-day", { header: "S. Day", width: 2 }],
+  [":shoot-duration", { header: "Duration", width: 3 }],
+  [":pages", { width: 3 }],
+  [":cast", { width: 3 }],
+]);
+
+export const stripPrintColumnSpecs: ColumnSpecs = merge(
+  mapValues(stripColumnSpecs, (spec, key) => ({
+    ...spec,
+    width: (spec.width ?? 0) / 16,
+    ...lookup(inPrint, key),
+  })),
+  dict<Keyword, ColumnSpec>([[":set-synopsis", column("Set/Synopsis", 14.7)]]),
+);
+
 export const resourceColumnSpecs: ColumnSpecs = dict<Keyword, ColumnSpec>([
   [":content", column("Description", 360, ":rt", { "hide-header?": true })],
   [":strips", { header: "Strips" }],
@@ -69,6 +101,18 @@ export const resourceColumnSpecs: ColumnSpecs = dict<Keyword, ColumnSpec>([
   [":held-days", column("Held", 60, ":number")],
 ]);
 
+export const dayRowFields = dict<Field, ColumnSpec>([
+  [":label", { "edit-type": ":rt", "main-col?": true }],
+  [":start", { "edit-type": ":duration" }],
+  [":crew-call", { "edit-type": ":time" }],
+  [":length", { "edit-type": ":duration" }],
+  [[":weather", ":sunrise"], { "edit-type": ":time" }],
+  [[":weather", ":sunset"], { "edit-type": ":time" }],
+  [[":weather", ":high"], { "edit-type": ":text" }],
+  [[":weather", ":low"], { "edit-type": ":text" }],
+  [[":weather", ":conditions"], { "edit-type": ":text" }],
+]);
+
 /** Which of a day's values stands in a column of the board. */
 export const dayRowColumns = dict<Keyword, Keyword>([
   [":set", ":length"],
@@ -77,7 +121,31 @@ export const dayRowColumns = dict<Keyword, Keyword>([
   ),
 ]);
 
+export const bannerRowFields = dict<Field, ColumnSpec>([
+  [":content", { "edit-type": ":rt", "main-col?": true, placeholder: "Break, light set-up..." }],
+  [":shoot-duration", { "edit-type": ":duration" }],
+]);
+
 export const bannerRowColumns = dict<Keyword, Keyword>([[":shoot-duration", ":shoot-duration"]]);
+
+export type RowKind = ":strip" | ":day" | ":banner" | ":sheet";
+
+const specsByRowKind = dict<Keyword, Dict<Field, ColumnSpec>>([
+  [":strip", stripColumnSpecs],
+  [":day", dayRowFields],
+  [":banner", bannerRowFields],
+  [":sheet", sheetColumnSpecs],
+]);
+
+export function columnSpec(rowKind: RowKind, key: Field): ColumnSpec | undefined {
+  const specs = lookup(specsByRowKind, rowKind);
+  if (!specs) throw new InvariantError(`No matching clause: ${rowKind}`);
+  return lookup(specs, key);
+}
+
+export const stripColumnHeader = (key: Keyword) => lookup(stripColumnSpecs, key)?.header;
+export const sheetColumnHeader = (key: Keyword) => lookup(sheetColumnSpecs, key)?.header;
+export const resourceColumnHeader = (key: Keyword) => lookup(resourceColumnSpecs, key)?.header;
 
 /** The specs of a view's columns stay out of it: they hold functions, and a view gets stored. */
 const viewOf = (

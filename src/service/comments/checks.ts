@@ -10,7 +10,7 @@ import {
   MOST_COPIES,
   mentionedIds,
 } from "@model/comments/records";
-import { isKeyword, isUuid, setOf, type ValueSet } from "@model/data";
+import { filterIntoSet, isKeyword, isUuid, type ValueSet } from "@model/data";
 import { isRichText } from "@model/document/field-shapes";
 import type { ContainerRef, Marks, RichText } from "@model/document/rich-text";
 import { isUnmarked, mergeMarks, normaliseRichText } from "@model/document/rich-text";
@@ -83,13 +83,13 @@ export function checkedCopies(value: unknown): readonly HighlightCopy[] {
 
 /** Those whom the text mentions, as far as they may read the draft. */
 export const checkedMentions = (store: Store, draftId: string, content: RichText): ValueSet<string> =>
-  setOf(
-    [...mentionedIds(content)].filter((id) => id === assistantAccountId || roleInDraft(store, id, draftId)),
+  filterIntoSet(mentionedIds(content), (id) =>
+    Boolean(id === assistantAccountId || roleInDraft(store, id, draftId)),
   );
 
 export function checkedTags(store: Store, scriptId: string, ids: Iterable<string>): ValueSet<string> {
   const known = new Set(tagsOfScript(store, scriptId).map(({ id }) => id));
-  return setOf([...ids].filter((id) => known.has(id)));
+  return filterIntoSet(ids, (id) => known.has(id));
 }
 
 export function checkedVisibility(value: unknown): Visibility {

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual, promisify } from "node:util";
 import { constants, deflateRaw, deflateRawSync, inflateRawSync } from "node:zlib";
-import { InvariantError } from "@model/data";
+import { InvariantError, indexByPosition } from "@model/data";
 import type { Change } from "./change-log";
 
 const compress = promisify(deflateRaw);
@@ -34,7 +34,7 @@ type Packed = { readonly ids: readonly Buffer[]; readonly columns: Columns };
 
 function packColumns(changes: readonly Omit<Change, "ops">[], lengths: readonly number[]): Packed {
   const accounts = [...new Set(changes.map(({ account }) => account))];
-  const places = new Map(accounts.map((account, place) => [account, place]));
+  const places = indexByPosition(accounts);
   const envelopes = changes.map((change) => change["envelope-id"]);
   const isUuid = (id: string | null): id is string => id !== null && UUID.test(id);
   const ids = envelopes.filter(isUuid).map((id) => Buffer.from(id.replaceAll("-", ""), "hex"));

@@ -122,6 +122,7 @@ export const isWipPersisted = (state: State): boolean => Boolean(state.edit?.wip
 // Merging and comparing
 
 export const isTrackingChanges = (state: State): boolean => Boolean(state.edit?.draft?.["tracking-base-id"]);
+export const isScheduleMode = (state: State): boolean => Boolean(state.edit?.["schedule?"]);
 /** Nothing on the desk, in a snapshot or in a review. */
 export const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";

@@ -4,19 +4,26 @@ import { classes } from "@client/ui/styles/colors";
 import { dayOfText } from "@features/schedule/views/table-texts";
 import { dateTimeText } from "@features/snapshots/texts";
 import type { OnelinerData, OnelinerDay, OnelinerRow } from "@model/call-sheets/day-rows";
+import { lookup } from "@model/data";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { calendarDateOf } from "@model/schedule/dates";
+import { stripPrintColumnSpecs } from "@model/schedule/tables";
 
-const columns = [
-  ["#", 2],
-  ["I/E", 2],
-  ["Time", 3.3],
-  ["S. Day", 2],
-  ["Duration", 3],
-  ["Pages", 3],
-  ["Cast", 3],
-  ["Set/Synopsis", 14.7],
-] as const;
+const columns = (
+  [
+    ":strip-number",
+    ":ie",
+    ":time",
+    ":script-day",
+    ":shoot-duration",
+    ":pages",
+    ":cast",
+    ":set-synopsis",
+  ] as const
+).map((key) => {
+  const { header = "", width = 0 } = lookup(stripPrintColumnSpecs, key) ?? {};
+  return [header, width] as const;
+});
 
 const wholeWidth = columns.reduce((sum, [, width]) => sum + width, 0);
 

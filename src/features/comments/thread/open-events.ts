@@ -4,7 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
-import { isHandheld, isNarrowWindow } from "@client/core/state/accessors";
+import { isHandheld, isNarrowWindow, isScheduleMode } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -84,7 +84,7 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
   }
   if (isChat(root)) return { dispatch: [event(":chat/toggle", { "chat-id": root.id, "open?": true })] };
   const paragraphId = indexEntryOf(state, root.id)?.["present-paragraph-ids"][0];
-  if (state.edit?.["schedule?"] && paragraphId && !isNarrowWindow(state))
+  if (isScheduleMode(state) && paragraphId && !isNarrowWindow(state))
     return { dispatch: [event(":schedule/show-thread", { "row-id": paragraphId, "root-id": root.id })] };
   const isBesideText = isOnPage(state, paragraphId);
   const isCommented = ({ id }: { readonly id: ParagraphId }) => id === paragraphId;

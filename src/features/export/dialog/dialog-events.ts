@@ -1,4 +1,5 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { isScheduleMode } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
@@ -52,7 +53,7 @@ function openingForm(state: State): ExportForm {
 
 handle(":export-dialog/toggle", ({ state }, payload) => {
   const { "close?": closes, format } = payload ?? {};
-  if (state.edit?.["schedule?"])
+  if (isScheduleMode(state))
     return {
       dispatch: [closes ? event(":schedule/close-export-modal") : event(":schedule/open-export-modal")],
     };

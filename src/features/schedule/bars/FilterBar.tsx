@@ -5,6 +5,7 @@ import { MenuButton, SegmentButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { type Keyword, lookup, setOf } from "@model/data";
 import { tagName } from "@model/production/tags";
+import { setCategoryTag } from "@model/schedule/lookups";
 import { availabilityStatuses } from "@model/schedule/tables";
 import type { ViewFilter } from "@model/schedule/types";
 import { columnSpecsOf, type ViewKind } from "@model/schedule/views/views";
@@ -41,7 +42,7 @@ export function FilterMenu({ kind }: OfKind) {
   const categories = useQuery(":schedule/categories");
   const view = useQuery(":schedule/view", kind);
   const count = view.filter.order?.length ?? 0;
-  const sets = categories.find((each) => each.kind === ":tag/set");
+  const sets = setCategoryTag(categories);
   const columnChoice = (column: Keyword) => {
     const label = columnHeader(text, lookup(columnSpecsOf(kind), column)?.header ?? "");
     if (column === ":set") return sets && { ...resourceChoices(text, sets), label };

@@ -1,9 +1,8 @@
 import { classes } from "@client/ui/styles/colors";
-import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
 import { columnValue, type RowValues, type Scene } from "@model/schedule/row-values";
-import { stripColumnSpecs } from "@model/schedule/tables";
+import { columnSpec } from "@model/schedule/tables";
 import { typedShootDuration } from "@model/schedule/values";
 import type { ReactNode } from "react";
 import { CHOSEN_ID, pinStyle } from "../tables/Table";
@@ -30,7 +29,7 @@ function Address({ setId }: { readonly setId: ParagraphId | undefined }) {
 
 function contentOf({ id, scene, row, showsLocation, setClass }: Props, { key, header }: Column): ReactNode {
   const { values, derived } = scene;
-  const spec = lookup(stripColumnSpecs, key);
+  const spec = columnSpec(":strip", key);
   const type = spec?.["edit-type"];
   const value = columnValue(values, key);
   if (row.isLive && row.column === key && type && !spec["readonly?"]) {

@@ -8,6 +8,7 @@ import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";
 import { dayWeather } from "@model/schedule/lookups";
+import { columnSpec } from "@model/schedule/tables";
 import type { Day } from "@model/schedule/types";
 import { dayStart } from "@model/schedule/values";
 import { PageCount, WarningText } from "../board/cells";
@@ -59,7 +60,7 @@ function Weather(props: Props) {
       col={[":weather", `:${key}`]}
       label={label}
       placeholder={placeholder}
-      type={placeholder ? ":text" : ":time"}
+      type={columnSpec(":day", [":weather", `:${key}`])?.["edit-type"]}
       value={weather[key]}
     />
   );
@@ -122,7 +123,7 @@ function Summary({ day, derived }: Props) {
         <EditableFact
           id={id}
           col=":length"
-          type=":duration"
+          type={columnSpec(":day", ":length")?.["edit-type"]}
           label={text("schedule/day-length", "Day Length")}
           value={derived["day-length"]}
         />

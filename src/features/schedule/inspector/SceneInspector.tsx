@@ -5,10 +5,10 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { themeColor } from "@client/ui/styles/colors";
-import { type Keyword, lookup } from "@model/data";
+import type { Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { columnValue, type RowValues, type Scene } from "@model/schedule/row-values";
-import { stripColumnSpecs } from "@model/schedule/tables";
+import { columnSpec } from "@model/schedule/tables";
 import type { Group, Sheet, Strip } from "@model/schedule/types";
 import { complexityWithPages, estimatedMinutes, estimatedTimeBreakdown } from "@model/schedule/values";
 import { type KeyboardEvent, useState } from "react";
@@ -27,7 +27,7 @@ function Facts({ id, scene: { values, strip, derived } }: Props) {
       id={id}
       col={col}
       label={label}
-      type={lookup(stripColumnSpecs, col)?.["edit-type"]}
+      type={columnSpec(":strip", col)?.["edit-type"]}
       value={columnValue(values, col)}
     />
   );

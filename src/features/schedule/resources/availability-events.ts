@@ -6,7 +6,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import {
   isInRanges,
   mergeDateRanges,
-  shootingDates,
+  nthShootingDate,
   subtractDateRange,
   toIsoDate,
 } from "@model/schedule/dates";
@@ -63,7 +63,7 @@ handle(":schedule.resource/set-available-whole-shoot", ({ state }, { "resource-i
   const boardId = shownBoardId(state);
   const settings = boardSettings(state, boardId);
   const from = settings["shooting-date"];
-  const to = shootingDates(settings, boardDayIds(state, boardId).length).at(-1);
+  const to = nthShootingDate(settings, boardDayIds(state, boardId).length - 1);
   return from && to && from <= to ? changing(state, id, { "available-dates": [{ from, to }] }) : undefined;
 });
 

@@ -3,6 +3,7 @@ import {
   dict,
   entries,
   equal,
+  indexByPosition,
   isEmptyMap,
   lookup,
   put,
@@ -76,8 +77,6 @@ type Index = {
 
 const indexes = new WeakMap<readonly Section[], Index>();
 
-const positionsOf = (ids: readonly SectionId[]) => new Map(ids.map((id, position) => [id, position]));
-
 function noteHomes({ homes }: Index, section: Section): void {
   for (const [key] of [...section.outline, ...section["nav-items"]])
     homes.set(key, (homes.get(key) ?? new Set<SectionId>()).add(section.id));
@@ -86,7 +85,7 @@ function noteHomes({ homes }: Index, section: Section): void {
 function indexOf(sections: readonly Section[]): Index {
   const known = indexes.get(sections);
   if (known) return known;
-  const index: Index = { positions: positionsOf(sections.map(({ id }) => id)), homes: new Map() };
+  const index: Index = { positions: indexByPosition(sections.map(({ id }) => id)), homes: new Map() };
   for (const section of sections) noteHomes(index, section);
   return index;
 }
@@ -100,7 +99,7 @@ type Change = Index & {
 function changeSections(before: readonly Section[], delta: AnalysisDelta): Change {
   const order = delta["section-order"];
   const known = indexOf(before);
-  const index = order ? { homes: known.homes, positions: positionsOf(order) } : known;
+  const index = order ? { homes: known.homes, positions: indexByPosition(order) } : known;
   // A place that stays empty here is that of a new section, and is filled below.
   const after = order ? order.map((id) => before[known.positions.get(id) ?? -1]!) : before.slice();
   const pairs: [Section | undefined, Section | undefined][] = [];

@@ -1,4 +1,4 @@
-import { InvariantError, remembered } from "@model/data";
+import { InvariantError, indexByPosition, remembered } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -236,7 +236,7 @@ function stayingItems(
   goal: readonly string[],
   preferred: ReadonlySet<string>,
 ): readonly string[] {
-  const places = new Map(current.map((item, k) => [item, k]));
+  const places = indexByPosition(current);
   const staying: string[] = [];
   let stretch: string[] = [];
   let from = -1;

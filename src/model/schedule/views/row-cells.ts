@@ -1,8 +1,14 @@
-import { type Keyword, lookup } from "@model/data";
-import { bannerRowColumns, dayRowColumns } from "../tables";
+import { entries, type Keyword, lookup } from "@model/data";
+import { bannerRowColumns, bannerRowFields, dayRowColumns, dayRowFields } from "../tables";
 
 /** A cell of a day or banner. One without a field only fills a column. */
 type RowCell = { readonly col?: Keyword; readonly "src-cols": readonly Keyword[] };
+
+const mainFieldOf = (kind: ":day" | ":banner"): Keyword =>
+  // Safe: both tables have one, and it is no path.
+  Array.from(entries(kind === ":day" ? dayRowFields : bannerRowFields)).find(
+    ([, spec]) => spec["main-col?"],
+  )![0] as Keyword;
 
 /**
  * A column without a field widens the cell to its left; the first such column opens the main cell. A cell that is
@@ -13,8 +19,8 @@ export function bannerRowCells(
   kind: ":day" | ":banner",
   pinned: readonly Keyword[] = [],
 ): readonly RowCell[] {
-  const [fields, main] =
-    kind === ":day" ? [dayRowColumns, ":label" as const] : [bannerRowColumns, ":content" as const];
+  const fields = kind === ":day" ? dayRowColumns : bannerRowColumns;
+  const main = mainFieldOf(kind);
   const cells: { col: Keyword; "src-cols": Keyword[] }[] = [];
   for (const column of columns) {
     const field = lookup(fields, column) ?? (cells.some(({ col }) => col === main) ? undefined : main);
