@@ -1,5 +1,4 @@
-import type { Dict } from "@model/data";
-import { dict, entries, lookup, put, setOf, update, type ValueSet } from "@model/data";
+import { type Dict, dict, entries, lookup, mapValues, put, setOf, update, type ValueSet } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
@@ -190,3 +189,9 @@ export const withMember = (members: ValueSet<string> | undefined, id: string, is
 export const byArrival = (a: CommentRecord, b: CommentRecord): number =>
   (a.serial ?? Number.MAX_SAFE_INTEGER) - (b.serial ?? Number.MAX_SAFE_INTEGER) ||
   a["inserted-at"].getTime() - b["inserted-at"].getTime();
+
+/** What a search looks through. */
+export const commentIdContents = (
+  comments: Dict<string, CommentRecord> | undefined,
+): Dict<string, Pick<CommentRecord, "id" | "content">> =>
+  mapValues(comments, ({ id, content }) => ({ id, content }));

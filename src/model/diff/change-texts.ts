@@ -20,3 +20,21 @@ export function annotateChangeGaps<Entry extends { readonly "inserted-at"?: Date
     return { ...entry, "gap-label": label };
   });
 }
+
+export type RevisionSummary = {
+  readonly "deleted-sluglines"?: readonly string[];
+  readonly "revised-characters"?: readonly string[];
+  readonly "edited-sluglines"?: readonly string[];
+};
+
+/** What a revision changed, for those who get its pages; null for nothing. */
+export function revisionSummaryText(summary: RevisionSummary): string | null {
+  const section = (heading: string, items: readonly string[] = []) =>
+    items.length > 0 ? [`${heading}\n\n${items.map((item) => `- ${item}`).join("\n")}`] : [];
+  const sections = [
+    ...section("The following sluglines were deleted:", summary["deleted-sluglines"]),
+    ...section("The following characters' dialogue was revised:", summary["revised-characters"]),
+    ...section("The following scenes were revised:", summary["edited-sluglines"]),
+  ];
+  return sections.join("\n\n") || null;
+}

@@ -18,7 +18,13 @@ import {
   insertionOf,
   isInsert,
 } from "@model/operations/text/text-change";
-import type { MarkChange, TextChange, TextEdit, TextInsert } from "@model/operations/types";
+import type {
+  DocumentOperation,
+  MarkChange,
+  TextChange,
+  TextEdit,
+  TextInsert,
+} from "@model/operations/types";
 import { charDiff, type DiffRun, shownDiff } from "./char-diff";
 import type { DisplayOptions } from "./diff-info";
 
@@ -148,6 +154,17 @@ export function fieldChangeMarks(
   const shown = (kind: "ins" | "del"): TextChange =>
     marks[kind].filter(({ p }) => !hidden?.[kind]?.some(([offset]) => offset === p));
   return [...(options["unmark-ins?"] ? [] : shown("ins")), ...(options["hide-del?"] ? [] : shown("del"))];
+}
+
+/** `fieldChangeMarks` as an operation; null when there is nothing to mark. */
+export function fieldChangeMarksOp(
+  field: Field,
+  base: Paragraph,
+  current: Paragraph,
+  options?: MarkingOptions,
+): DocumentOperation | null {
+  const change = fieldChangeMarks(field, base, current, options);
+  return change.length > 0 ? [":change-content", { "paragraph-id": base.id, field, change }] : null;
 }
 
 /** The current paragraph with one field marked against the base. */

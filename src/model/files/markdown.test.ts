@@ -1,7 +1,8 @@
-import { newId } from "@model/data";
+import { dict, newId } from "@model/data";
 import { SeededRandom } from "@model/document/fixtures/random";
 import { newParagraph } from "@model/document/new-paragraph";
-import { markSegments, normaliseRichText } from "@model/document/rich-text";
+import { footnoteIds } from "@model/document/paragraph-text";
+import { markSegments, normaliseRichText, type ParagraphId } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { fountainToRichText, markdownToRichText, richTextToMarkdown } from "./markdown-inline";
 import { markdownToParagraphs } from "./markdown-reader";
@@ -135,4 +136,12 @@ test("lines without a word at the end of a script leave no sign", () => {
   const kinds = [":character", ":action", ":scene"] as const;
   const script = [line(":action", "She goes."), ...kinds.map((kind) => line(kind, ""))];
   expect(paragraphsToMarkdown({}, script)).toBe("\nShe goes.");
+});
+
+test("quoted words get the footnotes of their numbers", () => {
+  const text = 'He wrote <quotation id="2">at *sea*</quotation>, and <quotation id=1>home</quotation>.';
+  const footnotes = dict([[1, "f" as ParagraphId] as const, [2, "g" as ParagraphId] as const]);
+  const [paragraph] = markdownToParagraphs(text, ":general", { "quotation-map": footnotes });
+  expect(paragraph?.content?.t).toBe("He wrote “at sea”*, and “home”*.");
+  expect(footnoteIds([paragraph!])).toEqual(["g", "f"]);
 });

@@ -1,3 +1,4 @@
+import { revisionSummaryText } from "@model/diff/change-texts";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -86,13 +87,10 @@ export function changelogBetween(before: Document, after: Document): string {
     return [...now.keys(), ...earlier.keys()].filter((name) => earlier.get(name) !== now.get(name));
   });
   const deleted = [...old.values()].filter(({ heading }) => !present.has(heading.id));
-  const lists = [
-    ["The following sluglines were deleted:", deleted.map(labelOf)],
-    ["The following characters' dialogue was revised:", [...new Set(speakers)]],
-    ["The following scenes were revised:", revised.map(labelOf)],
-  ] as const;
-  return lists
-    .filter(([, items]) => items.length > 0)
-    .map(([title, items]) => `${title}\n\n${items.map((item) => `- ${item}`).join("\n")}`)
-    .join("\n\n");
+  const summary = {
+    "deleted-sluglines": deleted.map(labelOf),
+    "revised-characters": [...new Set(speakers)],
+    "edited-sluglines": revised.map(labelOf),
+  };
+  return revisionSummaryText(summary) ?? "";
 }

@@ -16,6 +16,7 @@ export type LoadedDraft = {
   readonly "script-id": string;
   /** The snapshot that changes are tracked against. */
   readonly "tracking-base-id"?: string | null;
+  readonly "remote/last-fetched-at"?: number;
   readonly [key: string]: unknown;
 };
 

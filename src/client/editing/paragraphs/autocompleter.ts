@@ -2,7 +2,7 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { paragraphCharacterName } from "@client/core/state/accessors";
-import { setAt } from "@client/core/state/set-at";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, lookup, setOf, type ValueSet } from "@model/data";
 import { type Autocompleter, writtenRest } from "@model/document/keys/autocompleter";
@@ -23,6 +23,10 @@ const listOf = (state: State, id: ParagraphId) => lookup(state.edit?.autocomplet
 const setList = (id: ParagraphId, list: Autocompleter): readonly PathOperation[] => [
   setAt([":edit", ":autocompleter", id], list),
 ];
+
+/** Changes only the given fields of a paragraph's list. */
+export const autocompleteStateOps = (id: ParagraphId, fields: Autocompleter): readonly PathOperation[] =>
+  setKeysAt([":edit", ":autocompleter", id], fields);
 
 export const closeCompletionsOps = (state: State, id: ParagraphId): readonly PathOperation[] =>
   listOf(state, id) ? [{ p: [":edit", ":autocompleter"], unset: id }] : [];
@@ -79,7 +83,7 @@ handle(":autocompleter/reset", ({ state }, { "paragraph-id": id, "dismiss?": isD
   const list = listOf(state, id);
   return {
     "apply-ops":
-      list && isDismissed ? setList(id, { ...list, "dismissed?": true }) : closeCompletionsOps(state, id),
+      list && isDismissed ? autocompleteStateOps(id, { "dismissed?": true }) : closeCompletionsOps(state, id),
   };
 });
 
@@ -88,7 +92,7 @@ handle(":autocompleter/move", ({ state }, { "paragraph-id": id, by }) => {
   const count = list?.suggestions?.length;
   if (!list || !count) return;
   const index = ((list["selected-index"] ?? 0) + by + count) % count;
-  return { "apply-ops": setList(id, { ...list, "selected-index": index, "arrived?": false }) };
+  return { "apply-ops": autocompleteStateOps(id, { "selected-index": index, "arrived?": false }) };
 });
 
 handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
