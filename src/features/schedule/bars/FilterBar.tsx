@@ -6,10 +6,9 @@ import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { type Keyword, lookup, setOf } from "@model/data";
 import { tagName } from "@model/production/tags";
 import { setCategoryTag } from "@model/schedule/lookups";
-import { availabilityStatuses } from "@model/schedule/tables";
 import type { ViewFilter } from "@model/schedule/types";
 import { columnSpecsOf, type ViewKind } from "@model/schedule/views/views";
-import { availabilityText, columnHeader } from "../views/table-texts";
+import { availabilityChoices, columnHeader } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 import type { Category } from "../views/view-queries";
 
@@ -130,13 +129,7 @@ function columnSentence(text: Text, id: string, { column, op, value }: ViewFilte
           [":has", text("schedule.filter/has", "has")],
           [":has-not", text("schedule.filter/has-no", "has no")],
         ];
-  const statuses =
-    column === ":availability-status"
-      ? availabilityStatuses.map(({ status, label }) => ({
-          status,
-          label: availabilityText(text, status, label),
-        }))
-      : [];
+  const statuses = column === ":availability-status" ? availabilityChoices(text) : [];
   return {
     subject: column
       ? columnHeader(

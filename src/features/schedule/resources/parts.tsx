@@ -1,6 +1,7 @@
 // What the tables and the inspectors both show of a resource.
 
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { themeColor } from "@client/ui/styles/colors";
@@ -9,10 +10,9 @@ import { tagName } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
 import { schedulePath } from "@model/schedule/document";
 import { hasTitleCase } from "@model/schedule/row-values";
-import { availabilityStatuses } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
 import { leaveCell } from "../tables/leave-cell";
-import { availabilityText } from "../views/table-texts";
+import { availabilityChoices } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 
 export type OfResource = { readonly resource: Resource };
@@ -40,16 +40,17 @@ export const NameField = ({ resource, label }: OfResource & { readonly label: st
   />
 );
 
-export const statusOf = (resource: Resource) =>
-  availabilityStatuses.find(({ status }) => status === resource["availability-status"]) ??
-  availabilityStatuses[0];
+export function statusOf(text: Text, resource: Resource) {
+  const choices = availabilityChoices(text);
+  return choices.find(({ status }) => status === resource["availability-status"]) ?? choices[0]!;
+}
 
 export function StatusMenu({ resource }: OfResource) {
   const { text } = useApp();
   const of = { "resource-id": resource.id };
-  const current = statusOf(resource);
-  const choices = availabilityStatuses.map(({ status, label, icon, color }) => ({
-    label: availabilityText(text, status, label),
+  const current = statusOf(text, resource);
+  const choices = availabilityChoices(text).map(({ status, label, icon, color }) => ({
+    label,
     icon,
     "icon-color": `${color}-60`,
     "on-click": event(":schedule/set-availability", { ...of, status }),
@@ -59,7 +60,7 @@ export function StatusMenu({ resource }: OfResource) {
       icon={current.icon}
       size={14}
       color={`${current.color}-70`}
-      caption={availabilityText(text, current.status, current.label)}
+      caption={current.label}
       fontSize="f8"
       className="availability-menu"
       disabled={!useMayWrite()}

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
@@ -32,7 +33,13 @@ function DaysAvailable({ resource }: OfResource) {
   return `${dates.filter(({ date }) => isAvailableOn(resource, date)).length}/${dates.length}`;
 }
 
-function contentOf(resource: Resource, use: ResourceUse, row: RowState, { key, header }: Column): ReactNode {
+function contentOf(
+  text: Text,
+  resource: Resource,
+  use: ResourceUse,
+  row: RowState,
+  { key, header }: Column,
+): ReactNode {
   const contactId = resource["contact-id"];
   switch (key) {
     case ":content":
@@ -49,7 +56,7 @@ function contentOf(resource: Resource, use: ResourceUse, row: RowState, { key, h
     case ":strips":
       return <StripsText id={resource.id} />;
     case ":availability-status":
-      return row.isPrint ? statusOf(resource).label : <StatusMenu resource={resource} />;
+      return row.isPrint ? statusOf(text, resource).label : <StatusMenu resource={resource} />;
     case ":days-available":
       return <DaysAvailable resource={resource} />;
     default:
@@ -109,7 +116,7 @@ export const ResourceRow = memo(function ResourceRow({ id, columns, dates, mayEx
     <tr {...row.attributes} className={classes("resource-row", row.className)} onClick={choose}>
       {columns.map((column) => (
         <td key={column.key} data-column={column.key} style={pinStyle(column)}>
-          {contentOf(resource, use, row, column)}
+          {contentOf(text, resource, use, row, column)}
         </td>
       ))}
       {from > 0 && <td colSpan={from} />}
