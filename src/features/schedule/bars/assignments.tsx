@@ -2,10 +2,8 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Select } from "@client/ui/pickers/Select";
-import { useAnswers } from "@client/ui/use-answers";
 import { lookup } from "@model/data";
 import { dayLabelText } from "@model/schedule/lookups";
-import { resourceName } from "@model/schedule/row-values";
 import { sheetSelectOption } from "@model/schedule/strip-lists";
 import { CategoryLabel } from "../resources/parts";
 import { ChoiceMenu } from "./parts";
@@ -79,13 +77,12 @@ export function AssignmentBar() {
   const groups = useQuery(":schedule/resource-rows", ":resource").filter((group) =>
     group.ids.some((id) => marked.has(id)),
   );
-  const others = useQuery(":schedule/categories").filter(
-    ({ id }) => !groups.some(({ tag }) => tag.id === id),
-  );
+  const categories = useQuery(":schedule/categories");
+  const others = categories.filter(({ id }) => !groups.some(({ tag }) => tag.id === id));
   const usage = useQuery(":schedule/resource-usage");
   const targets = useTargetOptions();
   const ids = groups.flatMap((group) => group.ids).filter((id) => marked.has(id));
-  const resources = useAnswers(":schedule/item", ids);
+  const resources = categories.flatMap((each) => each.resources).filter(({ id }) => ids.includes(id));
   if (ids.length === 0) return null;
   return (
     <div className="schedule-subbar is-below">
@@ -109,18 +106,11 @@ export function AssignmentBar() {
         <ChoiceMenu
           {...upwards}
           label={text("schedule/merge-into", "Merge into")}
-          items={resources.flatMap((item) =>
-            item?.kind === ":schedule/resource"
-              ? {
-                  key: item.id,
-                  label: resourceName(item),
-                  "on-click": event(":schedule.resources/merge", {
-                    "resource-ids": ids,
-                    "kept-id": item.id,
-                  }),
-                }
-              : [],
-          )}
+          items={resources.map(({ id, name }) => ({
+            key: id,
+            label: name,
+            "on-click": event(":schedule.resources/merge", { "resource-ids": ids, "kept-id": id }),
+          }))}
         />
       )}
       <ChoiceMenu
