@@ -93,6 +93,10 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
 
   await fromRowMenu(page, "First draft", "Compare to current version");
   await page.waitForURL(/compare_current/);
+  await colorChanges("By Writer");
+  await expect.poll(inks).toBe(2);
+  await button(page, "Reset to this Snapshot").waitFor();
+  await colorChanges("By Type");
   await button(page, "Revert change").first().click();
   await button(page, "Sure?").click();
   await marked(page, "ins", " Or never.");

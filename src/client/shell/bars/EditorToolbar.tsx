@@ -341,15 +341,12 @@ function MergeButton({ id }: { readonly id: DraftId }) {
 function ResetButton({ isMerged }: { readonly isMerged: boolean }) {
   const { text } = useApp();
   const [kind, , draftId] = useQuery(":topic") ?? [];
-  const shownId = useQuery(":snapshots/comparison")?.["snapshot-id"];
+  const { "snapshot-id": newer, "base-snapshot-id": older } = useQuery(":snapshots/comparison") ?? {};
   const isOffered = useQuery(":feature-enabled?", ":revert-mode-all");
-  const isReverting = useQuery(":revert-mode?");
   const mayReset = roleAllows(useQuery(":drafts/my-role"), ":revert-mode/reset") && !isMerged;
-  const isVersion = kind === ":snapshots" || kind === ":snapshots/compare" || kind === ":revisions";
-  if (!isOffered || !(isReverting || (isVersion && shownId && mayReset))) return null;
-  const ask = isReverting
-    ? event(":revert-mode/?revert-all!")
-    : event(":snapshots/prepare-reset", { "snapshot-id": String(shownId), "draft-id": String(draftId) });
+  const id = kind === ":snapshots/compare-current" ? older : newer;
+  if (!isOffered || !id || !mayReset) return null;
+  const ask = event(":snapshots/prepare-reset", { "snapshot-id": id, "draft-id": String(draftId) });
   return (
     <SecondaryButton small onClick={ask}>
       {text("snapshots/reset-to", "Reset to this Snapshot")}
