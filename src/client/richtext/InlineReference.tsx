@@ -2,6 +2,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { themeColor } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
+import { itemDisplayText } from "@model/document/paragraph-text";
 import type { ContainerRef } from "@model/document/rich-text";
 import type { ReferenceKind } from "./marks/mark-html";
 
@@ -38,8 +39,9 @@ function Footnote({ id }: { readonly id: string }) {
 export function ContainerLabel({ target }: { readonly target: ContainerRef }) {
   const { text } = useApp();
   const { kind, "paragraph-id": id } = target;
-  const card = useQuery(":paragraph-raw", id ?? "")?.["card-id"];
-  const title = useQuery(":richtext/title", card ?? id ?? "") || text("untitled", "Untitled");
+  const item = useQuery(":paragraph-raw", id ?? "");
+  const card = useQuery(":paragraph-raw", item?.["card-id"] ?? "");
+  const title = itemDisplayText(() => card, item, { "return-blank?": true }) || text("untitled", "Untitled");
   if (!id) return kind === ":outline" ? text("script-outline", "Script outline") : text("script", "Script");
   return kind === ":document-section" ? `${title} - ${text("script-section", "script section")}` : title;
 }

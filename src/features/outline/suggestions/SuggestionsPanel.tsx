@@ -64,7 +64,8 @@ function Outcome({ session }: { readonly session: Session }) {
 function SessionRow({ session }: { readonly session: Session }) {
   const { text } = useApp();
   const beatId = session["beat-id"];
-  const title = useQuery(":richtext/title", beatId ?? "") || text("board/untitled-beat", "Untitled beat");
+  const title =
+    useQuery(":paragraph-raw", beatId ?? "")?.title?.t || text("board/untitled-beat", "Untitled beat");
   return (
     <li>
       <Icon icon={beatId ? ":ui/block" : ":ui/sparkle"} size={14} color=":muted" />
