@@ -98,17 +98,15 @@ export const draftToOpen = (script: Script, lastDraftId: DraftId | undefined): D
   [lastDraftId, script["master-id"], ...(script["draft-ids"] ?? [])].find((id) => hasDraft(script, id));
 
 /** The service names the schedule and the bible of each project alike. */
-export function displayTitle({ title, subtitle, info }: Script, text: Text): string {
-  const name =
-    info?.["schedule?"] && title === "Schedule"
-      ? text("schedule", "Schedule")
-      : info?.["bible?"] && title === "Season Outline & Bible"
-        ? text("desk/bible", "Season Outline & Bible")
-        : title?.trim()
-          ? title
-          : text("untitled", "Untitled");
-  return subtitle?.trim() ? `${name} – ${subtitle}` : name;
+export function scriptName({ title, info }: Script, text: Text): string {
+  if (info?.["schedule?"] && title === "Schedule") return text("schedule", "Schedule");
+  if (info?.["bible?"] && title === "Season Outline & Bible")
+    return text("desk/bible", "Season Outline & Bible");
+  return title?.trim() || text("untitled", "Untitled");
 }
+
+export const displayTitle = (script: Script, text: Text): string =>
+  [scriptName(script, text), script.subtitle?.trim()].filter(Boolean).join(" – ");
 
 /** The whole record if it is loaded, else the desk's entry. */
 export const knownScript = (

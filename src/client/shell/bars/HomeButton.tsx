@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { scriptName } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Menu } from "@client/ui/overlays/Menu";
@@ -27,7 +28,7 @@ function RecentMenu() {
     isDocument && { label: ":separator" },
     { label: text("recently-edited", "Recently edited"), "header?": true },
     ...recent.map(({ id, script, branch }) => {
-      const title = script.title?.trim() || text("untitled", "Untitled");
+      const title = scriptName(script, text);
       return {
         key: id,
         label: branch || title,

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import type { ScriptId } from "@client/core/records/script-records";
+import { type ScriptId, scriptName } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
@@ -11,7 +11,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const script = useQuery(":desk/scripts").find((each) => each.id === id);
   const [typed, setTyped] = useState("");
   const focusOnce = useFocusOnce<HTMLInputElement>();
-  const name = script?.title?.trim() || text("untitled", "Untitled");
+  const name = scriptName(script ?? {}, text);
   const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
   // A title may have been copied from a Mac's file name, with its accents behind the letters.
   const isConfirmed = typed.normalize() === phrase.normalize();
