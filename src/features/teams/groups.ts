@@ -103,7 +103,7 @@ query(":teams/groups", () => ({
 /** The title of the dialog, and its entry in the account menu. */
 export function teamAdminMenuLabel(text: Text, { organizations, standalone }: Groups): string {
   const [only, ...others] = organizations.length > 0 ? organizations : standalone;
-  if (only && others.length === 0) return `${only.name} management`;
+  if (only && others.length === 0) return text("named-management", "%1 management", [only.name]);
   if (organizations.length > 0) {
     return organizations.every(({ info }) => info["school?"])
       ? text("school-management", "School management")
