@@ -2,11 +2,11 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import {
-  hasTopicTarget,
   isDeskTopic,
   refreshDesk,
   tabOf,
   topicProjectId,
+  topicTargetExists,
 } from "@client/core/records/desk-records";
 import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/topics";
 import { isOnboarded } from "@client/core/state/account";
@@ -37,7 +37,7 @@ function enter(state: State, shown: Topic, path: string): Effects {
   if (!isOnboarded(account) && !account.settings?.experience)
     return { dispatch: [event(":transition", { topic: topic(":welcome") })] };
   const projectId = topicProjectId(shown);
-  const isPending = Boolean(projectId) && !hasTopicTarget(state, shown);
+  const isPending = Boolean(projectId) && !topicTargetExists(state, shown);
   const mayBeOld = isDeskTopic(state.topic) && !isPending && !state.edit?.transition?.["forced?"];
   return mergeEffects(withoutEditState(state), {
     metrics: asksForRating(state) ? [["app-review-prompt--seen"]] : [],

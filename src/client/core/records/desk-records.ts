@@ -21,7 +21,7 @@ const hasRecord = (state: State, kind: ":projects" | ":folders", id: string | un
   id !== undefined && typeof getIn(state, [kind, id, ":id"]) === "string";
 
 /** Whether the project, and the folder if the topic names one, are still there. */
-export function hasTopicTarget(state: State, topic: Topic | undefined): boolean {
+export function topicTargetExists(state: State, topic: Topic | undefined): boolean {
   const folderId = topicFolderId(topic);
   return (
     hasRecord(state, ":projects", topicProjectId(topic)) &&

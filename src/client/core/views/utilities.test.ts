@@ -1,6 +1,6 @@
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { expect, test } from "vitest";
-import { hasTopicTarget, tagPathPrefixes, topicProjectId } from "../records/desk-records";
+import { tagPathPrefixes, topicProjectId, topicTargetExists } from "../records/desk-records";
 import { continueAt, urlWithQuery } from "../routes/addresses";
 import { receivedTopic } from "../routes/topics";
 import type { State } from "../state/state";
@@ -47,6 +47,6 @@ test("what a desk topic names", () => {
   const state = { projects: { p: { id: "p1" } } } as unknown as State;
   expect(topicProjectId(receivedTopic(":desk", "projects", "p1"))).toBe("p1");
   expect(topicProjectId(receivedTopic(":desk", ":scripts", "p1"))).toBeUndefined();
-  expect(hasTopicTarget(state, receivedTopic(":desk", ":projects", "p1"))).toBe(false);
+  expect(topicTargetExists(state, receivedTopic(":desk", ":projects", "p1"))).toBe(false);
   expect(tagPathPrefixes("a/b/c")).toEqual(["a", "a/b", "a/b/c"]);
 });

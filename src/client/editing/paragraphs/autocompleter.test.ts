@@ -1,6 +1,6 @@
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
-import { completionRest } from "@model/document/keys/autocompleter";
+import { autocompleteCompletionRest } from "@model/document/keys/autocompleter";
 import { newParagraph } from "@model/document/new-paragraph";
 import { expect, test } from "vitest";
 import { completionOps } from "./autocompleter";
@@ -14,5 +14,5 @@ test.each([
   // Safe: completions read no more of the state.
   const state = { edit: { analysis: { parts: { "character/name": setOf(names) } } } } as State;
   const [list] = completionOps(state, newParagraph(":character", { content: { t: typed } }), typed);
-  expect(completionRest(list && "set" in list ? (list.set as object) : null)).toBe(rest);
+  expect(autocompleteCompletionRest(list && "set" in list ? (list.set as object) : null)).toBe(rest);
 });

@@ -2,9 +2,9 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Popover } from "@client/ui/overlays/Popover";
 import {
-  completionRest,
+  autocompleteCompletionRest,
+  autocompleteSelectedSuggestion,
   isAutocompleteVisible,
-  selectedSuggestion,
 } from "@model/document/keys/autocompleter";
 import type { Paragraph } from "@model/document/paragraph";
 import { type RefObject, useEffect, useRef } from "react";
@@ -43,10 +43,10 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
   const completer = useQuery(":autocompleter", id);
   if (!completer || !isAutocompleteVisible(completer)) return null;
   // A finished heading offers only itself, and the list would just cover the next line.
-  if (completer.suggestions?.length === 1 && completionRest(completer) === "") return null;
+  if (completer.suggestions?.length === 1 && autocompleteCompletionRest(completer) === "") return null;
   const side = kind === ":transition" ? "right" : "left";
   const shift = (side === "left" ? (completer.offset ?? 0) * CHAR_EM * fontSize : 0) - INSET_PX;
-  const chosen = selectedSuggestion(completer);
+  const chosen = autocompleteSelectedSuggestion(completer);
   const listId = `autocompleter-${id}-listbox`;
   return (
     <Popover

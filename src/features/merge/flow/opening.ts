@@ -314,12 +314,16 @@ function loadedVersions(state: State): Versions {
 /** What a copy without the script has changed, it has changed on the board. */
 const isOfBoard = (state: State): boolean => copyOf(state)?.info?.["excerpt-config"]?.["script?"] === false;
 
+/** The newest first while some of them are read and others aren't. */
+const defaultHunkOrder = ({ all, unread }: { readonly all: number; readonly unread: number }) =>
+  unread === 0 || unread === all ? ":paragraph-order" : ":latest-first";
+
 function firstChoices(state: State, { hunks: all }: Review): readonly AppEvent[] {
   const hunks = all.get(null) ?? [];
   const unread = hunks.filter((hunk) => !hunk["seen?"]).length;
   const isSplit = hunks.some((hunk) => hunk["conflict?"]) && !isNarrowWindow(state);
   const mode = uiSetting(state, MODE) ?? (isSplit ? ":split" : ":combined");
-  const order = unread === 0 || unread === hunks.length ? ":paragraph-order" : ":latest-first";
+  const order = defaultHunkOrder({ all: hunks.length, unread });
   return [
     event(isOfBoard(state) ? ":ui/toggle-on" : ":ui/toggle-off", { flag: BOARD }),
     event(":ui/set-value", { setting: MODE, value: mode }),

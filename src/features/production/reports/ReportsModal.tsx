@@ -13,14 +13,14 @@ import { LargeModal } from "../parts/LargeModal";
 import { WindowedTable } from "../parts/WindowedTable";
 import { CharactersReport } from "./CharactersReport";
 import { type ReportTab, useCharacters, useReport } from "./state";
-import { reportTable, type TableTab, tableCells, withoutColumns } from "./tables";
+import { removeHiddenColumns, reportTable, type TableTab, tableCells } from "./tables";
 import "./reports.css";
 
 function TableReport({ tab, report }: { readonly tab: TableTab; readonly report: Report }) {
   const { dispatch, text } = useApp();
   const hidden = lookup(useQuery(":reports/state")?.["hidden-columns"], tab);
   const table = useMemo(() => reportTable(text, tab, report), [text, tab, report]);
-  const shown = useMemo(() => withoutColumns(table, hidden), [table, hidden]);
+  const shown = useMemo(() => removeHiddenColumns(table, hidden), [table, hidden]);
   const rows = useMemo(() => tableCells(shown), [shown]);
   const headers = shown.columns.map((column) => String(column["column-header"]));
   const switches = table.columns.map((column, position) => ({

@@ -3,7 +3,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { lookup, put } from "@model/data";
 import { analyze, changesOf } from "../modes/state";
 import { type Reports, type ReportTab, reportOf } from "./state";
-import { reportTable, type TableTab, tableCsv, withoutColumns } from "./tables";
+import { removeHiddenColumns, reportTable, type TableTab, tableCsv } from "./tables";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -37,7 +37,7 @@ handle(":reports/export", ({ state, text }) => {
   const { tab, "hidden-columns": hidden } = state.edit?.reports ?? {};
   const report = reportOf(state);
   if (!report || !tab || tab === ":characters") return;
-  const body = tableCsv(withoutColumns(reportTable(text, tab, report), lookup(hidden, tab)));
+  const body = tableCsv(removeHiddenColumns(reportTable(text, tab, report), lookup(hidden, tab)));
   const title = `${editedScript(state)?.title?.trim() || text("untitled", "Untitled")} - ${tab.slice(1).replace("-", " ")}`;
   return { dispatch: [event(":scripts/save-body", { title, ext: "csv", format: ":csv", body })] };
 });

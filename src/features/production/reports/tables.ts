@@ -84,7 +84,7 @@ export function reportTable(text: App["text"], tab: TableTab, report: Report): T
   }
 }
 
-export const withoutColumns = (table: Table, hidden: readonly number[] = []): Table => ({
+export const removeHiddenColumns = (table: Table, hidden: readonly number[] = []): Table => ({
   ...table,
   columns: table.columns.filter((_, position) => !hidden.includes(position)),
 });

@@ -191,14 +191,16 @@ export function citationItem(paragraph: Paragraph): CitationItem[] {
   return csljson ? [{ csljson, locator: locator?.t, prefix: prefix?.t, suffix: suffix?.t }] : [];
 }
 
+const citationPageRange = (from: string | undefined, to: string | undefined): string =>
+  !from ? "" : !to || to === from ? `p. ${from}` : `pp. ${from}-${to}`;
+
 /** What stands under a quotation: its source as the text would cite it, and its pages. Either may be missing. */
 export function citationReference(
   items: readonly CitationItem[],
   pages: unknown,
   styleName?: string,
 ): string {
-  const [from, to] = [textAt(pages, 0), textAt(pages, 1)];
-  const range = !from ? "" : !to || to === from ? `p. ${from}` : `pp. ${from}-${to}`;
+  const range = citationPageRange(textAt(pages, 0), textAt(pages, 1));
   try {
     return joined(" ", items.length > 0 ? formatCitations(items, styleName) : "", range);
   } catch {

@@ -18,7 +18,7 @@ export type Autocompleter = {
 export const isAutocompleteVisible = (state: Autocompleter | null | undefined): boolean =>
   !!state && !state["dismissed?"] && (state.suggestions?.length ?? 0) > 0;
 
-export function selectedSuggestion(state: Autocompleter | null | undefined): string | undefined {
+export function autocompleteSelectedSuggestion(state: Autocompleter | null | undefined): string | undefined {
   if (!state || !isAutocompleteVisible(state)) return undefined;
   const { suggestions = [], "selected-index": index = 0, query = "" } = state;
   const isExact = suggestions[0]?.toLowerCase() === query.toLowerCase();
@@ -27,13 +27,13 @@ export function selectedSuggestion(state: Autocompleter | null | undefined): str
 }
 
 /** What the chosen suggestion adds to the typed text. */
-export function completionRest(state: Autocompleter | null | undefined): string | undefined {
-  const chosen = selectedSuggestion(state);
+export function autocompleteCompletionRest(state: Autocompleter | null | undefined): string | undefined {
+  const chosen = autocompleteSelectedSuggestion(state);
   return chosen?.slice(placeFromLowerCase(chosen, state?.query?.toLowerCase().length ?? 0));
 }
 
 /** The same for the text itself: "ni" becomes "night", which the page shows in capitals, and never "niGHT". */
 export function writtenRest(state: Autocompleter | null | undefined): string | undefined {
-  const rest = completionRest(state);
+  const rest = autocompleteCompletionRest(state);
   return /\p{Ll}$/u.test(state?.query ?? "") ? rest?.toLowerCase() : rest;
 }

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { ParagraphAnalysis } from "../analysis/analysis";
 import { newParagraph } from "../new-paragraph";
 import type { ParagraphId } from "../rich-text";
-import { completionRest, writtenRest } from "./autocompleter";
+import { autocompleteCompletionRest, writtenRest } from "./autocompleter";
 import { completions, type HoldsCompletions, sceneHeadingCompletionPart } from "./completions";
 
 const line = (id: string, kind: Keyword, text = "") =>
@@ -77,8 +77,8 @@ test("a heading offers places, their rooms and times of day", () => {
 
 test("a name typed in full doesn't complete to itself when a longer one is offered", () => {
   const typed = { suggestions: ["BOB", "BOBBY"], query: "bob", "selected-index": 0 };
-  expect(completionRest({ ...typed, "skip-exact-match?": true })).toBe("BY");
-  expect(completionRest(typed)).toBe("");
+  expect(autocompleteCompletionRest({ ...typed, "skip-exact-match?": true })).toBe("BY");
+  expect(autocompleteCompletionRest(typed)).toBe("");
   expect(writtenRest({ ...typed, "skip-exact-match?": true })).toBe("by");
 });
 
@@ -87,7 +87,7 @@ test("a Turkish name is completed as it is spelt", () => {
   const { suggestions } = completions(line("new", ":character", "ALİ"), "ALİ", { ...state, edit });
   expect(suggestions).toEqual(["ALİ İSMET"]);
   const [, query, offset] = sceneHeadingCompletionPart("INT. EV - İ");
-  expect([offset, completionRest({ suggestions: ["İÇ ODA"], query })]).toEqual([10, "Ç ODA"]);
+  expect([offset, autocompleteCompletionRest({ suggestions: ["İÇ ODA"], query })]).toEqual([10, "Ç ODA"]);
 });
 
 test("a time of day that is typed in full comes before a longer one", () => {

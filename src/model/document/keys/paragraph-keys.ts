@@ -4,7 +4,12 @@ import { headingKinds, listKinds } from "../element-kinds";
 import type { OrderPath, Paragraph } from "../paragraph";
 import type { RichTextKey } from "../paragraph-parts";
 import { emptyRichText, type Field, type Marks, type ParagraphId } from "../rich-text";
-import { type Autocompleter, isAutocompleteVisible, selectedSuggestion, writtenRest } from "./autocompleter";
+import {
+  type Autocompleter,
+  autocompleteSelectedSuggestion,
+  isAutocompleteVisible,
+  writtenRest,
+} from "./autocompleter";
 import { isTransition, sceneHeadingCompletionPart } from "./completions";
 
 type Send = <Id extends keyof Events>(id: Id, payload: Events[Id]) => void;
@@ -137,7 +142,7 @@ const enter =
     const isExcerptStart = id === context["excerpt-start-id"] && isAtStart(context);
     if (staysWhole(context) || isExcerptStart || path.at(-1) === ":footnote-order") return HANDLED;
     if (rest !== undefined) {
-      const cue = selectedSuggestion(autocompleter);
+      const cue = autocompleteSelectedSuggestion(autocompleter);
       view.insertText(rest);
       send(":insert-next-after", { ...after(context), field, "completed-cue": cue });
     } else if (view.text === "" && !context["plumetta?"] && kind !== ":image") {
