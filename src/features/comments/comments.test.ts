@@ -127,6 +127,20 @@ test("a reply changes the entry of its own thread only, and a late record brings
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual(["second"]);
 });
 
+test("what was said of a resource is said of the one that it was merged into", () => {
+  const kept = { id: "mary", kind: ":schedule/resource", "merged-ids": setOf(["john"]) } as Paragraph;
+  const window = testSystem({
+    state: {
+      document: { paragraphs: dictById([kept]), "paragraph-order": [], schedule: { resources: [kept.id] } },
+      comments: dictById([stored("said", on("john"))]),
+      edit: { comments: { "draft-id": "d", mark: 0 } },
+    },
+  });
+  window.dispatch(event(":comments/reindex"));
+  expect(window.ask(question(":comments/roots-for-paragraph-id", kept.id))).toEqual(["said"]);
+  expect(indexEntryOf(window.state, "said")?.["gone-origin-ids"]).toEqual([]);
+});
+
 test("a refused comment returns to its composer, on the selected words and not the pen's", () => {
   const window = draftWith();
   window.dispatch(event(":comments/start-focused"));

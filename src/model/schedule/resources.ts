@@ -10,10 +10,17 @@ import { DEFAULT_TRAVEL_MINUTES } from "./values";
 /** The resources of a schedule, ready to be asked about many sheets. */
 export type ResourceIndex = {
   readonly all: readonly Resource[];
+  /** Also by the ids of those that were merged into one. */
   readonly byId: ReadonlyMap<ParagraphId, Resource>;
   /** Those that the breakdown of the sheet's own version found in its scene. */
   readonly taggedIn: (sheet: Sheet) => readonly Resource[];
 };
+
+/** Its own id, and those of the resources that were merged into it. */
+export const allIdsOf = (resource: Resource): readonly ParagraphId[] => [
+  resource.id,
+  ...(resource["merged-ids"] ?? []),
+];
 
 export function indexResources(all: readonly Resource[]): ResourceIndex {
   const byEntry = new Map<ParagraphId, Map<ParagraphId, Resource[]>>();
@@ -31,7 +38,11 @@ export function indexResources(all: readonly Resource[]): ResourceIndex {
   };
   return {
     all,
-    byId: new Map(all.map((resource) => [resource.id, resource])),
+    byId: new Map([
+      ...all.flatMap((resource) => allIdsOf(resource).map((id) => [id, resource] as const)),
+      // One that is still there, since two were merged into each other, stands for itself.
+      ...all.map((resource) => [resource.id, resource] as const),
+    ]),
     taggedIn: ({ "entry-id": entryId, "scene-id": sceneId }) =>
       (entryId && sceneId && (byEntry.get(entryId) ?? scenesOf(entryId)).get(sceneId)) || [],
   };

@@ -74,6 +74,7 @@ import {
 } from "./test-schedule";
 import { simulateSchedule, simulateUpdate } from "./test-simulation";
 import { parseClock, parseDuration, parsePageCount, typedShootDuration } from "./values";
+import { viewInForce } from "./views/views";
 
 const scenes: readonly SceneSketch[] = [
   ["INT. KITCHEN - DAY", "MARY"],
@@ -428,6 +429,45 @@ describe("resources", () => {
     const names = scheduleResources(it.state).map(plainLabel);
     for (let version = 0; version < 2; version++) it.become(published(it.state, it.script));
     expect(scheduleResources(it.state).map(plainLabel)).toEqual(names);
+  });
+
+  test("who still names a resource that was merged means the one that took its place", () => {
+    const it = bench();
+    const [a, day] = [it.strips[0]!, it.day(0)];
+    const [john, ann] = [it.resource("John").id, it.resource("Ann").id];
+    const merging = exactOperations(it.state, mergeResourcesOps(it.state, john, [ann]));
+    const late = [a, day].flatMap((id) => exactOperations(it.state, linkResourcesOps(it.state, id, [ann])));
+    it.run(() => [...merging, ...rebaseEnvelope(merging, [late]).lists.flat()]);
+    expect(it.names(a)).toEqual(["John", "Kitchen", "Mary"]);
+    expect(it.derived(day)["resource-ids"]).toEqual([john]);
+
+    const one = { "filter-kind": ":resource", "resource-ids": setOf([ann]) } as const;
+    const edits = { filter: { order: ["one"], filters: dict([["one", one]]) } };
+    const { filter } = viewInForce(it.state, { kind: ":board", boardId: it.boardId }, edits);
+    expect(lookup(filter.filters, "one")?.["resource-ids"]).toEqual(setOf([john]));
+
+    for (const id of [a, day]) it.run((state) => unlinkResourcesOps(state, id, [john]));
+    expect([it.names(a), it.derived(day)["resource-ids"]]).toEqual([["Kitchen", "Mary"], []]);
+  });
+
+  test("one that gets what it lacks from others gets an address with its own place", () => {
+    const it = bench();
+    const [barn, house, kitchen] = ["Ranch - Barn", "Ranch - House", "Kitchen"].map(
+      (name) => it.resource(name).id,
+    ) as [string, string, string];
+    const place = { text: "9 Elm Street", latitude: 50, longitude: 8 };
+    it.run(() => setFieldsOps(it.resource("Ranch - Barn"), { address: "The barn by the mill" }));
+    it.run(() =>
+      setFieldsOps(it.resource("Ranch - House"), {
+        address: "9 Elm Street",
+        "address-info": place,
+        "availability-status": ":confirmed",
+      }),
+    );
+    it.run(() => setFieldsOps(it.resource("Kitchen"), { "available-dates": [march(1, 5)] }));
+    it.run((state) => mergeResourcesOps(state, barn, [house, kitchen]));
+    const { "address-info": own, "available-dates": dates } = it.resource("Ranch - Barn");
+    expect([own ?? null, dates ?? null]).toEqual([null, null]);
   });
 
   test("two that are merged into each other at the same time both stay", () => {

@@ -192,6 +192,7 @@ export default {
       "held-days": setWith(isIsoDate),
       snapshots: dictOf(isBreakdown),
       "linked-resources": isIdSet,
+      "merged-ids": isIdSet,
       "moving-time": dictOf(orNothing(isAmount)),
       "address-info": isAddress,
       address: isText,

@@ -242,6 +242,8 @@ export type Resource = Item<
     /** By the id of the entry. */
     snapshots: Dict<ParagraphId, ResourceBreakdown>;
     "linked-resources": ValueSet<ParagraphId>;
+    /** The resources that it has taken the place of. Whoever still names one of them means this one. */
+    "merged-ids": ValueSet<ParagraphId>;
     /** On the set that is reached, by the set that is left. */
     "moving-time": Dict<ParagraphId, number | null>;
     "address-info": AddressInfo;

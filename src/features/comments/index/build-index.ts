@@ -18,6 +18,7 @@ import type { Dict } from "@model/data";
 import { equal, has, indexOfId, keys, lookup, putAll, remembered, remove, values } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { resourceIndexOf } from "@model/schedule/resources";
 import type { SortField } from "../state";
 import { commentById, commentsOf } from "../state";
 import type { FilterInputs } from "./filter";
@@ -88,6 +89,16 @@ const threadsOf = remembered((records: NonNullable<State["comments"]>): readonly
   }
   return [...byRoot.values()];
 });
+
+/** What was said of a resource is said of the one that it was merged into. */
+function withPresentResources(state: State, { root, replies }: Thread): Thread {
+  const copies = copiesOf(root);
+  if (!state.document?.schedule || copies.every(({ id }) => paragraphById(state, id)))
+    return { root, replies };
+  const { byId } = resourceIndexOf(state);
+  const paragraphs = copies.map((copy) => ({ ...copy, id: byId.get(copy.id)?.id ?? copy.id }));
+  return { root: { ...root, info: { ...root.info, paragraphs } }, replies };
+}
 
 function entryOf(state: State, { root, replies }: Thread): IndexEntry {
   const isPresent = ({ id }: HighlightCopy) => {
@@ -211,7 +222,8 @@ export function buildCommentsIndex(state: State): CommentsIndex {
     hidesDeleted: Boolean(account?.settings?.comments?.["hide-deleted-ps?"]),
     tagIds: editedScript(state)?.["tag-ids"] ?? [],
   };
-  const threads = (state.comments ? threadsOf(state.comments) : []).map((thread): Indexed => {
+  const threads = (state.comments ? threadsOf(state.comments) : []).map((given): Indexed => {
+    const thread = withPresentResources(state, given);
     const entry = entryOf(state, thread);
     return { root: thread.root, entry, isListed: passesFilter(thread.root, entry, inputs) };
   });

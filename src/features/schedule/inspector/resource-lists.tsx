@@ -10,6 +10,7 @@ import { lookup, nameOf } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
 import { tagName } from "@model/production/tags";
+import { allIdsOf } from "@model/schedule/resources";
 import { resourceName } from "@model/schedule/row-values";
 import type { Day, Resource, Sheet, Strip } from "@model/schedule/types";
 import { separator } from "../board/row-menus";
@@ -58,7 +59,9 @@ export function ResourceListItem({ entity, id, mayBecomeMain }: ItemProps) {
   const isUnavailable = useDerived(entity.id)["unavailable-resource-ids"]?.includes(id);
   const mayWrite = useMayWrite();
   const mayUnlink =
-    entity.kind === ":schedule/day" ? entity["linked-resource-ids"]?.has(id) : sources.length === 0;
+    entity.kind === ":schedule/day"
+      ? resource && allIdsOf(resource).some((each) => entity["linked-resource-ids"]?.has(each))
+      : sources.length === 0;
   const link = { "entity-id": entity.id, "resource-id": id };
   return (
     <div className="inspector-resource">

@@ -1,8 +1,8 @@
-import { type Dict, dict, entries, has, lookup, setOf } from "@model/data";
+import { type Dict, dict, entries, has, lookup, setOf, ValueSet } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { isRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
 import { itemsOf, resourceById, schedulePath, scheduleResources } from "../document";
-import { needsOf, resourceIndexOf } from "../resources";
+import { allIdsOf, needsOf, resourceIndexOf } from "../resources";
 import type { CastCall, Day, Resource, ResourceBreakdown, Sheet, Strip } from "../types";
 import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basics";
 import { type IdSet, isShot, linkingItems, setSubjects, shotsWith } from "./resource-links";
@@ -16,8 +16,39 @@ const joinedBreakdown = (one: ResourceBreakdown, other: ResourceBreakdown): Reso
   "tagging-ids": [...(one["tagging-ids"] ?? []), ...(other["tagging-ids"] ?? [])],
 });
 
-const isBlank = (value: unknown): boolean =>
-  !(isRichText(value) ? value.t.trim() : value) || value === ":unknown";
+function isBlank(value: unknown): boolean {
+  if (isRichText(value)) return !value.t.trim();
+  if (Array.isArray(value)) return value.length === 0;
+  return !value || value === ":unknown" || (value instanceof ValueSet && value.size === 0);
+}
+
+/** Of these the kept one gets what all have. */
+const joinedFields: readonly string[] = [
+  "snapshots",
+  "images",
+  "moving-time",
+  "linked-resources",
+  "merged-ids",
+];
+
+/** What makes sense only together comes from one resource: a place with its address, days with how sure they are. */
+const groups: readonly (readonly string[])[] = [
+  ["address", "address-info"],
+  ["availability-status", "available-dates"],
+];
+
+/** For each other field what the first resource has that says anything there. */
+function toldFields(all: readonly Resource[]): Partial<Resource> {
+  const records: readonly Readonly<Record<string, unknown>>[] = all;
+  const names = new Set(records.flatMap(Object.keys).filter((name) => !joinedFields.includes(name)));
+  return Object.fromEntries(
+    Array.from(names, (name) => {
+      const group = groups.find((each) => each.includes(name)) ?? [name];
+      const telling = records.find((each) => group.some((key) => !isBlank(each[key])));
+      return [name, (telling ?? records[0]!)[name]];
+    }),
+  );
+}
 
 /** Where several say something, the first one holds. */
 const joinedCalls = (calls: readonly CastCall[]): CastCall =>
@@ -29,15 +60,6 @@ const joinedCalls = (calls: readonly CastCall[]): CastCall =>
 function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
   const all = [kept, ...others];
   const ids = all.map(({ id }) => id);
-  const missing = others.flatMap((each) =>
-    Object.entries(each).filter(([key, value]) => isBlank(kept[key as keyof Resource]) && !isBlank(value)),
-  );
-  const {
-    snapshots: _,
-    images: _images,
-    "moving-time": _times,
-    ...fields
-  } = Object.fromEntries(missing.toReversed()) as Partial<Resource>;
   const breakdowns = new Map<ParagraphId, ResourceBreakdown>();
   for (const [id, own] of all.flatMap((each) => [...entries(each.snapshots)]))
     breakdowns.set(id, breakdowns.has(id) ? joinedBreakdown(breakdowns.get(id)!, own) : own);
@@ -58,8 +80,9 @@ function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
   const companions = setOf(all.flatMap((each) => [...(each["linked-resources"] ?? [])])).without(ids);
   return [
     ...setFieldsOps(kept, {
-      ...fields,
-      ...(companions.size > 0 && { "linked-resources": companions }),
+      ...toldFields(all),
+      ...((kept["linked-resources"] ?? companions).size > 0 && { "linked-resources": companions }),
+      "merged-ids": setOf(all.flatMap(allIdsOf)).delete(kept.id),
       ...joinedText("description"),
       ...joinedText("remarks"),
     }),

@@ -13,7 +13,14 @@ import {
   schedulePath,
   scheduleResources,
 } from "../document";
-import { isFromBreakdown, itemResourceIds, needsOf, nextResourceNumber, uniqueIdOf } from "../resources";
+import {
+  allIdsOf,
+  isFromBreakdown,
+  itemResourceIds,
+  needsOf,
+  nextResourceNumber,
+  uniqueIdOf,
+} from "../resources";
 import type { Day, Resource, ScheduleItem, Sheet, Strip } from "../types";
 import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basics";
 
@@ -59,7 +66,7 @@ export const linkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, id
   ids.every((id) => resourceById(state, id)) ? changeLinksOps(scheduleItem(state, entityId), ids) : [];
 
 export const unlinkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
-  changeLinksOps(scheduleItem(state, entityId), [], ids);
+  changeLinksOps(scheduleItem(state, entityId), [], itemsOf(state, ids, resourceById).flatMap(allIdsOf));
 
 export const linkToAllSheetsOps = (state: HoldsDocument, resourceId: ParagraphId): Ops =>
   everySheet(state).flatMap((sheet) => changeLinksOps(sheet, [resourceId]));

@@ -1,5 +1,5 @@
 // How a table is set up: its columns, filter and colours. "Default" has no paragraph; a saved view is one.
-import { type Keyword, keywordOf, lookup, newId, setOf, type ValueSet } from "@model/data";
+import { type Keyword, keywordOf, lookup, mapValues, newId, setOf, type ValueSet } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardById, boardPath, itemsOf, scheduleItem, schedulePath } from "../document";
@@ -11,6 +11,7 @@ import {
   setFieldsOps,
   setPathsOps,
 } from "../operations/basics";
+import { resourceIndexOf } from "../resources";
 import {
   type ColumnSpecs,
   defaultBoardView,
@@ -20,7 +21,7 @@ import {
   sheetColumnSpecs,
   stripColumnSpecs,
 } from "../tables";
-import type { SavedView, ViewSettings } from "../types";
+import type { SavedView, ViewFilter, ViewSettings } from "../types";
 
 export type ViewKind = ":board" | ":sheet" | ":resource" | ":dood" | ":calendar";
 
@@ -98,6 +99,17 @@ function defaultLooks(state: HoldsDocument, { kind, boardId }: ViewPlace): ViewL
   return kind === ":resource" ? undefined : lookup(boardById(state, boardId)?.["default-views"], kind);
 }
 
+/** A filter on a resource follows it into the one that it was merged into. */
+function filterInForce(state: HoldsDocument, filter: NonNullable<ViewSettings["filter"]>): View["filter"] {
+  const inForce = (one: ViewFilter): ViewFilter => {
+    const ids = lookup(one, ":resource-ids");
+    if (!ids) return one;
+    const { byId } = resourceIndexOf(state);
+    return { ...one, "resource-ids": setOf([...ids].map((id) => byId.get(id)?.id ?? id)) };
+  };
+  return filter.filters ? { ...filter, filters: mapValues(filter.filters, inForce) } : filter;
+}
+
 /** Columns that this build doesn't know, or that say nothing in this schedule, are left out. */
 export function viewInForce(state: HoldsDocument, place: ViewPlace, edits?: ViewEdits | null): View {
   const { specs, usual } = kinds[place.kind];
@@ -116,7 +128,7 @@ export function viewInForce(state: HoldsDocument, place: ViewPlace, edits?: View
     "col-order": order,
     "active-cols": setting("active-cols") ?? setOf(),
     "pinned-cols": setting("pinned-cols") ?? setOf(),
-    filter: setting("filter") ?? {},
+    filter: filterInForce(state, setting("filter") ?? {}),
     "slug-colors": looks?.["slug-colors"],
     "hide-setup-travel-banners?": looks?.["hide-setup-travel-banners?"],
     "show-set-location?": looks?.["show-set-location?"],
