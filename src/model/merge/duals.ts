@@ -46,12 +46,13 @@ const replacementsIn = remembered((after: Document, before: Document): readonly 
   /** Its scene may have moved since. */
   const elsewhere = (old: Order): Order | undefined => {
     const texts = textsIn(before, old);
-    const holdsThem = (fresh: Order) => {
+    // A line without words would be in any of them.
+    if (texts.length === 0) return undefined;
+    // There are few dual dialogues, and many speeches.
+    return (hasDual(before, old) ? apart : duals).find((fresh) => {
       const there = textsIn(after, fresh);
       return texts.filter((text) => there.includes(text)).length * 2 >= texts.length;
-    };
-    // There are few dual dialogues, and many speeches.
-    return hasDual(before, old) || duals.some(holdsThem) ? apart.find(holdsThem) : undefined;
+    });
   };
   return [...removed].flatMap(([place, old]) => {
     const fresh = added.get(place) ?? elsewhere(old);

@@ -271,6 +271,12 @@ test("a new dual dialogue of a speech that main cut and went on writing has the 
   expect(shown(merged(versions))).toBe("A one-two-three(two-three-more) Z");
 });
 
+test("words on a line that was empty come back with it, and not in a dual dialogue that main made elsewhere", () => {
+  const base = script("A C Z");
+  const empty = changed(base, { ...lookup(base.paragraphs, "C")!, content: { t: "" } });
+  expect(shown(merged({ base: empty, main: script("D A Z"), branch: script("A C=c Z") }))).toBe("D A c Z");
+});
+
 test.each([
   ["removed comes with it", "A Z", "A C(x) Z"],
   ["joined to another goes there", "A=A.C Z", "A.C(x) Z"],
