@@ -223,7 +223,7 @@ export function* snapshotAnalysis(
     cards,
     "cards-added": cards.inserted.size,
     editors,
-    ...(editors.size > 1 && { writers: writersOfChanges(changes) }),
+    ...(editors.size > 1 && { writers: yield* writersOfChanges(changes) }),
     "change-count": changes.length,
     times: { start: changes[0]?.["inserted-at"], end: changes.at(-1)?.["inserted-at"] },
     length: {

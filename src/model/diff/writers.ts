@@ -28,9 +28,15 @@ class SoleWriters {
 
 type Change = { readonly ops: readonly DocumentOperation[]; readonly "created-by"?: Writer };
 
-export function writersOfChanges(changes: readonly Change[]): Dict<ParagraphId, string> {
+/** In steps, between which other work can go on. */
+export function* writersOfChanges(
+  changes: readonly Change[],
+): Generator<undefined, Dict<ParagraphId, string>> {
   const writers = new SoleWriters();
-  for (const { ops, "created-by": writer } of changes) writers.add(summariseOperations(ops), () => writer);
+  for (const { ops, "created-by": writer } of changes) {
+    writers.add(summariseOperations(ops), () => writer);
+    yield;
+  }
   return writers.known();
 }
 
