@@ -9,7 +9,7 @@ import type { Service } from "@service/start";
 import { testStore } from "@service/storage/test-store";
 import { expect, test } from "vitest";
 import { openDocuments } from "./documents";
-import { accept, publish } from "./editing";
+import { accept, editAhead, publish } from "./editing";
 
 function draftWith(texts: readonly string[]) {
   const store = testStore();
@@ -101,4 +101,18 @@ test("a word that is replaced everywhere stands once, though a co-writer has rem
   const now = documents.head("draft").document;
   const texts = now["paragraph-order"].map((id) => lookup(now.paragraphs, id)?.content?.t);
   expect(texts).toEqual(Array(500).fill("very old"));
+});
+
+test("a long edit that no longer fits by the time it is made is left to who asked for it", async () => {
+  const { service, documents, paragraphs } = draftWith(["old"]);
+  const removal: DocumentOperation = [":remove-paragraphs-after", { path: mainOrder, paragraphs }];
+  const long = { paragraphs: Array.from({ length: 4000 }, () => newParagraph(":action")) };
+  const after = { path: mainOrder, "after-paragraph-id": paragraphs[0]!.id };
+  function* making() {
+    publish(service, "draft", { ops: [removal], account: "bea", "envelope-id": null });
+    yield;
+    return [removal, [":insert-paragraphs-after", { ...long, ...after }]] satisfies DocumentOperation[];
+  }
+  expect(await editAhead(service, "draft", making())).toHaveLength(2);
+  expect(documents.head("draft").document["paragraph-order"]).toEqual([]);
 });

@@ -396,11 +396,13 @@ export function openDocuments(
       const end = new Promise<void>((resolve) => {
         leave = resolve;
       });
-      longEdits.set(draftId, { accountId, end });
+      const edit = { accountId, end };
+      longEdits.set(draftId, edit);
       try {
         return yield* steps;
       } finally {
-        longEdits.delete(draftId);
+        // Another one may have begun meanwhile.
+        if (longEdits.get(draftId) === edit) longEdits.delete(draftId);
         leave();
       }
     },

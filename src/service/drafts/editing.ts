@@ -292,19 +292,22 @@ const tried = new WeakMap<Operations, ReadonlyMap<Document, Document>>();
 
 /**
  * Makes and tries a long edit while others are answered; only who writes in its draft waits. `publish` then takes less
- * time.
+ * time. What writes there without a window doesn't wait, and the edit may no longer fit.
  */
 export function editAhead(
   service: Service,
   draftId: string,
   making: Generator<undefined, Operations>,
 ): Promise<Operations> {
+  const { documents } = service;
+  const { document } = documents.head(draftId);
   function* steps() {
     const ops = yield* making;
-    tried.set(ops, yield* documentsAhead(service, draftId, partsOf(ops)));
+    if (documents.head(draftId).document === document)
+      tried.set(ops, yield* documentsAhead(service, draftId, partsOf(ops)));
     return ops;
   }
-  return finishInTurns(service.documents.writeLongEdit(draftId, "", steps()));
+  return finishInTurns(documents.writeLongEdit(draftId, "", steps()));
 }
 
 /** The document with the operations, found at once if they have been tried. */
