@@ -38,8 +38,10 @@ export type SceneReference = { readonly "scene-id": string; readonly "snapshot-i
 
 const runBuild = heavyJob<typeof buildJob>("service/exports/build", { seconds: 120, megabytes: 1536 });
 
-function documentAt({ documents }: Service, snapshot: Snapshot) {
-  const document = documents.at(snapshot["draft-id"], snapshot["change-id"]);
+async function documentAt({ documents }: Service, accountId: string, snapshot: Snapshot) {
+  const place = [snapshot["draft-id"], snapshot["change-id"]] as const;
+  await documents.loadAt(...place, accountId);
+  const document = documents.at(...place);
   if (!document) throw notFound();
   return document;
 }
@@ -68,13 +70,13 @@ async function sourceOf(
       "last-edited-at": lastEditedAt(service, draft),
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
-    document: shown ? documentAt(service, shown) : service.documents.head(draft.id).document,
+    document: shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
     threads: hasThreads
       ? printedThreads(service, accountId, draft, isComments ? settings["tag-filter"] : null)
       : [],
     ...(base &&
       isScript && {
-        base: documentAt(service, base),
+        base: await documentAt(service, accountId, base),
         "diff-info": await diffInfoOfRange(service, draft, base.id, shown?.id),
       }),
   };

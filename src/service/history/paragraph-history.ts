@@ -18,8 +18,9 @@ function isOfWording([kind, params]: DocumentOperation): boolean {
 }
 
 /** The paragraph as it stood when the log began, as if somebody had inserted it then. */
-function beginning(service: Service, draft: Draft, id: ParagraphId): readonly LoggedChange[] {
+async function beginning(service: Service, draft: Draft, id: ParagraphId): Promise<readonly LoggedChange[]> {
   const first = snapshotsOf(service, draft.id).at(-1);
+  if (first) await service.documents.loadAt(draft.id, first["change-id"], draft.id);
   const paragraph = first && lookup(service.documents.at(draft.id, first["change-id"])?.paragraphs, id);
   if (!paragraph) return [];
   return [
@@ -40,7 +41,7 @@ async function* wordingChanges(
   last = service.documents.head(draft.id)["change-id"],
 ): AsyncGenerator<LoggedChange> {
   const { store, documents } = service;
-  const start = beginning(service, draft, id);
+  const start = await beginning(service, draft, id);
   const main = store.get(":drafts", store.get(":scripts", draft["script-id"])?.["master-id"]);
   if (start.length > 0 && main && !draft.master && draft.info["keep-history?"])
     yield* wordingChanges(service, main, id, draft["forked-from"] ?? 0);

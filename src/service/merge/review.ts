@@ -98,12 +98,11 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
     [copy, ofCopy.find((snapshot) => snapshot["change-id"] === heads["branch"])],
     [main, ofMain.find((snapshot) => snapshot["change-id"] === heads["master"])],
   ] as const;
-  for (const [{ id }, snapshot] of compared)
-    if (snapshot) await request.documents.loadAt(id, snapshot["change-id"], request.account.id);
+  const data: (readonly [Path, unknown])[] = [];
+  for (const [draft, snapshot] of compared)
+    if (snapshot) data.push(await snapshotDataEntry(request, draft, snapshot));
   return dict<Path, unknown>([
-    ...compared.flatMap(([draft, snapshot]) =>
-      snapshot ? [snapshotDataEntry(request, draft, snapshot)] : [],
-    ),
+    ...data,
     ...entries(await indexUpdates(request, copy)),
     ...entries(await indexUpdates(request, main)),
   ]);

@@ -127,8 +127,10 @@ function exportSettings(script: Script) {
 serveAction(":production.distro/prepare", async (request, _, { script, draft }) => {
   const { store, documents, account } = request;
   const snapshot = takeSnapshot(request, draft, { accountId: account.id });
+  const { document } = documents.head(draft.id);
   const lastSent = newestFirst(request, script.id).find((each) => each["sent-at"] && each["snapshot-id"]);
   const base = store.get(":snapshots", lastSent?.["snapshot-id"]);
+  if (base) await documents.loadAt(draft.id, base["change-id"], account.id);
   const before = base && base.id !== snapshot.id ? documents.at(draft.id, base["change-id"]) : undefined;
   const version = { "draft-id": draft.id, "snapshot-id": snapshot.id };
   const settings = exportSettings(script);
@@ -144,7 +146,7 @@ serveAction(":production.distro/prepare", async (request, _, { script, draft }) 
   return prepared(request, script.id, {
     "snapshot-id": snapshot.id,
     info: { preview, "with-changes": Boolean(changed) },
-    ...(before && { changelog: changelogBetween(before, documents.at(draft.id, snapshot["change-id"])!) }),
+    ...(before && { changelog: changelogBetween(before, document) }),
   });
 });
 

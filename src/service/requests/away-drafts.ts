@@ -6,7 +6,7 @@ const isId = (value: unknown): value is string => typeof value === "string" && /
 /** More than a window ever names at once. */
 const MOST_IDS = 20;
 
-/** Makes the drafts ready that a request names, itself or by script or snapshot, while others are answered. */
+/** Makes the drafts ready that a request names, itself or by script, snapshot or review, while others are answered. */
 export async function loadDraftsOf(
   { store, documents }: Service,
   accountId: string,
@@ -22,7 +22,7 @@ export async function loadDraftsOf(
     if (documents.isAway(id)) await documents.load(id, accountId);
   }
   for (const id of new Set(ids)) {
-    const snapshot = store.get(":snapshots", id);
-    if (snapshot) await documents.loadAt(snapshot["draft-id"], snapshot["change-id"], accountId);
+    const version = store.get(":snapshots", id) ?? store.get(":reviews", id);
+    if (version) await documents.loadAt(version["draft-id"], version["change-id"], accountId);
   }
 }

@@ -16,7 +16,7 @@ serveAction(":snapshots/nav-changes", async (request, params, { draft }) => {
     request.documents.inTurns(draft.id, from["change-id"], snapshot["change-id"]),
   );
   return {
-    updates: dict([snapshotDataEntry(request, draft, from)]),
+    updates: dict([await snapshotDataEntry(request, draft, from)]),
     then: { "from-snapshot-id": from.id, changes },
   };
 });

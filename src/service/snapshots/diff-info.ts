@@ -21,6 +21,7 @@ export async function diffInfoOfRange(
   if (shownId) return foldSnapshotAnalyses(snapshotsBetween(index, shownId, baseId));
   const [newest] = index;
   const { documents } = service;
+  if (newest) await documents.loadAt(draft.id, newest["change-id"], draft.id);
   const changes = (newest && documents.since(draft.id, newest["change-id"])) ?? [];
   const summary = summariseOperations(changes.flatMap(({ ops }) => ops));
   const { document, "change-id": head } = documents.head(draft.id);

@@ -10,7 +10,7 @@ import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
 import { finishInTurns } from "@service/in-turns";
-import { type StateUpdates, serveQuery } from "@service/requests/registry";
+import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -95,11 +95,12 @@ export async function indexUpdates(service: Service, draft: Draft): Promise<Stat
 }
 
 /** A snapshot's content at its place in a client's state. */
-export function snapshotDataEntry(
-  { documents }: Service,
+export async function snapshotDataEntry(
+  { documents, account }: SignedIn,
   draft: Draft,
   snapshot: Snapshot,
-): readonly [Path, unknown] {
+): Promise<readonly [Path, unknown]> {
+  await documents.loadAt(draft.id, snapshot["change-id"], account.id);
   const document = documents.at(draft.id, snapshot["change-id"]);
   return [
     [":snapshot-data", snapshot.id],
@@ -118,9 +119,9 @@ serveQuery(":snapshots/for-draft", (request, draftId) =>
   indexUpdates(request, draftFor(request.store, request.account.id, String(draftId), "readonly").draft),
 );
 
-serveQuery(":snapshot-data", (request, params) => {
+serveQuery(":snapshot-data", async (request, params) => {
   const snapshot = request.store.get(":snapshots", requiredId(fieldsOf(params), "snapshot-id"));
   if (!snapshot) throw notFound();
   const { draft } = draftFor(request.store, request.account.id, snapshot["draft-id"], "readonly");
-  return dict([snapshotDataEntry(request, draft, snapshot)]);
+  return dict([await snapshotDataEntry(request, draft, snapshot)]);
 });
