@@ -254,11 +254,13 @@ function exchangeAndSplit(exchange: Exchange, split: Split): TransformedPair | u
   return [[withParts(withBoth(exchange, [], breaks), { old: cut })], breaks];
 }
 
-function exchangeAndMerge(exchange: Exchange, merge: Merge): TransformedPair | undefined {
+function exchangeAndMerge(exchange: Exchange, merge: Merge, isLater: boolean): TransformedPair | undefined {
   const { old, "after-paragraph-id": after } = exchange[1];
   const { "base-id": base, paragraph, insertion = [] } = merge[1];
   const [baseAt, partAt] = [base, paragraph.id].map((id) => old.findIndex((each) => each.id === id));
   if (baseAt! >= 0 && partAt === baseAt! + 1) {
+    // Others have the lines apart. Joined for one writer, the words would come back in both.
+    if (!isLater) return without(exchange, merge);
     const joining: TextOperation = [":change-content", { "paragraph-id": base, change: insertion }];
     const joined = old.filter(({ id }) => id !== paragraph.id).map((each) => changedBy(each, joining));
     return [[withParts(exchange, { old: joined })], []];
@@ -410,7 +412,7 @@ export function exchangeAndOther(
   if (isKind(other, ":set-fields"))
     return swapped(fieldsAndOrder(other, exchange)) ?? exchangeAndWriting(exchange, other);
   if (isKind(other, ":split")) return exchangeAndSplit(exchange, other);
-  if (isKind(other, ":merge")) return exchangeAndMerge(exchange, other);
+  if (isKind(other, ":merge")) return exchangeAndMerge(exchange, other, isLater);
   if (!isArranging(other)) return undefined;
   const held = exchangeAndHeld(exchange, other);
   if (held) return held;

@@ -141,4 +141,11 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a deleted dual dialogue comes back beside its speeches when a line between them is undone on its way",
     dualWorld,
   ],
+  [
+    973025323,
+    "a joined line is there twice when another has deleted it in a dual dialogue and two write in it",
+    dualWorld,
+  ],
+  [970201353, "the same with two joinings", dualWorld],
+  [5014100, "the same with two dual dialogues", dualWorld],
 ];
