@@ -6,7 +6,7 @@ import { exactOperations } from "./exact-operations";
 import { inverse } from "./inverse";
 import { documentDifference } from "./rebuild-document";
 import type { OperationList } from "./squash";
-import { transformOpLists } from "./transform";
+import { areEnds, transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 import { leavingOut } from "./undo";
 
@@ -104,10 +104,11 @@ type Moment = { readonly document: Document; readonly hash: string; readonly lef
 function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly Piece[] {
   let now: Moment = { document: base, hash: documentHash(base), left: [] };
   const moments = new Map([[now.hash, now]]);
+  const ends = [sent, buffer].flatMap(areEnds);
   for (const [place, operation] of [...sent, ...buffer].entries()) {
     const document = after(now.document, [operation]);
     const hash = documentHash(document);
-    const isUndo = place >= sent.length && operation[1]["undo?"];
+    const isUndo = ends[place] && place >= sent.length && operation[1]["undo?"];
     const known = isUndo ? moments.get(hash) : undefined;
     // The very same document, or all that is equal would be compared again and again.
     if (known && !documentDifference(known.document, document)) {
@@ -118,7 +119,7 @@ function withoutUndone(base: Document, sent: Operations, buffer: Operations): re
     const unsent = left.findIndex((piece) => piece.place >= sent.length);
     const others = isUndo ? withoutReturned(left.slice(unsent), document) : undefined;
     now = { document, hash, left: others ? [...left.slice(0, unsent), ...others] : left };
-    moments.set(hash, now);
+    if (ends[place]) moments.set(hash, now);
   }
   return now.left;
 }

@@ -148,4 +148,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   ],
   [970201353, "the same with two joinings", dualWorld],
   [5014100, "the same with two dual dialogues", dualWorld],
+  [
+    1300006451,
+    "an undone dual dialogue stays beside its speeches when another writes in it before the service has answered",
+    dualWorld,
+  ],
 ];
