@@ -93,6 +93,20 @@ describe.each(engines)("$name", ({ isInstalled, open }) => {
       await isThere(".page .spelling");
       const line = "return getComputedStyle(document.querySelector('.page .spelling')).textDecorationLine";
       expect(await page.evaluate(line)).toBe("underline");
+
+      // A page that flies past leaves out the caret's line, which takes the keyboard again when the page rests.
+      const long = await ada.newDraft(Array.from({ length: 46 }, (_, line) => [":action", `Line ${line}`]));
+      await page.goTo(`${product.url}/drafts/${long}`);
+      await isThere(".is-settled [contenteditable=true]:focus");
+      await page.press(key.end, [key.control]);
+      const top = "return document.querySelector('#page-container').scrollTop";
+      await expect.poll(() => page.evaluate(top), patient).toBeGreaterThan(400);
+      await page.evaluate(`
+      document.addEventListener("focusin", () => document.body.classList.add("is-back"));
+      document.querySelector("#page-container").scrollTop = 0;
+    `);
+      await isThere(".is-back");
+      expect(await page.evaluate(top)).toBe(0);
     },
   );
 });

@@ -56,6 +56,17 @@ const pluginsOf = (props: FieldProps): Plugin[] => [
   ...(props.onTextChange ? [historyPlugin] : []),
 ];
 
+/**
+ * WebKit scrolls to a selection that is set while its field takes the keyboard, though it was told not to. Whoever reads
+ * elsewhere would be taken back to their caret.
+ */
+function inPlace(element: Element, focus: () => void): void {
+  const places: [Element, number][] = [];
+  for (let box = element.parentElement; box; box = box.parentElement) places.push([box, box.scrollTop]);
+  focus();
+  for (const [box, top] of places) if (box.scrollTop !== top) box.scrollTop = top;
+}
+
 /** The editor of one field: what the writer does leaves it as events, and commands bring the rest. */
 export class FieldEditor {
   readonly view: EditorView;
@@ -154,7 +165,7 @@ export class FieldEditor {
     const { view } = this;
     view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
     if (view.isDestroyed) return;
-    view.focus();
+    inPlace(view.dom, () => view.focus());
     // Under a dialog it waits until that has closed.
     if (isCovered(window)) noteKeyboard(view.dom);
     if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
