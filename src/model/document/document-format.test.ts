@@ -81,6 +81,7 @@ test("kinds in menus, and what follows them", () => {
   expect(nextKind(null, ":action")).toBe(":action");
   expect(nextKind(null, ":quote", { "plumetta?": true })).toBe(":general");
   expect(nextKind(dict([[":action", ":character"]]), ":action")).toBe(":character");
+  expect(nextKind(null, ":novel-chapter")).toBe(":novel-general");
 });
 
 test("pictures fit the page", () => {

@@ -1,4 +1,4 @@
-import { type Dict, entries, type Keyword, lookup, mapValues, mergeDeep } from "@model/data";
+import { type Dict, dict, entries, type Keyword, lookup, mapValues, merge, mergeDeep } from "@model/data";
 import {
   type Alignment,
   documentElementTable,
@@ -40,6 +40,15 @@ export type StoredFormat = Partial<Omit<DocumentFormat, "page">> & { readonly pa
 const formatsOf = (table: ElementKindTable): Dict<Keyword, ElementFormat> =>
   mapValues(table, ({ format, label }) => ({ ...format, label }));
 
+/** Of the kinds that only the template for novels has. */
+const novelFormats = dict<Keyword, ElementFormat>([
+  [
+    ":novel-chapter",
+    { label: "Chapter", top: 2, indent: 0, "bold?": true, "may-be-last?": false, "outline-level": 1 },
+  ],
+  [":novel-general", { label: "Text", top: 1, indent: 0, "may-be-last?": true }],
+]);
+
 export const defaultFormat: DocumentFormat = {
   page: { lines: 54, "max-chars": 60, align: ":left", "margin-left": 15 },
   "default-element": {
@@ -50,7 +59,7 @@ export const defaultFormat: DocumentFormat = {
     "max-chars": 60,
     align: ":left",
   },
-  elements: formatsOf(elementKindTable),
+  elements: merge(formatsOf(elementKindTable), novelFormats),
 };
 
 const plumettaFormat: DocumentFormat = {

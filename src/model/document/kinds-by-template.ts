@@ -99,6 +99,8 @@ const followingKinds: Dict<Keyword, Keyword> = dict<Keyword, Keyword>([
   [":heading-4", ":general"],
   [":quote", ":general"],
   [":image", ":general"],
+  [":novel-chapter", ":novel-general"],
+  [":novel-general", ":novel-general"],
 ]);
 
 /** The kind of the paragraph that Enter creates after one of this kind; the writer's own choices win. */

@@ -86,8 +86,10 @@ const holdsProse = (state: State, path: OrderPath) =>
   isPlumetta(state) || containerKind(state, path) === ":note";
 
 /** The kind of text about which nothing else is known. */
-export const defaultKind = (state: State, path: OrderPath): Keyword =>
-  holdsProse(state, path) ? ":general" : ":action";
+export function defaultKind(state: State, path: OrderPath): Keyword {
+  if (holdsProse(state, path)) return ":general";
+  return state.document?.format?.template === ":novel" ? ":novel-general" : ":action";
+}
 
 /** The kinds that may stand in an order; some of them are never chosen from a menu. */
 export function kindsOffered(state: State, path: OrderPath): ReadonlySet<Keyword> {

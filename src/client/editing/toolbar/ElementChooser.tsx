@@ -12,6 +12,7 @@ import { positionAtAnchor } from "@client/ui/overlays/position";
 import { useHeard } from "@client/ui/overlays/use-heard";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, lookup, nameOf } from "@model/data";
+import { defaultFormat } from "@model/document/document-format";
 import { type ElementChoice, elementKindTable } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -39,8 +40,10 @@ type Named = Pick<ElementChoice, "label" | "short-label"> & { readonly kind: Key
 
 /** The names of a writer's own kinds stay as they are; one may have none yet. */
 export function kindLabel(text: Text, { kind, label }: Named): string {
-  if (!label?.trim()) return text("elements/custom", "Custom element");
-  return lookup(elementKindTable, kind) ? text(`elements.kind/${kind.slice(1)}`, label) : label.trim();
+  const builtIn = lookup(defaultFormat.elements, kind);
+  const name = (label ?? builtIn?.label)?.trim();
+  if (!name) return text("elements/custom", "Custom element");
+  return builtIn ? text(`elements.kind/${kind.slice(1)}`, name) : name;
 }
 
 const shortLabel = (text: Text, choice: Named): string =>

@@ -34,6 +34,7 @@ function PageRows() {
   const { text } = useApp();
   const { format, disabled, change } = useFormat();
   const template = templateOf(format, useQuery(":app"));
+  const hasNovel = useQuery(":feature-enabled?", ":novel") || template === ":novel";
   const { "max-chars": width, "margin-left": margin } = format.page;
   const [standard, modern] = [text("layout/standard", "Standard"), text("layout/modern", "Modern")];
   const widthText = (count: number) =>
@@ -47,7 +48,7 @@ function PageRows() {
         entries={[
           { value: ":feature", label: text("layout/film", "Film screenplay") },
           { value: ":tv", label: text("layout/television", "Television screenplay") },
-          ...(template === ":novel" ? [{ value: template, label: text("layout/novel", "Novel") }] : []),
+          ...(hasNovel ? [{ value: ":novel" as const, label: text("layout/novel", "Novel") }] : []),
         ]}
         value={template}
         otherLabel={template.replace(":", "")}
