@@ -2,6 +2,7 @@ import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { minutesClockText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { scheduleQuery } from "@features/schedule/queries";
 import { dayOfText } from "@features/schedule/views/table-texts";
@@ -59,7 +60,7 @@ const sourceQuery = <Answer>(projectName: string, read: (source: ReportSource) =
     analysis: ReportSource["analysis"],
     contacts: State["contacts/info"],
     scripts: State["scripts"],
-  ) => read({ document, analysis, contacts, scripts, projectName }),
+  ) => read({ document, analysis, contacts, scripts, projectName, clock: minutesClockText }),
   "check-equals?": true,
 });
 
@@ -80,6 +81,7 @@ export function freshSource(state: State): ReportSource {
     analysis: scheduleAnalysis(state),
     contacts: state["contacts/info"],
     projectName: project?.name ?? "",
+    clock: minutesClockText,
   };
 }
 

@@ -23,6 +23,8 @@ export type ReportSource = HoldsScripts & {
   readonly analysis: ScheduleAnalysis | undefined;
   readonly contacts: Dict<string, Partial<Contact> | null> | undefined;
   readonly projectName: string;
+  /** Tells minutes after midnight in the writer's language. */
+  readonly clock?: (minutes: number) => string;
 };
 
 export const contactOf = ({ contacts }: ReportSource, resource: Resource | undefined): Partial<Contact> =>
@@ -88,7 +90,7 @@ function shootRow(source: ReportSource, { strip, values, set, address }: ShotStr
     id: strip.id,
     type: ":shoot",
     scene: values["strip-number"],
-    time: start === undefined ? "" : formatMinutes12h(start + travel),
+    time: start === undefined ? "" : (source.clock ?? formatMinutes12h)(start + travel),
     duration: values["shoot-duration"] + values["setup-time"],
     cast: dashIfBlank(values.cast),
     location: [titleCase(values.set ?? ""), address].filter(Boolean).join("\n\n"),

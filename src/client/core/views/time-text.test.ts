@@ -4,6 +4,7 @@ import {
   formatDateMd,
   formatDuration,
   longDayText,
+  minutesClockText,
   monthDayText,
   monthText,
   numericDayText,
@@ -23,6 +24,15 @@ test.each([
   [780, "1:00 PM"],
   [1530, "1:30 AM"], // a night shoot that began the day before
 ])("%i minutes after midnight are %s", (minutes, text) => expect(formatMinutes12h(minutes)).toBe(text));
+
+test.each([
+  ["en", /^1:30\sAM$/],
+  ["fr", /^0?1:30$/],
+])("the same on the screen (%s)", (language, expected) => {
+  tellTimesIn(language);
+  onTestFinished(() => tellTimesIn("en"));
+  expect(minutesClockText(1530)).toMatch(expected);
+});
 
 test.each([
   [59, "0:59", "00:59"],

@@ -27,6 +27,8 @@ export const dateText = (time: Date): string => time.toLocaleDateString(locale()
 /** "3:04 PM" */
 export const clockText = (time: Date): string =>
   time.toLocaleTimeString(locale(), { hour: "numeric", minute: "2-digit" });
+/** The same for minutes after midnight; a night shoot may count on past the end of its day. */
+export const minutesClockText = (minutes: number): string => clockText(new Date(1970, 0, 1, 0, minutes));
 /** "Jan 5, 2024, 3:04 PM" */
 export const momentText = (time: Date): string =>
   time.toLocaleString(locale(), { dateStyle: "medium", timeStyle: "short" });

@@ -1,10 +1,10 @@
 // The elements that show what the schedule knows of the day itself.
 import { event } from "@client/core/loop/events";
+import { minutesClockText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { departmentKey, departmentNote } from "@model/call-sheets/departments";
-import { formatMinutes12h } from "@model/document/dates";
 import { serviceFacts } from "@model/product/service-facts";
 import { dayWeather } from "@model/schedule/lookups";
 import { keyPath } from "@model/schedule/operations/basics";
@@ -125,7 +125,7 @@ function Reading({ value, label }: { readonly value: string; readonly label: str
 const degrees = (value: number | string | null | undefined) =>
   (value ?? "") === "" ? UNKNOWN : `${value}°F`;
 const clock = (minutes: number | null | undefined) =>
-  typeof minutes === "number" ? formatMinutes12h(minutes) : UNKNOWN;
+  typeof minutes === "number" ? minutesClockText(minutes) : UNKNOWN;
 
 export function Weather({ node }: ElementProps) {
   const { text } = useApp();

@@ -1,13 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { pageInputs } from "@client/core/start/page-inputs";
-import { monthDayText } from "@client/core/views/time-text";
+import { clockText, monthDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { dayOfMoment } from "@client/ui/pickers/days";
 import { nameOf } from "@model/data";
 import type { BannerColumn, BannerItem, FeaturedColumn, ListColumn } from "@model/desk/announcements";
-import { formatMinutes12h } from "@model/document/dates";
 import { helpPath } from "@model/help/articles";
 import type { ReactNode } from "react";
 
@@ -59,7 +58,7 @@ const LinkRow = ({ item: { href, kind = ":info", label, time } }: { readonly ite
     {time && (
       <time dateTime={time.toISOString()}>
         {monthDayText(dayOfMoment(time))}
-        <small>{formatMinutes12h(60 * time.getHours() + time.getMinutes())}</small>
+        <small>{clockText(time)}</small>
       </time>
     )}
     <Opener href={href} className={`banner-link is-${time ? "primary" : nameOf(kind)}`}>
