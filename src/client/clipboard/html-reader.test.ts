@@ -24,3 +24,13 @@ test.each([
 ])("%s", (html, expected) => {
   expect(htmlToParagraphs(html).map((each) => [each.kind, each.content, each["checked?"]])).toEqual(expected);
 });
+
+test("a line break begins a further line of its paragraph, and two leave a space", () => {
+  const lines = htmlToParagraphs("<p>One<br>two<br></p><p>three<br><br>four</p>");
+  expect(lines.map(({ content, format }) => [content?.t, format?.top])).toEqual([
+    ["One", undefined],
+    ["two", 0],
+    ["three", undefined],
+    ["four", undefined],
+  ]);
+});

@@ -83,12 +83,16 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
   let text = "";
   let ranges: MarkRange[] = [];
   let isInRow = false;
-  const finish = ({ kind, fields }: Block) => {
+  let isFurtherLine = false;
+  const finish = ({ kind, fields }: Block, endsLine = false) => {
     if (isInRow) return;
     // Other applications strike a ticked item through; here its box says so.
     const unstruck = kind === ":list-check" ? [{ start: 0, end: text.length, marks: { s: null } }] : [];
     const content = normaliseRichText(text.trimEnd(), [...ranges, ...unstruck]);
-    if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, content }));
+    const close = isFurtherLine && { format: { top: 0 } };
+    if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, ...close, content }));
+    // Two line breaks leave an empty line.
+    isFurtherLine = endsLine && content.t !== "";
     text = "";
     ranges = [];
   };
@@ -100,7 +104,7 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     if (node instanceof Text) {
       const lines = keepsLines ? node.data.split(/\r?\n/) : [node.data.replace(/[ \t\r\n\f]+/g, " ")];
       lines.forEach((line, index) => {
-        if (index > 0) finish(block);
+        if (index > 0) finish(block, true);
         const spaced = !keepsLines && (text === "" || text.endsWith(" ")) ? line.replace(/^ /, "") : line;
         append(cleanText(spaced.replace(/\s/g, " ")), marks);
       });
@@ -111,7 +115,7 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     const isBlock = blocks.test(node.localName);
     const source = node.localName === "img" ? node.getAttribute("src") : null;
     if (source && /^\s*data:/i.test(source)) return;
-    if (isBlock || source || node.localName === "br") finish(block);
+    if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
     if (source) paragraphs.push(imageParagraph(cleanText(node.getAttribute("alt") ?? ""), source));
     const before = paragraphs.length;
     const inner = isBlock ? blockOf(node, block) : block;

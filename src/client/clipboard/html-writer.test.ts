@@ -11,13 +11,14 @@ test("text leaves with its colours, and with what differs from the usual look of
   const paragraphs = [
     newParagraph(":general", { content: { t: "abc", ms: marks }, format: { align: ":center" } }),
     newParagraph(":quote", { content: { t: "d" } }),
+    newParagraph(":quote", { content: { t: "d" }, format: { top: 0 } }),
     newParagraph(":image", { "image-id": "e", content: { t: "f" }, format: { "page-break?": true } }),
   ];
   const elements = dict([[":general", { "line-height": 2 }] as const]);
   const options = { imageFolder: "", footnoteText: () => "", citationStyle: undefined, elements };
   expect(paragraphsToHtml(paragraphs, options)).toBe(
     '<p style="text-align:center;line-height:2"><span style="color:#CC0000">a</span>' +
-      '<mark style="background:#00FF00">b</mark>c</p><blockquote>d</blockquote>' +
+      '<mark style="background:#00FF00">b</mark>c</p><blockquote>d<br>d</blockquote>' +
       '<figure style="page-break-before:always"><p><img src="/e" alt="f"></p><figcaption><p>f</p></figcaption></figure>',
   );
 });

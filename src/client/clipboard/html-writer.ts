@@ -1,5 +1,6 @@
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
+import { withLineBreaks } from "@model/document/further-lines";
 import type { Paragraph } from "@model/document/paragraph";
 import { colorsOf, layoutOf } from "@model/document/prose-look";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
@@ -93,7 +94,7 @@ export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Opti
   const closeTo = (depth: number) => {
     while (lists.length > depth) html += `</${lists.pop()}>`;
   };
-  for (const paragraph of paragraphs) {
+  for (const paragraph of withLineBreaks(paragraphs)) {
     const depth = listKinds.has(paragraph.kind) ? (paragraph["indent-level"] ?? 0) + 1 : 0;
     const tag = paragraph.kind === ":list-numbered" ? "ol" : "ul";
     closeTo(depth > 0 && lists[depth - 1] !== tag ? depth - 1 : depth);

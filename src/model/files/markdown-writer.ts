@@ -14,6 +14,7 @@ import {
   listKinds,
   type ScreenplayElementKind,
 } from "@model/document/element-kinds";
+import { isFurtherLine } from "@model/document/further-lines";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import {
   childOrder,
@@ -83,12 +84,18 @@ const withoutPrefix = (inline: string): string =>
     .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=[^\]]*\]:|[ xX]?\](?: |$)))/, "$1\\$2")
     .replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
 
-function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previous, number }: Neighbours) {
+function documentPiece(
+  options: MarkdownOptions,
+  paragraph: Paragraph,
+  { previous, next, number }: Neighbours,
+) {
   // Readers take a line that is set in for code.
   const inline = inlineForm(options, paragraph, paragraph.content).trimStart();
   const text = withoutPrefix(inline);
   const gap =
     (previous && listKinds.has(previous.kind) ? "" : "\n") + "    ".repeat(paragraph["indent-level"] ?? 0);
+  const start = isFurtherLine(previous, paragraph) ? "" : "\n";
+  const end = next && isFurtherLine(paragraph, next) ? "  " : "";
   const level = headingLevel(paragraph.kind);
   // Signs at the end of a heading would only close it.
   const heading = inline.replace(/(?<=\s|^)#+$/, "\\$&");
@@ -103,7 +110,7 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
     case ":source/page":
     case ":research/question":
     case ":research/answer":
-      return `\n${text}`;
+      return `${start}${text}${end}`;
     case ":list":
       return `${gap}- ${text}`;
     case ":list-numbered":
@@ -111,7 +118,7 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
     case ":list-check":
       return `${gap}- [${paragraph["checked?"] ? "x" : ""}] ${inline}`;
     case ":quote":
-      return `\n> ${text}`;
+      return `${start}> ${text}${end}`;
     case ":image":
       return `\n![${writtenDescription(paragraph.content?.t ?? "")}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
     case ":footnote":

@@ -2,6 +2,7 @@
 import { type Dict, type Keyword, lookup } from "@model/data";
 import { footnoteCitations } from "@model/document/citations/citations";
 import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
+import { withLineBreaks } from "@model/document/further-lines";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { colorsOf } from "@model/document/prose-look";
@@ -73,6 +74,7 @@ const roles: Readonly<Record<ElementKind, Role>> = {
 export const roleOf = ({ kind }: Paragraph): Role => roles[kind as ElementKind] ?? "text";
 
 export type Span = Marks & {
+  /** A line break stands alone. */
   readonly text: string;
   /** Stands in place of the text. */
   readonly note?: number;
@@ -83,22 +85,23 @@ export type Span = Marks & {
 
 export function spansOf({ footnotes, citations }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
-  return markSegments((words, marks): Span => {
+  return markSegments((words, marks): readonly Span[] => {
     const note = marks.footnote ? footnotes.findIndex(({ id }) => id === marks.footnote) + 1 : 0;
     const citation = marks.footnote ? lookup(citations, marks.footnote) : undefined;
     const text = xmlSafe(marks.footnote ? (citation ? ` ${citation}` : "") : words);
     const link = safeLink(marks.link);
-    return {
+    const shown = marks["upper-case"] ? text.toUpperCase() : text;
+    const span = {
       b: marks.b || format?.["bold?"] || null,
       i: marks.i || format?.["italic?"] || null,
       u: marks.u || format?.["underline?"] || null,
       s: marks.s || format?.["strike?"] || null,
-      text: marks["upper-case"] ? text.toUpperCase() : text,
       ...(note > 0 && { note }),
       href: link && new URL(link).href,
       ...colorsOf(marks),
     };
-  }, paragraph.content ?? emptyRichText);
+    return shown.split(/(?=\n)|(?<=\n)/).map((text) => ({ ...span, text }));
+  }, paragraph.content ?? emptyRichText).flat();
 }
 
 function inOneColumn(paragraph: Paragraph): readonly Paragraph[] {
@@ -138,7 +141,7 @@ export async function bookOf(
     title: xmlSafe(script.title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),
     language: script.language ?? "und",
-    paragraphs: references.length > 0 ? [...text, ...appendix] : text,
+    paragraphs: withLineBreaks(references.length > 0 ? [...text, ...appendix] : text),
     footnotes: annotations,
     citations: footnoteCitations(state, document.format?.citations?.style),
     pictures,

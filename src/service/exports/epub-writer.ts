@@ -29,6 +29,7 @@ const tagOf = (paragraph: Paragraph): string => tags[roleOf(paragraph)];
 function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode {
   if (note)
     return element("sup", {}, element("a", { "epub:type": "noteref", href: `#note-${note}` }, String(note)));
+  if (text === "\n") return element("br");
   // A reader that shows light words on a dark page would leave them light on this ground, too.
   const color = ink ?? (ground && "#000000");
   const style = [color && `color: ${color}`, ground && `background: ${ground}`].filter(Boolean).join("; ");

@@ -143,6 +143,7 @@ test("Word and ePub follow the layout that the document has chosen, and Word's p
     [
       line(":heading-1", "One"),
       line(":general", "Text."),
+      line(":general", "Its next line.", { format: { top: 0 } }),
       line(":heading-1", "Two", { format: { "page-break?": true } }),
     ],
     {
@@ -160,10 +161,15 @@ test("Word and ePub follow the layout that the document has chosen, and Word's p
     /<w:jc w:val="center"\/>.*One.*w:line="480".*w:firstLine="284".*Text\./,
   );
   expect(strFromU8(unzipSync(epubFile(book, new Date()))["book/chapter-1.xhtml"]!)).toMatch(
-    /center">One.*text-indent: 0.5cm; line-height: 2">Text/s,
+    /center">One.*text-indent: 0.5cm; line-height: 2">Text\.<br\/>Its next line\.</s,
   );
   const { paragraphs } = await readDocx(word, true);
-  expect(paragraphs.map(({ format }) => format?.["page-break?"] ?? false)).toEqual([false, false, true]);
+  expect(paragraphs.map(({ format }) => format?.["page-break?"] ?? false)).toEqual([
+    false,
+    false,
+    false,
+    true,
+  ]);
 });
 
 test("a formula and a page break within a Word paragraph keep their words apart", async () => {

@@ -26,6 +26,7 @@ const styles: Readonly<Record<Role, string | undefined>> = {
 
 function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.ParagraphChild {
   if (note) return new word.FootnoteReferenceRun(note);
+  if (text === "\n") return new word.TextRun({ break: 1 });
   const run = new word.TextRun({
     text,
     ...(b && { bold: true }),

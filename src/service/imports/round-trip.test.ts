@@ -6,6 +6,8 @@ import type { Marks } from "@model/document/rich-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
+import { bookOf } from "@service/exports/book";
+import { wordFile } from "@service/exports/word-writer";
 import { expect, test } from "vitest";
 import { readAnyFile } from "./read-any-file";
 
@@ -97,6 +99,23 @@ test.each([
   );
   const file = await readAnyFile(name, Buffer.from(textOf(paragraphs)), kinds === proseKinds);
   expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
+});
+
+test.each([
+  ["a.md", (all: readonly Paragraph[]) => asText(all)],
+  [
+    "a.docx",
+    async (all: readonly Paragraph[]) => wordFile(await bookOf(documentOf(all), {}, async () => undefined)),
+  ],
+])("the further lines of a paragraph come back from %s", async (name, fileOf) => {
+  const further = { format: { top: 0 } };
+  const paragraphs = typed.flatMap((text) =>
+    [":general" as const, ":quote" as const].flatMap((kind) => [line(kind, text), line(kind, text, further)]),
+  );
+  const file = await readAnyFile(name, Buffer.from(await fileOf(paragraphs)), true);
+  const lines = (all: readonly Paragraph[]) =>
+    shown(all).map((text, index) => (all[index]?.format?.top === 0 ? `… ${text}` : text));
+  expect(lines(file.paragraphs)).toEqual(lines(paragraphs));
 });
 
 test("the words under a picture come back from Markdown as they were typed", async () => {

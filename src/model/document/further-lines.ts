@@ -1,0 +1,42 @@
+// Shift+Enter begins a further line of a paragraph. Here it is a paragraph that follows without a space; elsewhere
+// it is a line break.
+import { equal, type Keyword } from "@model/data";
+import type { Paragraph } from "./paragraph";
+import { normaliseRichText, type RichText } from "./rich-text";
+
+/** Each line of a list or a heading is one of its own. */
+const kindsOfLines: ReadonlySet<Keyword> = new Set([":general", ":quote"]);
+
+const hasWords = ({ content }: Paragraph): boolean => Boolean(content?.t.trim());
+
+export function isFurtherLine(previous: Paragraph | undefined, paragraph: Paragraph): boolean {
+  const { kind, format } = paragraph;
+  if (format?.top !== 0 || previous?.kind !== kind || !kindsOfLines.has(kind)) return false;
+  const { "page-break?": _break, ...look } = previous.format ?? {};
+  return equal({ ...look, top: 0 }, format) && hasWords(previous) && hasWords(paragraph);
+}
+
+function joinLines(lines: readonly Paragraph[]): RichText {
+  let at = 0;
+  const ranges = lines.flatMap(({ content }) => {
+    const start = at;
+    at += (content?.t.length ?? 0) + 1;
+    return (content?.ms ?? []).map((range) => ({
+      ...range,
+      start: range.start + start,
+      end: range.end + start,
+    }));
+  });
+  return normaliseRichText(lines.map(({ content }) => content?.t ?? "").join("\n"), ranges);
+}
+
+/** Each paragraph with its further lines in its text, behind line breaks. */
+export function withLineBreaks(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  const whole: [Paragraph, ...Paragraph[]][] = [];
+  for (const paragraph of paragraphs) {
+    const above = whole.at(-1);
+    if (above && isFurtherLine(above.at(-1), paragraph)) above.push(paragraph);
+    else whole.push([paragraph]);
+  }
+  return whole.map((lines) => (lines.length > 1 ? { ...lines[0], content: joinLines(lines) } : lines[0]));
+}
