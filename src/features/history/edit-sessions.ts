@@ -3,7 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { styleGuideNote } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { footnoteMarkersToText, restoreFootnoteMarkers } from "@client/richtext/marks/mark-ranges";
+import { footnoteMarkersToText, restoreFootnoteMarkers } from "@client/richtext/marks/footnote-markers";
 import { aiAltInstruction, type EditSession } from "@model/alternates/alternates";
 import { dict, type Keyword, lookup, values } from "@model/data";
 import { retextKeepMarksOps } from "@model/diff/text-diff";

@@ -2,7 +2,7 @@ import { dict, setOf } from "@model/data";
 import { expect, test } from "vitest";
 import type { ScheduleAnalysis } from "./derivation/result";
 import { previousShootDay, tagFilterResourceIds } from "./lookups";
-import { columnSpec, type RowKind } from "./tables";
+import { columnSpec, type RowKind } from "./row-fields";
 
 test("chosen resources stand under their categories, without those that are off", () => {
   const tags = [{ id: "props" }, { id: "cast" }, { id: "sound", "disabled?": true }];

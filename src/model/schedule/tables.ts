@@ -1,21 +1,10 @@
-import {
-  type Dict,
-  dict,
-  InvariantError,
-  type Keyword,
-  lookup,
-  mapValues,
-  merge,
-  setOf,
-  size,
-} from "@model/data";
+import { type Dict, dict, type Keyword, setOf, size } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import type { Field } from "@model/document/rich-text";
 import type { AvailabilityStatus, ViewSettings } from "./types";
 
 export type EditType = ":text" | ":duration" | ":time" | ":number" | ":rt" | ":enum";
 
-type ColumnSpec = {
+export type ColumnSpec = {
   readonly header?: string;
   /** Pixels; letters in print. */
   readonly width?: number;
@@ -34,7 +23,12 @@ type ColumnSpec = {
 
 export type ColumnSpecs = Dict<Keyword, ColumnSpec>;
 
-const column = (header: string, width: number, editType?: EditType, more?: ColumnSpec): ColumnSpec => ({
+export const column = (
+  header: string,
+  width: number,
+  editType?: EditType,
+  more?: ColumnSpec,
+): ColumnSpec => ({
   header,
   width,
   ...(editType && { "edit-type": editType }),
@@ -68,27 +62,6 @@ export const sheetColumnSpecs: ColumnSpecs = dict([
   [":pages", column("Pages", 70, ":text")],
 ]);
 
-/** Widths in letters. */
-const inPrint = dict<Keyword, ColumnSpec>([
-  [":strip-number", { width: 2 }],
-  [":ie", { width: 2 }],
-  // "AFTERNOON" has to fit.
-  [":time", { width: 3.3 }],
-  [":script-day", { header: "S. Day", width: 2 }],
-  [":shoot-duration", { header: "Duration", width: 3 }],
-  [":pages", { width: 3 }],
-  [":cast", { width: 3 }],
-]);
-
-export const stripPrintColumnSpecs: ColumnSpecs = merge(
-  mapValues(stripColumnSpecs, (spec, key) => ({
-    ...spec,
-    width: (spec.width ?? 0) / 16,
-    ...lookup(inPrint, key),
-  })),
-  dict<Keyword, ColumnSpec>([[":set-synopsis", column("Set/Synopsis", 14.7)]]),
-);
-
 export const resourceColumnSpecs: ColumnSpecs = dict<Keyword, ColumnSpec>([
   [":content", column("Description", 360, ":rt", { "hide-header?": true })],
   [":strips", { header: "Strips" }],
@@ -100,52 +73,6 @@ export const resourceColumnSpecs: ColumnSpecs = dict<Keyword, ColumnSpec>([
   [":work-days", column("Work", 60, ":number")],
   [":held-days", column("Held", 60, ":number")],
 ]);
-
-export const dayRowFields = dict<Field, ColumnSpec>([
-  [":label", { "edit-type": ":rt", "main-col?": true }],
-  [":start", { "edit-type": ":duration" }],
-  [":crew-call", { "edit-type": ":time" }],
-  [":length", { "edit-type": ":duration" }],
-  [[":weather", ":sunrise"], { "edit-type": ":time" }],
-  [[":weather", ":sunset"], { "edit-type": ":time" }],
-  [[":weather", ":high"], { "edit-type": ":text" }],
-  [[":weather", ":low"], { "edit-type": ":text" }],
-  [[":weather", ":conditions"], { "edit-type": ":text" }],
-]);
-
-/** Which of a day's values stands in a column of the board. */
-export const dayRowColumns = dict<Keyword, Keyword>([
-  [":set", ":length"],
-  ...([":shoot-duration", ":shots", ":pages", ":synopsis", ":screen-time"] as const).map(
-    (key) => [key, key] as const,
-  ),
-]);
-
-export const bannerRowFields = dict<Field, ColumnSpec>([
-  [":content", { "edit-type": ":rt", "main-col?": true, placeholder: "Break, light set-up..." }],
-  [":shoot-duration", { "edit-type": ":duration" }],
-]);
-
-export const bannerRowColumns = dict<Keyword, Keyword>([[":shoot-duration", ":shoot-duration"]]);
-
-export type RowKind = ":strip" | ":day" | ":banner" | ":sheet";
-
-const specsByRowKind = dict<Keyword, Dict<Field, ColumnSpec>>([
-  [":strip", stripColumnSpecs],
-  [":day", dayRowFields],
-  [":banner", bannerRowFields],
-  [":sheet", sheetColumnSpecs],
-]);
-
-export function columnSpec(rowKind: RowKind, key: Field): ColumnSpec | undefined {
-  const specs = lookup(specsByRowKind, rowKind);
-  if (!specs) throw new InvariantError(`No matching clause: ${rowKind}`);
-  return lookup(specs, key);
-}
-
-export const stripColumnHeader = (key: Keyword) => lookup(stripColumnSpecs, key)?.header;
-export const sheetColumnHeader = (key: Keyword) => lookup(sheetColumnSpecs, key)?.header;
-export const resourceColumnHeader = (key: Keyword) => lookup(resourceColumnSpecs, key)?.header;
 
 /** The specs of a view's columns stay out of it: they hold functions, and a view gets stored. */
 const viewOf = (

@@ -7,13 +7,10 @@ import { expect, test } from "vitest";
 import { caretMoveByLine, type Direction } from "../editor/caret-moves";
 import { keyChord } from "../keys/key-descriptor";
 import { selectedParagraphsTrimmed } from "../selected-paragraphs";
-import {
-  applyTextChangeTracked,
-  changeMarkRanges,
-  changemarkDecorationAttrs,
-  deleteMarksOf,
-} from "./change-marks";
-import { footnoteMarkersToText, joinAllRichTexts, restoreFootnoteMarkers } from "./mark-ranges";
+import { changemarkDecorationAttrs, deleteMarksOf } from "./change-marks";
+import { applyTextChangeTracked, changeMarkRanges } from "./change-ranges";
+import { footnoteMarkersToText, restoreFootnoteMarkers } from "./footnote-markers";
+import { joinAllRichTexts } from "./mark-ranges";
 
 test("deleted text is left out, and the rest knows where it stood", () => {
   expect(deleteMarksOf(marked("abcde", [0, 2, { del: true }], [3, 4, { del: true }]))).toMatchObject([

@@ -7,7 +7,7 @@ import type { OnelinerData, OnelinerDay, OnelinerRow } from "@model/call-sheets/
 import { lookup } from "@model/data";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { calendarDateOf } from "@model/schedule/dates";
-import { stripPrintColumnSpecs } from "@model/schedule/tables";
+import { stripPrintColumnSpecs } from "@model/schedule/print-columns";
 
 const columns = (
   [

@@ -2,7 +2,7 @@
 
 import { handle } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
-import { lineAt } from "@client/richtext/marks/mark-ranges";
+import { lineAt } from "@client/richtext/marks/highlight-lines";
 import type { HighlightCopy } from "@model/comments/records";
 import { commentedStretch, isCopyOf } from "@model/comments/records";
 import type { ValueSet } from "@model/data";

@@ -3,7 +3,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { isMergeView } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
-import { changeMarkTextsInRange, markToTextOp } from "@client/richtext/marks/change-marks";
+import { changeMarkTextsInRange, markToTextOp } from "@client/richtext/marks/change-ranges";
 import { dict, entries, lookup, put, putAll } from "@model/data";
 import type { Touch } from "@model/diff/diff-info";
 import { paragraphById } from "@model/document/paragraph";

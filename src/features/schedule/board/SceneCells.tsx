@@ -1,8 +1,8 @@
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
+import { columnSpec } from "@model/schedule/row-fields";
 import { columnValue, type RowValues, type Scene } from "@model/schedule/row-values";
-import { columnSpec } from "@model/schedule/tables";
 import { typedShootDuration } from "@model/schedule/values";
 import type { ReactNode } from "react";
 import { CHOSEN_ID, pinStyle } from "../tables/Table";

@@ -8,7 +8,7 @@ import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";
 import { dayWeather } from "@model/schedule/lookups";
-import { columnSpec } from "@model/schedule/tables";
+import { columnSpec } from "@model/schedule/row-fields";
 import type { Day } from "@model/schedule/types";
 import { dayStart } from "@model/schedule/values";
 import { PageCount, WarningText } from "../board/cells";

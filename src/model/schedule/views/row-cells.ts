@@ -1,5 +1,5 @@
 import { entries, type Keyword, lookup } from "@model/data";
-import { bannerRowColumns, bannerRowFields, dayRowColumns, dayRowFields } from "../tables";
+import { bannerRowColumns, bannerRowFields, dayRowColumns, dayRowFields } from "../row-fields";
 
 /** A cell of a day or banner. One without a field only fills a column. */
 type RowCell = { readonly col?: Keyword; readonly "src-cols": readonly Keyword[] };
