@@ -118,7 +118,7 @@ test("many earlier states are the same as each by itself, and take one document 
   const ids = [9, 3, 21, 99, 14];
   const alone = ids.flatMap((id) => documents.at("draft", id) ?? []);
   const reads = vi.spyOn(store.documents, "nearest");
-  const all = documents.atAll("draft", ids);
+  const all = finishAtOnce(documents.atAll("draft", ids));
   expect(reads).toHaveBeenCalledTimes(1);
   expect(ids.flatMap((id) => all.get(id) ?? [])).toEqual(alone);
 });

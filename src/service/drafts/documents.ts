@@ -6,7 +6,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { decode, decodeInSteps, encode, encodeInPieces, finishAtOnce } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { hashInSteps } from "@model/operations/document-hash";
-import { applyDocumentOperations, applyInSteps } from "@model/operations/document-operations";
+import { applyInSteps } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { encodeInTurns, finishInTurns, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
@@ -139,12 +139,6 @@ export function* packedSize(ops: readonly DocumentOperation[]): Generator<undefi
   return sizeOf(form);
 }
 
-const applyAll = (document: Document, changes: readonly LoggedChange[]): Document =>
-  applyDocumentOperations(
-    { document },
-    changes.flatMap(({ ops }) => ops),
-  ).document;
-
 /**
  * The documents of all drafts. Each is the result of its log: a stored document and the changes since. The
  * heads of the drafts in use stay in memory.
@@ -217,12 +211,15 @@ export function openDocuments(
     return weighed({ head, recent, length });
   }
 
-  function draftAt(draftId: string, changeId: number): OpenDraft | undefined {
+  function* draftAtInSteps(draftId: string, changeId: number): Generator<undefined, OpenDraft | undefined> {
     const stored = store.documents.nearest(draftId, changeId);
     if (!stored) return undefined;
     const text = gunzipSync(stored.document).toString("utf8");
-    return finishAtOnce(rebuild(draftId, changeId, stored, text));
+    return yield* rebuild(draftId, changeId, stored, text);
   }
+
+  const draftAt = (draftId: string, changeId: number): OpenDraft | undefined =>
+    finishAtOnce(draftAtInSteps(draftId, changeId));
 
   /** Drafts that hold more than can be opened. To try again would cost as much each time. */
   const tooHeavy = new Set<string>();
@@ -419,16 +416,21 @@ export function openDocuments(
       );
     },
 
-    /** The same for many changes, by their ids: each document goes on from the one before, where that is near. */
-    atAll(draftId: string, changeIds: Iterable<number>): ReadonlyMap<number, Document> {
-      const found = new Map<number, Document>();
-      const last = draftOf(draftId).head["change-id"];
+    /** The same for many changes, by their ids, in steps: each document goes on from the one before, if that is near. */
+    *atAll(
+      draftId: string,
+      changeIds: Iterable<number>,
+    ): Generator<undefined, ReadonlyMap<number, Document>> {
+      const { head } = draftOf(draftId);
+      const found = new Map([[head["change-id"], head.document]]);
       let before: Head | undefined;
-      for (const id of [...changeIds].filter((each) => each <= last).sort((a, b) => a - b)) {
-        const isNear = before && id - before["change-id"] <= CHANGES_TO_REPLAY;
-        const document = isNear
-          ? applyAll(before!.document, store.changes.between(draftId, before!["change-id"], id).map(readOps))
-          : draftAt(draftId, id)?.head.document;
+      for (const id of [...changeIds].filter((each) => each < head["change-id"]).sort((a, b) => a - b)) {
+        let document: Document | undefined;
+        if (before && id - before["change-id"] <= CHANGES_TO_REPLAY) {
+          const changes = store.changes.between(draftId, before["change-id"], id).map(readOps);
+          const ops = changes.flatMap((change) => change.ops);
+          document = (yield* applyInSteps({ document: before.document }, ops)).document;
+        } else document = (yield* draftAtInSteps(draftId, id))?.head.document;
         if (!document) continue;
         found.set(id, document);
         before = { "change-id": id, document };

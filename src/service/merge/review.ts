@@ -9,6 +9,7 @@ import { afterPublish, allowedDraft } from "@service/drafts/editing";
 import { applyAtHead } from "@service/drafts/head-edits";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import type { Connection } from "@service/requests/connections";
 import { onDisconnect, serveMessage, serveQuery } from "@service/requests/registry";
@@ -109,10 +110,14 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
 });
 
 /** Nobody has decided on words that were written in the main draft afterwards. */
-function standingDecisions({ documents }: Service, mainId: string, { decisions }: Review): Decisions {
-  const now = documents.head(mainId).document;
+function* standingDecisions(
+  { documents }: Service,
+  mainId: string,
+  { decisions }: Review,
+): Generator<undefined, Decisions> {
   const changeIds = [...entries(decisions)].map(([, decision]) => decision["main-change-id"]);
-  const seen = documents.atAll(mainId, new Set(changeIds));
+  const seen = yield* longerSteps(documents.atAll(mainId, new Set(changeIds)));
+  const now = documents.head(mainId).document;
   const standing = [...entries(decisions)].filter(([[id], decision]) => {
     const then = lookup(seen.get(decision["main-change-id"])?.paragraphs, id);
     return decision.action && differingTexts(then, lookup(now.paragraphs, id)).length === 0;
@@ -120,11 +125,11 @@ function standingDecisions({ documents }: Service, mainId: string, { decisions }
   return dict(standing);
 }
 
-serveMessage(":merge/load-review", (service, connection, payload) => {
+serveMessage(":merge/load-review", function* (service, connection, payload) {
   const fields = fieldsOf(payload);
   const { copy, main } = pairFor(service, connection, fields, "readonly");
   const review = reviewOf(service, copy.id);
-  const decisions = standingDecisions(service, main.id, review);
+  const decisions = yield* standingDecisions(service, main.id, review);
   const mayMerge = [copy, main].every(({ id }) => allowedDraft(service, connection.accountId, id, "author"));
   connection.send(":backend/merge-review", {
     topic: fields["topic"],
