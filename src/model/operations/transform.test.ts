@@ -20,6 +20,7 @@ import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
 import { joinOps, splitParagraphOp } from "./paragraph-ops";
+import { documentDifference } from "./rebuild-document";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
@@ -31,6 +32,7 @@ import { insertionOf } from "./text/text-change";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 import { undoStep } from "./undo";
+import { rebaseUnsent } from "./unsent";
 
 /**
  * "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c", "restore a x y"
@@ -785,12 +787,14 @@ const marking = (color: string): DocumentOperation => [
   { "paragraph-id": "a", change: [{ p: 0, l: 2, m: { color } }] },
 ];
 
-test.each<[string, DocumentOperation, DocumentOperation]>([
+const setByTwo: readonly (readonly [string, DocumentOperation, DocumentOperation])[] = [
   ["a paragraph's colour", setting("a", ":color", "red"), setting("a", ":color", "blue")],
   ["a colour that is gone again", setting("a", ":color", "red"), setting("a", ":color", null)],
   ["the document's format", setting(null, [":format", ":top"], 1), setting(null, [":format", ":top"], 2)],
   ["the colour of words", marking("red"), marking("blue")],
-])("undo leaves %s as a co-writer has set it since", (_, own, theirs) => {
+];
+
+test.each(setByTwo)("undo leaves %s as a co-writer has set it since", (_, own, theirs) => {
   const start = scriptOf("a:one");
   const change = exactOperations(start, [own]);
   const mine = applyDocumentOperations(start, change);
@@ -799,6 +803,20 @@ test.each<[string, DocumentOperation, DocumentOperation]>([
   const undoing = undoStep(state, change, remote);
   expect(equal(applyDocumentOperations(state, undoing.operations), state)).toBe(true);
   expect(equal(applyDocumentOperations(start, undoing.remote), state)).toBe(true);
+});
+
+test.each(setByTwo)("undo at once leaves %s as a co-writer has set it", (_, own, theirs) => {
+  const start = scriptOf("a:one");
+  const [earlier, sent] = [exactOperations(start, [theirs]), exactOperations(start, [own])];
+  const mine = applyDocumentOperations(start, sent);
+  const buffer = undoStep(mine, sent, []).operations.map(
+    ([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation,
+  );
+  const [missed, late] = transformOpLists(earlier, sent);
+  const answer = { earlier, own: late.flat(), later: [], missed };
+  const { remote } = rebaseUnsent({ base: start.document, sent, buffer, ...answer });
+  const shown = applyDocumentOperations(mine, [...buffer, ...remote]).document;
+  expect(documentDifference(shown, applyDocumentOperations(start, earlier).document)).toBeNull();
 });
 
 test("a new line can be undone when all lines have got something since", () => {

@@ -1,7 +1,7 @@
 import { equal } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "./document-hash";
-import { applyDocumentOperations } from "./document-operations";
+import { applyDocumentOperations, opsParagraphIds } from "./document-operations";
 import { exactOperations } from "./exact-operations";
 import { inverse } from "./inverse";
 import { documentDifference } from "./rebuild-document";
@@ -53,7 +53,10 @@ const isMoveInOrder = ([kind, params]: DocumentOperation): boolean =>
 const isForOthers = (operation: DocumentOperation): boolean =>
   "revived?" in flagsOf(operation) || ("restoring?" in flagsOf(operation) && !isMoveInOrder(operation));
 
-/** Not what the writer had before them already, and undid. And a paragraph can't return to a container that is gone. */
+/**
+ * What stays when an edit is taken back, since others may have built on it: not what the writer had before them when
+ * they undid the edit. And a paragraph can't return to a container that is gone.
+ */
 const stays = (operation: DocumentOperation): boolean =>
   "homeless?" in operation[1] || (isForOthers(operation) && !flagsOf(operation)["sent?"]);
 
@@ -64,62 +67,74 @@ const leavesTraces = ([kind, params]: DocumentOperation): boolean =>
 /** Going through them takes a tenth of a second. More come from replacing a word everywhere, which goes well without. */
 const MOST_OPERATIONS = 3000;
 
-type Piece = {
-  readonly place: number;
-  readonly operation: DocumentOperation;
-  readonly before: Document;
-  readonly hash: string;
-};
+/** Where the writer was, and what of their operations had led there without those that they undid. */
+type Moment = { readonly document: Document; readonly hash: string; readonly left: readonly Piece[] };
+type Piece = { readonly place: number; readonly operation: DocumentOperation; readonly from: Moment };
+
+const momentOf = (document: Document, left: readonly Piece[]): Moment => ({
+  document,
+  hash: documentHash(document),
+  left,
+});
+
+const nextMoment = (from: Moment, place: number, operation: DocumentOperation): Moment =>
+  momentOf(after(from.document, [operation]), [...from.left, { place, operation, from }]);
 
 /**
- * The pieces without a removal somewhere among them that the last one takes back, as pasting what was cut does. The
- * same is there without the two.
+ * The moment without a removal, from `unsent` on, that its last operation takes back, as pasting what was cut does. It
+ * is the same without the two.
  */
-function withoutReturned(pieces: readonly Piece[], document: Document): readonly Piece[] | undefined {
-  const [kind, params] = pieces.at(-1)!.operation;
+function withoutReturned({ document, left }: Moment, unsent: number): Moment | undefined {
+  const [kind, params] = left.at(-1)!.operation;
   if (kind !== ":insert-paragraphs-after") return undefined;
-  const at = pieces.findLastIndex(
-    ({ operation }) =>
-      operation[0] === ":remove-paragraphs-after" && equal(operation[1].paragraphs, params.paragraphs),
+  const at = left.findLastIndex(
+    ({ place, operation }) =>
+      place >= unsent &&
+      operation[0] === ":remove-paragraphs-after" &&
+      equal(operation[1].paragraphs, params.paragraphs),
   );
   if (at < 0) return undefined;
-  let before = pieces[at]!.before;
-  const since: Piece[] = [];
-  for (const piece of pieces.slice(at + 1, -1)) {
-    const [operation, ...more] = exactOperations({ document: before }, [piece.operation]);
+  let now = left[at]!.from;
+  for (const { place, operation } of left.slice(at + 1, -1)) {
+    const [exact, ...more] = exactOperations({ document: now.document }, [operation]);
     // What doesn't fit as one operation was made for the place that the removal had left.
-    if (!operation || more.length > 0) return undefined;
-    since.push({ ...piece, operation, before, hash: documentHash(before) });
-    before = after(before, [operation]);
+    if (!exact || more.length > 0) return undefined;
+    now = nextMoment(now, place, exact);
   }
-  return documentDifference(before, document) ? undefined : [...pieces.slice(0, at), ...since];
+  return documentDifference(now.document, document) ? undefined : now;
 }
 
-type Moment = { readonly document: Document; readonly hash: string; readonly left: readonly Piece[] };
+/** The moments that the operation could lead back to by itself: since then nothing else was touched. */
+function momentsBefore(operation: DocumentOperation, { left }: Moment): readonly Moment[] {
+  const ids = opsParagraphIds([operation]);
+  const isElsewhere = (piece: Piece) => [...opsParagraphIds([piece.operation])].some((id) => !ids.has(id));
+  return left.slice(left.findLastIndex(isElsewhere) + 1).map(({ from }) => from);
+}
 
 /**
  * What is left of the operations when those of the buffer take away what they lead back over. An undo that leads to a
- * known state leaves what was left there; so a redo puts words back, and they stay where others write in them.
+ * known moment leaves what was left there; so a redo puts words back, and they stay where others write in them.
  */
 function withoutUndone(base: Document, sent: Operations, buffer: Operations): readonly Piece[] {
-  let now: Moment = { document: base, hash: documentHash(base), left: [] };
+  let now = momentOf(base, []);
   const moments = new Map([[now.hash, now]]);
   const ends = [sent, buffer].flatMap(areEnds);
   for (const [place, operation] of [...sent, ...buffer].entries()) {
-    const document = after(now.document, [operation]);
-    const hash = documentHash(document);
+    const next = nextMoment(now, place, operation);
     const isUndo = ends[place] && place >= sent.length && operation[1]["undo?"];
-    const known = isUndo ? moments.get(hash) : undefined;
-    // The very same document, or all that is equal would be compared again and again.
-    if (known && !documentDifference(known.document, document)) {
+    // Marks, formats and translations aren't in the hash: the newest moment that has it may not be the one.
+    const known =
+      isUndo &&
+      [moments.get(next.hash), ...momentsBefore(operation, now)].findLast(
+        (moment) => moment?.hash === next.hash && !documentDifference(moment.document, next.document),
+      );
+    if (known) {
+      // The very same document, or all that is equal would be compared again and again.
       now = known;
       continue;
     }
-    const left = [...now.left, { place, operation, before: now.document, hash: now.hash }];
-    const unsent = left.findIndex((piece) => piece.place >= sent.length);
-    const others = isUndo ? withoutReturned(left.slice(unsent), document) : undefined;
-    now = { document, hash, left: others ? [...left.slice(0, unsent), ...others] : left };
-    if (ends[place]) moments.set(hash, now);
+    now = (isUndo && withoutReturned(next, sent.length)) || next;
+    if (ends[place]) moments.set(now.hash, now);
   }
   return now.left;
 }
