@@ -1,3 +1,5 @@
+import { QuickPreferences } from "@client/shell/bars/QuickPreferences";
+import { placeView } from "@client/shell/places";
 import "./modal-events";
 import "./SettingsModal";
 import "./panels/AiPanel";
@@ -6,3 +8,5 @@ import "./panels/ProjectPanel";
 import "./panels/project-events";
 import "./api-keys/ApiKeysPanel";
 import "./api-keys/key-events";
+
+placeView("settings/quick-preferences", QuickPreferences);

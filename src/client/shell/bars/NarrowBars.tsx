@@ -17,7 +17,6 @@ import { menuEntry } from "../menu-entries";
 import { isPlaced, Placed, placeView } from "../places";
 import { useDraftsOf, useOpenScript } from "../use-open-script";
 import { NarrowWritingBars } from "./NarrowWritingBars";
-import { QuickPreferences } from "./QuickPreferences";
 import { SyncDot } from "./SyncDot";
 import "./narrow.css";
 
@@ -284,7 +283,7 @@ function EditorBars() {
       </header>
       {panel ? (
         <div className="narrow-panel fade-in">
-          {panel === ":draft-list" ? <DraftList /> : <QuickPreferences />}
+          {panel === ":draft-list" ? <DraftList /> : <Placed at="settings/quick-preferences" />}
         </div>
       ) : (
         tab !== "comments" && <NarrowWritingBars />

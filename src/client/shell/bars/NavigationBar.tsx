@@ -21,7 +21,6 @@ import { CollaboratorAvatars } from "./CollaboratorAvatars";
 import { DeskMenu } from "./DeskMenu";
 import { HomeButton, recentFlag } from "./HomeButton";
 import { NavButton } from "./NavButton";
-import { QuickPreferences } from "./QuickPreferences";
 import { SyncDot } from "./SyncDot";
 import "./bars.css";
 
@@ -214,7 +213,7 @@ function SettingsButton() {
         offset={[0, 4]}
         shadow
       >
-        <QuickPreferences />
+        <Placed at="settings/quick-preferences" />
       </Popover>
     </>
   );
