@@ -216,4 +216,18 @@ test("strips are planned by keys alone", async () => {
   await press(page, "Home");
   await move("Move down");
   await lists(board(page), "Day 1, Boat, Pier, Day 2");
+
+  await page.setViewportSize({ width: 1100, height: 760 });
+  const isInSight = () =>
+    page.locator("#schedule-chosen").evaluate((cell) => {
+      const [{ left }, frame] = [cell, cell.closest(".schedule-scroller")!].map((each) =>
+        each.getBoundingClientRect(),
+      ) as [DOMRect, DOMRect];
+      return left >= frame.left - 1 && left < frame.right - 40;
+    });
+  await press(page, "ArrowUp");
+  for (const key of ["ArrowRight", "ArrowLeft"]) {
+    await press(page, ...Array<string>(8).fill(key));
+    await expect.poll(isInSight, { message: key }).toBe(true);
+  }
 });

@@ -134,6 +134,18 @@ const selectedRowIn = (table: Element) => table.querySelector<HTMLElement>(".is-
 const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   [...key].length === 1 && key !== " " && !(ctrlKey || metaKey || altKey);
 
+const widthOf = (columns: readonly Column[]): number => columns.reduce((sum, { width }) => sum + width, 0);
+
+/** Scrolls a column into sight, beside those that are pinned. */
+function showColumn(scroller: HTMLElement, columns: readonly Column[], index: number): void {
+  const column = columns[index];
+  if (!column || column.left !== undefined) return;
+  const start = widthOf(columns.slice(0, index));
+  const most = start - widthOf(columns.filter(({ left }) => left !== undefined));
+  const least = Math.min(start + column.width - scroller.clientWidth, most);
+  scroller.scrollLeft = Math.min(Math.max(scroller.scrollLeft, least), most);
+}
+
 /**
  * The keys of a table that has the focus itself: the arrows move the selection, Enter edits it, and what is typed
  * takes the place of its value.
@@ -146,7 +158,9 @@ function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEven
   const column = columns.findIndex((each) => each.key === selection?.col);
   const select = (toRow: number, toColumn: number) => {
     const id = rows[Math.min(Math.max(toRow, 0), rows.length - 1)];
-    if (id) app.dispatch(event(":schedule/select-row", { "row-id": id, column: columns[toColumn]?.key }));
+    if (!id) return;
+    app.dispatch(event(":schedule/select-row", { "row-id": id, column: columns[toColumn]?.key }));
+    showColumn(key.currentTarget.parentElement!, columns, toColumn);
   };
   const edit = () =>
     selectedRowIn(key.currentTarget)?.querySelector<HTMLElement>("input, [contenteditable=true]")?.focus();
@@ -211,7 +225,7 @@ function WindowedTable(props: TableProps) {
     if (selected >= 0) list.scrollToIndex(selected);
   }, [selectedId]);
 
-  const lead = props.columns.reduce((sum, { width }) => sum + width, 0);
+  const lead = widthOf(props.columns);
   const daysInSight = useDaysInSight(scroller, lead, props.days?.width);
   const items = list.getVirtualItems();
   const gap = (height: number) =>
