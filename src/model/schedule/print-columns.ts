@@ -4,8 +4,8 @@ import { type ColumnSpec, type ColumnSpecs, column, stripColumnSpecs } from "./t
 /** Widths in letters. */
 const inPrint = dict<Keyword, ColumnSpec>([
   [":strip-number", { width: 2 }],
-  [":ie", { width: 2 }],
-  // "AFTERNOON" has to fit.
+  // "INT./EXT." and "AFTERNOON" have to fit.
+  [":ie", { width: 3.2 }],
   [":time", { width: 3.3 }],
   [":script-day", { header: "S. Day", width: 2 }],
   [":shoot-duration", { header: "Duration", width: 3 }],
@@ -19,5 +19,5 @@ export const stripPrintColumnSpecs: ColumnSpecs = merge(
     width: (spec.width ?? 0) / 16,
     ...lookup(inPrint, key),
   })),
-  dict<Keyword, ColumnSpec>([[":set-synopsis", column("Set/Synopsis", 14.7)]]),
+  dict<Keyword, ColumnSpec>([[":set-synopsis", column("Set/Synopsis", 13.5)]]),
 );
