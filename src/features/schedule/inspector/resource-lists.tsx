@@ -6,9 +6,8 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { useAnswers } from "@client/ui/use-answers";
-import { lookup, nameOf } from "@model/data";
+import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { titleCase } from "@model/document/text-patterns";
 import { tagName } from "@model/production/tags";
 import { allIdsOf } from "@model/schedule/resources";
 import { resourceName } from "@model/schedule/row-values";
@@ -112,7 +111,12 @@ function CategoryGroup({ category, ...list }: ListProps & { readonly category: C
   const choices = linkChoices(category, list);
   const mayWrite = useMayWrite();
   if (ids.length === 0) return null;
-  const kindWord = entity.kind === ":schedule/resource" ? "Entity" : titleCase(nameOf(entity.kind));
+  const kindWord = {
+    ":schedule/sheet": text("schedule/sheet", "Sheet"),
+    ":schedule/strip": text("schedule/strip", "Strip"),
+    ":schedule/day": text("schedule/day", "Day"),
+    ":schedule/resource": text("schedule/entity", "Entity"),
+  }[entity.kind];
   const create = event(":schedule/add-resource", { "link-entity-id": entity.id, "tag-id": category.id });
   const menu = mayWrite && (
     <MenuButton
