@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { normalizeHexColor, paletteColor, pdfColorRgb } from "./colors";
+import { normalizeHexColor, paletteColor } from "./colors";
+import { pdfColorRgb } from "./rgb";
 
 test.each([
   ["#abcdef", "#ABCDEF"],

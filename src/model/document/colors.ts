@@ -263,17 +263,6 @@ export function paletteColor(name: unknown, shade: number): string | undefined {
 export const colorToHex6 = (color: unknown, shade = 60): string | undefined =>
   normalizeHexColor(color) ?? paletteColor(color, shade);
 
-export type Rgb = readonly [red: number, green: number, blue: number];
-
-export function hexToRgb(value: unknown): Rgb | undefined {
-  const hex = normalizeHexColor(value);
-  if (!hex) return undefined;
-  const channel = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16);
-  return [channel(1), channel(3), channel(5)];
-}
-
-export const pdfColorRgb = (color: unknown): Rgb | undefined => hexToRgb(colorToHex6(color));
-
 /** A colour from outside by its name where the palette has it in this shade, or else in its hexadecimal form. */
 export function storedColor(value: unknown, shade: number): string | undefined {
   const hex = normalizeHexColor(value);

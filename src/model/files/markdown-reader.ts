@@ -1,9 +1,8 @@
-import { type Dict, type Keyword, lookup } from "@model/data";
+import type { Keyword } from "@model/data";
 import { headingKinds, listKinds } from "@model/document/element-kinds";
 import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
-import { deleteText, insertText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { markdownToRichText, readDescription } from "./markdown-inline";
 
@@ -134,36 +133,13 @@ function markdownImage([, description = "", source = "", attributes = ""]: RegEx
 
 const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(line)?.[0].length ?? 0) / 4);
 
-/** Turns each `<quotation id="N">` of the assistant's text into quoted words with the footnote of that number. */
-function quotationsToFootnotes(value: RichText, footnotes: Dict<number, ParagraphId>): RichText {
-  const quotations = [...value.t.matchAll(/(<quotation\s+id="?([^">]*)"?>)(.*?)<\/quotation>/gs)];
-  // From the last to the first, so that earlier positions stay valid.
-  return quotations.reduceRight((text, { 0: whole, 2: number, 3: quoted, index }) => {
-    const words = `“${quoted}”`;
-    const spoken = insertText(deleteText(text, index, whole.length), index, words);
-    return insertText(spoken, index + words.length, "*", { footnote: lookup(footnotes, Number(number)) });
-  }, value);
-}
-
-type Reading = {
-  /** The footnotes of what the text quotes, by the numbers of the quotations. */
-  readonly "quotation-map"?: Dict<number, ParagraphId>;
-};
-
 /** Reads Markdown when plain text is the default kind, else the text form of screenplays. */
-export function markdownToParagraphs(
-  text: string,
-  defaultKind: Keyword,
-  { "quotation-map": footnotes }: Reading = {},
-): readonly ReadParagraph[] {
+export function markdownToParagraphs(text: string, defaultKind: Keyword): readonly ReadParagraph[] {
   const raw = text.split(/\r?\n/);
   const lines = raw.map((line) => line.replaceAll("\0", "").replace(/\s/g, " ").trim());
   const paragraphs: ReadParagraph[] = [];
   let previous: Previous;
-  const add = (read: ReadParagraph) => {
-    const { content } = read;
-    const paragraph =
-      footnotes && content ? { ...read, content: quotationsToFootnotes(content, footnotes) } : read;
+  const add = (paragraph: ReadParagraph) => {
     const format = { ...paragraph.format, "page-break?": true };
     paragraphs.push(previous === ":page-break" ? { ...paragraph, format } : paragraph);
     previous = paragraph.kind;

@@ -7,6 +7,7 @@ import { expect, test } from "vitest";
 import { fountainToRichText, markdownToRichText, richTextToMarkdown } from "./markdown-inline";
 import { markdownToParagraphs } from "./markdown-reader";
 import { paragraphsToMarkdown } from "./markdown-writer";
+import { quotedMarkdownToParagraphs } from "./quoted-markdown";
 import { line } from "./test-script";
 
 const runs = (line: string) =>
@@ -141,7 +142,7 @@ test("lines without a word at the end of a script leave no sign", () => {
 test("quoted words get the footnotes of their numbers", () => {
   const text = 'He wrote <quotation id="2">at *sea*</quotation>, and <quotation id=1>home</quotation>.';
   const footnotes = dict([[1, "f" as ParagraphId] as const, [2, "g" as ParagraphId] as const]);
-  const [paragraph] = markdownToParagraphs(text, ":general", { "quotation-map": footnotes });
+  const [paragraph] = quotedMarkdownToParagraphs(text, ":general", { "quotation-map": footnotes });
   expect(paragraph?.content?.t).toBe("He wrote “at sea”*, and “home”*.");
   expect(footnoteIds([paragraph!])).toEqual(["g", "f"]);
 });

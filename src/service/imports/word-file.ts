@@ -3,6 +3,7 @@ import { storedColor } from "@model/document/colors";
 import { type Alignment, headingKindOrder } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
+import { hexToRgb } from "@model/document/rgb";
 import { emptyRichText, joinRichTexts, type Marks, type RichText } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
 import {
@@ -74,8 +75,7 @@ const highlights = new Map(
   Object.entries({ green: "green", cyan: "cyan", magenta: "pink", blue: "blue", red: "red" }),
 );
 
-const channelsOf = (hex: string): readonly number[] =>
-  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+const channelsOf = (hex: string): readonly number[] => hexToRgb(hex) ?? [];
 const lightness = ([red = 0, green = 0, blue = 0]: readonly number[]): number =>
   0.3 * red + 0.6 * green + 0.1 * blue;
 

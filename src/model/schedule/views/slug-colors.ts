@@ -1,5 +1,6 @@
 import { type Dict, dict, lookup } from "@model/data";
-import { hexToRgb, sceneColors } from "@model/document/colors";
+import { sceneColors } from "@model/document/colors";
+import { hexToRgb } from "@model/document/rgb";
 import type { SlugKey } from "../row-values";
 
 export type SlugColor = {
