@@ -20,8 +20,8 @@ const waitingNames = ({ operation, paragraph }: Waiting): readonly string[] => {
   if (operation[0] === ":remove-paragraphs-after") return originIds(operation[1]);
   if (operation[0] !== ":paragraphs/move")
     return [paragraph, ...addedParagraphs(operation)].map(({ id }) => id);
-  const { ids, to } = rearrangementOf(operation);
-  return [...ids, ...namesOf(to)];
+  const { ids, from, to } = rearrangementOf(operation);
+  return [...ids, ...containerOf(from!.path), ...namesOf(to)];
 };
 
 /**

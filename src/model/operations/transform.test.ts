@@ -1136,6 +1136,8 @@ test("writers who join lines beside a translator end with one document and all t
     800026867, // A line with an alternate comes back to a deleted note.
     862014422, // A cut line is pasted, and that and an edit before it are undone, before the service has answered.
     903017327, // Of a line that another has deleted one half is cut together with the line above, and pasted.
+    1006071072, // Two lines with alternates are joined to one that another deletes, and that is cut and pasted.
+    1009071255, // A line with an alternate is joined to one that another moves into a note, which goes.
   ];
   for (const seed of [...failedBefore, ...Array(150).keys()])
     expect(() => simulateSession(seed, linesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();

@@ -7,6 +7,8 @@ import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { isKind, type Of } from "./pairs/pair-basics";
+import { removedParagraphs } from "./pairs/removal-pairs";
+import { isInsert } from "./text/text-change";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 
@@ -56,12 +58,35 @@ export function leavingOut(operations: Operations, left: ReadonlySet<DocumentOpe
   return { operations: done, remote };
 }
 
+/**
+ * What had gone from a paragraph before the step removed that. A co-writer has brought it back with those letters, and
+ * undoing a removal takes none.
+ */
+function lettersBack(
+  state: unknown,
+  change: Operations,
+  operations: Operations,
+): readonly DocumentOperation[] {
+  const removed = new Set(change.flatMap(removedParagraphs).map(({ id }) => id));
+  return operations.filter(
+    ([kind, params]) =>
+      kind === ":change-content" &&
+      params["revived?"] &&
+      !params.change.some(isInsert) &&
+      removed.has(params["paragraph-id"]) &&
+      getIn(state, [":document", ":paragraphs", params["paragraph-id"]]) !== undefined,
+  );
+}
+
 function undoingOf(state: unknown, change: Operations, remote: Operations): Undoing {
   const { operations: undoing, kept } = builtOn(inverseOf(change), remote, state);
   const own = leavingOut(undoing, kept);
   const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true });
   const left = lists.flat().filter(([kind]) => kind !== ":no-op");
-  const found = leavingOut(left, withoutPlace(state, left));
+  const found = leavingOut(
+    left,
+    new Set([...withoutPlace(state, left), ...lettersBack(state, change, left)]),
+  );
   const operations = exactOperations(state, found.operations);
   // For the entries below it is as if a co-writer had done what is left of the step.
   return { operations, remote: [...own.remote, ...after, ...found.remote] };

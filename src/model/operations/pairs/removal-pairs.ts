@@ -161,6 +161,22 @@ const ordersOf = (operation: DocumentOperation): readonly (OrderPath | undefined
   return operation[0] === ":split" || operation[0] === ":merge" ? [orderOf(operation)] : [];
 };
 
+const sentBack = (move: Of<":paragraphs/move">): DocumentOperation => {
+  const [kind, params] = inverse(move) as typeof move; // safe: a move's inverse is one
+  return [kind, { ...params, "restoring?": true }];
+};
+
+/** What was put into a line of a removed note, as the alternates of a joined one are, goes back where it came from. */
+function moveIntoHeld(removal: Removal, move: Of<":paragraphs/move">): TransformedPair | undefined {
+  const [source, target] = ordersOf(move).map((path) =>
+    removedParagraphs(removal).find(
+      (each) => path && path.length > 3 && heldIds(each).includes(path[2] as ParagraphId),
+    ),
+  );
+  if (!target || source === target || move[1]["restoring?"]) return undefined;
+  return [[sentBack(move), removal], []];
+}
+
 export function removalAndOther(removal: Removal, other: DocumentOperation): TransformedPair | undefined {
   const removed = removedParagraphs(removal);
   if (removed.length === 0) return undefined;
@@ -175,7 +191,7 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
     ];
   }
   const [source, target] = ordersOf(other).map((path) => containerOf(path, removed));
-  if (!source && !target) return undefined;
+  if (!source && !target) return isKind(other, ":paragraphs/move") ? moveIntoHeld(removal, other) : undefined;
   // Also a move that starts in a removed container: it would pull back what somebody else has taken out.
   if (isKind(other, ":paragraphs/move") && target && !(source && other[1]["restoring?"])) {
     // Paragraphs that have no other place to go keep the container alive.
@@ -188,15 +204,14 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
       return [others, [...added, other]];
     }
     // What was put into the removed container goes back where it came from.
-    const [kind, params] = inverse(other) as typeof other;
-    return [[[kind, { ...params, "restoring?": true }], removal], []];
+    return [[sentBack(other), removal], []];
   }
   const changed = inContainers(removal, [source, target], other);
   if (!isKind(other, ":paragraphs/move")) return [[changed], [other]];
   if (!target) return [[leftBy(other, removal, source)], [[other[0], { ...other[1], "homeless?": true }]]];
   if (!isKind(changed, ":remove-paragraphs-after")) return [[changed], [other]];
   // Between two parts of one paragraph it belongs to what has become of that.
-  const origin = source && originOf(changed, source);
+  const origin = source && source !== target ? originOf(changed, source) : undefined;
   if (origin && origin === originOf(changed, target))
     return [[withStep(changed, origin.paragraph, other)], []];
   // A mere reference can't come back.

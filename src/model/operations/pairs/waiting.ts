@@ -8,7 +8,8 @@ import { transferSteps } from "../transfer-ops";
 import type { DocumentOperation, Origin, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { originOf, outcomeOf, repeated, revival } from "./origins";
-import { type Insertion, isKind, type Of } from "./pair-basics";
+import { changedBy, type Insertion, isKind, type Of } from "./pair-basics";
+import { containerOf, heldIds } from "./removal-pairs";
 import { transformPair } from "./transform-pair";
 
 /** What is left of a removal that another one of the same comes before, for whoever takes that back. */
@@ -32,7 +33,10 @@ function waitingAfter(
     return halves.length === 2 ? halves : [];
   }
   if (isKind(operation, ":paragraphs/move")) {
-    const { ids, to } = rearrangementOf(operation);
+    const { ids, from, to } = rearrangementOf(operation);
+    const [source, target] = [from!, to!].map(({ path }) => containerOf(path, removed));
+    if (source && target)
+      return [[":no-op", { waiting: { operation, paragraph: removed.find(({ id }) => id === source)! } }]];
     const isGone = (id: unknown) => removed.some((each) => each.id === id && each.kind);
     const isWhole = ids.every(isGone) && !isGone(to!.after) && !isGone(to!.path[2]);
     const paragraph = removed.find(({ id }) => id === ids[0]);
@@ -46,7 +50,14 @@ function waitingAfter(
 
 /** Whoever brings back what was moved brings it to where it went. */
 function moveAndReturn(move: Of<":paragraphs/move">, insertion: Insertion): TransformedPair | undefined {
-  const { ids, to } = rearrangementOf(move);
+  const { ids, from, to } = rearrangementOf(move);
+  const { paragraphs } = insertion[1];
+  const [source, target] = [from!, to!].map(({ path }) => containerOf(path, paragraphs));
+  if (source && target && paragraphs.some((each) => ids.every((id) => heldIds(each).includes(id))))
+    return [
+      [move],
+      [[insertion[0], { ...insertion[1], paragraphs: paragraphs.map((each) => changedBy(each, move)) }]],
+    ];
   const own = rearrangementOf(insertion);
   if (!equal(ids, own.ids)) return undefined;
   const { path, after } = own.to!;

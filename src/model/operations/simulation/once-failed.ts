@@ -135,6 +135,8 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     939013837,
     "a line that a writer has cut in two and removed, as a co-writer had, stands twice when they undo that",
   ],
+  [1003034990, "undoing a removal takes the letters of a line that a co-writer has brought back already"],
+  [1003047519, "lines of a note that two join and delete stand in another order when it comes back"],
   [3300099763, "undoing a new line takes the text that a co-writer has set there and then cut off"],
   [
     350002719,
