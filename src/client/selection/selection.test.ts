@@ -16,6 +16,7 @@ import {
 } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import "@client/editing/focus/focus-events";
+import "@client/editing/paragraphs/dual-events";
 import "@client/editing/paragraphs/insert-events";
 import "@client/editing/paragraphs/operation-events";
 import { noteRemoteOps, remoteOpEvents } from "@client/sync/remote-events";
@@ -326,6 +327,16 @@ test("what a co-writer does to lines that were cut goes along when they are past
   expect(plain()).toBe("shot:a|action:two more|shot:b");
   run(event(":undo"));
   expect(plain()).toBe("shot:a|scene:One|action:two more|action:three|shot:b");
+});
+
+test("a dual dialogue stays when a line is pasted that was cut from between its speeches", () => {
+  const { run, system } = editor("character:A|dialogue:one|action:[cut]|character:B|dialogue:two|shot:end");
+  const line = { "anchor-id": id(2), "focus-id": id(2), "order-path": mainOrder };
+  run(event(":selection/select-paragraphs", line), event(":clipboard/copy-paragraphs", { "cut?": true }));
+  run(event(":dual/create", { "paragraph-id": id(0) }));
+  const place = { "paragraph-id": id(5), "order-path": mainOrder, selection: { offset: 3, length: 0 } };
+  const { text } = system.state.edit!.clipboard!;
+  expect(run(event(":paste", { text: text!, ...place }))).toBe("dual:one|shot:end|action:cut^");
 });
 
 test.each([

@@ -129,6 +129,8 @@ function returned(
   since: Operations,
 ): Returning | undefined {
   const undoing = undoStep(state, [removal], since);
+  // A dual dialogue that was made around their old place would come apart.
+  if (undoing.operations.some(([, params]) => "dual-texts" in params)) return undefined;
   const { ids, from } = rearrangementOf(removal);
   const { path, after } = from!;
   const [, away] = transformOpLists(undoing.remote, [
