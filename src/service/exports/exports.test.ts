@@ -46,6 +46,13 @@ test("a PDF names its writer, whom others then cite", async () => {
   expect((await printedFile(bytes)).info).toMatchObject({ title: "Tides", author: "Zoë" });
 });
 
+test("the apostrophe of a PDF is the one that writers type, whatever sign stands for it there", async () => {
+  const document = documentOf([line(":action", "Who\u02bcs there?")]);
+  const { bytes } = await scriptPdf({ ...source, document, settings: {} }, noPictures);
+  const pieces = (await printedFile(bytes)).pages.flatMap((page) => page.pieces);
+  expect(pieces.map(({ text }) => text).join("")).toContain("Who’s there?");
+});
+
 test("one changed word gives its page with one star", async () => {
   const paragraphs = Array.from({ length: 270 }, (_, k) => line(":action", `Line ${k} stays.`));
   const base = documentOf(paragraphs);

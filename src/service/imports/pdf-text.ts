@@ -7,11 +7,15 @@ type PrintedFile = {
   readonly info: { readonly title: string; readonly author: string; readonly subject: string };
 };
 
-/** Ligatures and letters that look otherwise in their place are the typed ones. Mere parts of letters have no name. */
+/**
+ * Ligatures and letters that look otherwise in their place are the typed ones. Mere parts of letters have no name.
+ * Browsers print an apostrophe as the letter that looks like it.
+ */
 const typedText = (text: string): string =>
   text
     .replace(/\s/g, " ")
     .replace(/\p{Cc} ?/gu, "")
+    .replaceAll("\u02bc", "’")
     .replace(/[\ufb00-\ufbff\ufe70-\ufefc]/g, (form) => form.normalize("NFKC"));
 
 export const printedPages = async (bytes: Uint8Array) => (await printedFile(bytes)).pages;
