@@ -1,12 +1,13 @@
 import { type Keyword, lookup } from "@model/data";
 import { childOrder } from "@model/document/paragraph";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { patient } from "./gestures";
 import { Writer } from "./writer";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first();
+const fontOf = (part: Locator) => part.evaluate((element) => getComputedStyle(element).fontFamily);
 const onPage = (page: Page, text: string) => page.locator("#page-container").getByText(text, { exact: true });
 
 describe.each([
@@ -130,9 +131,11 @@ describe.each([
 
   test("a narrow window shows the open item in place of the list", async () => {
     const { page, saved, card, editor } = await stashed();
+    const pageFont = await fontOf(onPage(page, "One"));
     await page.setViewportSize({ width: 390, height: 800 });
     await button(page, "Done").click();
     await page.locator(".narrow-tabs").getByText("Stash").click();
+    expect(await fontOf(card.getByText("Two"))).toBe(pageFont);
     await card.getByText("Two").click();
     await editor.locator(".paragraph-text:focus").waitFor();
     for (const key of ["Control+a", "X"]) await page.keyboard.press(key);

@@ -211,7 +211,6 @@ const keepFromFrame = (press: MouseEvent) => press.stopPropagation();
 export function Sidebar({ side }: OfSide) {
   const { dispatch, text } = useApp();
   const shown = useSidebar(side);
-  const fontClass = useQuery(":layout/font-class");
   const pointer = usePointerLeave(() => {
     dispatch(event(`:${side}/close`));
     dispatch(event(":ui/toggle-off", { flag: `:${side}/show-pin?` }));
@@ -226,7 +225,6 @@ export function Sidebar({ side }: OfSide) {
       }
       className={classes(
         "sidebar",
-        fontClass,
         side === "sidebar" ? "is-left" : "is-right",
         shown.isFloating && "is-floating",
         shown.sidebar.resizing && "is-resizing",

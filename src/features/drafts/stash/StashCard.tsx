@@ -54,6 +54,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
   const isOpen = Boolean(useQuery(":paragraph/edit-info", id)?.["stash-open?"]);
   const isHighlighted = useQuery(":ui/setting-value", ":stash/highlight-id") === id;
   const mayWrite = Boolean(useQuery(":write-access?"));
+  const fontClass = useQuery(":layout/font-class");
   if (!item) return null;
   const ids = item["paragraph-order"] ?? [];
   return (
@@ -99,7 +100,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
           />
         )}
       </header>
-      <button type="button" className="stash-preview" aria-expanded={isOpen}>
+      <button type="button" className={classes("stash-preview", fontClass)} aria-expanded={isOpen}>
         {ids.slice(0, PREVIEWED).map((each) => (
           <PreviewLine key={each} id={each} />
         ))}
