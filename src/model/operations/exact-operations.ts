@@ -205,6 +205,7 @@ export function exactOperations(state: unknown, operations: Operations): Operati
   return finishAtOnce(exactInSteps(state, operations));
 }
 
+/** The same in steps, between which other work can go on. */
 export function* exactInSteps(state: unknown, operations: Operations): Generator<undefined, Operations> {
   const result: DocumentOperation[] = [];
   let current = state;
