@@ -4,12 +4,14 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { minutesClockText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useOpenScript } from "@client/shell/use-open-script";
+import { useAnswers } from "@client/ui/use-answers";
+import { titleOnPapers } from "@features/production/export-title";
 import { scheduleQuery } from "@features/schedule/queries";
 import { dayOfText } from "@features/schedule/views/table-texts";
 import { buildCallSheetData, type CallSheetData } from "@model/call-sheets/data";
 import { type OnelinerData, onelinerData, type ReportSource } from "@model/call-sheets/day-rows";
 import type { TemplateList } from "@model/call-sheets/records";
-import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";
@@ -73,14 +75,13 @@ query(":schedule.call-sheet/oneliner-data", (boardId, name) =>
 
 /** For paper, which can't wait for the analyzer to catch up. */
 export function freshSource(state: State): ReportSource {
-  const project = lookup(state.projects, editedScript(state)?.["project-id"] ?? "");
   const { document, scripts } = state;
   return {
     document,
     scripts,
     analysis: scheduleAnalysis(state),
     contacts: state["contacts/info"],
-    projectName: project?.name ?? "",
+    projectName: titleOnPapers(state.projects, editedScript(state)),
     clock: minutesClockText,
   };
 }
@@ -94,7 +95,9 @@ export function useEditor<Part>(partOf: (editor: Editor | undefined) => Part): P
 }
 
 export function useProjectName(): string {
-  return useQuery(":projects", useQuery(":project/current-id") ?? "")?.name ?? "";
+  const id = useQuery(":project/current-id");
+  useAnswers(":projects", id ? [id] : []);
+  return titleOnPapers(useQuery(":projects/all"), useOpenScript());
 }
 
 export function useDayChoices(): readonly { readonly value: ParagraphId; readonly label: string }[] {

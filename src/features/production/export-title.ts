@@ -1,11 +1,16 @@
-import { editedScript } from "@client/core/records/script-records";
-import { isScheduleMode } from "@client/core/state/accessors";
+import { editedScript, type Script } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
 import { dateAt } from "@model/schedule/dates";
 
 const fileSafe = (part: string | null | undefined): string => fileTitle((part ?? "").trim()) || "untitled";
+
+/** What the papers of a script or schedule are headed with: a schedule's bear the name of its project. */
+export function titleOnPapers(projects: State["projects"], script: Script | null | undefined): string {
+  const project = script?.info?.["schedule?"] ? lookup(projects, script["project-id"] ?? "") : undefined;
+  return project?.name?.trim() || script?.["project-name"]?.trim() || script?.title?.trim() || "";
+}
 
 /** "Saltmarsh_DOOD_All_Days_2027-03-15", without an ending. */
 export function productionExportTitle(
@@ -14,7 +19,6 @@ export function productionExportTitle(
   kindLabel: string,
   extra: string | undefined,
 ): string {
-  const script = editedScript(state);
-  const project = isScheduleMode(state) ? lookup(state.projects, script?.["project-id"] ?? "") : undefined;
-  return [project?.name?.trim() || script?.title, kindLabel, extra, dateAt(now)].map(fileSafe).join("_");
+  const title = titleOnPapers(state.projects, editedScript(state));
+  return [title, kindLabel, extra, dateAt(now)].map(fileSafe).join("_");
 }

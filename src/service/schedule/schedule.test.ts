@@ -187,6 +187,15 @@ describe("publishing", () => {
     expect(scriptVersions(await opened(ada, scheduleId), script)).toEqual([]);
   });
 
+  test("whoever has the schedule alone learns what to head its papers with", async () => {
+    const { project, scheduleId } = await production();
+    await share(ada, eve, { "draft-id": scheduleId });
+    const { "script-id": id } = await eve.ask([":draft-infos", scheduleId]);
+    const { name } = await ada.ask([":projects", project["project-id"]]);
+    expect(await eve.ask([":scripts", id])).toMatchObject({ "project-name": name });
+    expect((await eve.query(":projects", project["project-id"])).status).not.toBe(200);
+  });
+
   test("whoever made the schedule has no more right to it than their role in the project gives", async () => {
     const [project, own] = [await newProject(ada), await newProject(bob)];
     await share(ada, bob, project);

@@ -130,10 +130,16 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
   const { record, drafts, collaborators, invitations } = scriptView(service, accountId, script);
   const accounts = new Set(collaborators.map((collaborator) => collaborator["account-id"]));
   return [
-    // Who was given only the script gets the tags of its project, and nothing else of that.
+    // Who was given only the script gets the tags of its project, and nothing else of that but a schedule's heading.
     [
       [":scripts", script.id],
-      { ...record, "project-production": projectProduction(store, script["project-id"]) },
+      {
+        ...record,
+        "project-production": projectProduction(store, script["project-id"]),
+        ...(script.info["schedule?"] === true && {
+          "project-name": store.get(":projects", script["project-id"])?.name,
+        }),
+      },
     ],
     ...statusEntries(store, script["project-id"]),
     ...drafts.map(

@@ -8,16 +8,17 @@ import { getIn, lookup } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import type { Distribution } from "@model/production/distribution";
 import { reportTitle } from "@model/schedule/reports";
+import { titleOnPapers } from "../export-title";
 import { Attachments, type OfDistribution } from "./Attachments";
 import { type Composition, compositionSetting } from "./events";
 
 /** What has been typed; at first the script's own group, and the service's list of changes. */
 function useComposition({ id, info, description = "", changelog = "" }: Distribution): Composition {
   const script = useOpenScript();
-  const project = lookup(useQuery(":projects/all"), script?.["project-id"] ?? "");
+  const title = titleOnPapers(useQuery(":projects/all"), script);
   const typed = useQuery(":production.distro/composition", id);
   const groupId = getIn(script?.info, [":distro", ":group-id"]);
-  const subject = info.kind ? reportTitle(project?.name ?? script?.title ?? "", info.kind, info.date) : "";
+  const subject = info.kind ? reportTitle(title, info.kind, info.date) : "";
   return (
     typed ?? {
       recipients: typeof groupId === "string" ? [{ "group-id": groupId }] : [],

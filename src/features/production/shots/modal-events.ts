@@ -4,7 +4,6 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScript } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ShotTarget } from "@model/production/shot-targets";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
@@ -12,7 +11,7 @@ import { derivedOf } from "@model/schedule/derivation/result";
 import { dayById } from "@model/schedule/document";
 import { sheetOfRow } from "@model/schedule/lookups";
 import { reportKindLabel } from "@model/schedule/reports";
-import { productionExportTitle } from "../export-title";
+import { productionExportTitle, titleOnPapers } from "../export-title";
 import { analyze } from "../modes/state";
 import { focusTitle } from "./shot-events";
 import { isSchedule, selectedRowId, shotListView, shotModeOps, type ViewMode } from "./view";
@@ -134,13 +133,8 @@ handle(":shot-list-mode/add-shot-for-target", ({ state, text }) => {
   return mergeEffects(isListed ? undefined : showTarget(state, chosen.id), createFor(chosen));
 });
 
-function printedName({ state, text }: HandlerContext): string {
-  const script = editedScript(state);
-  const project = isSchedule(state)
-    ? lookup(state.projects, script?.["project-id"] ?? "")?.name?.trim()
-    : undefined;
-  return project || script?.title?.trim() || text("untitled", "Untitled");
-}
+const printedName = ({ state, text }: HandlerContext): string =>
+  titleOnPapers(state.projects, editedScript(state)) || text("untitled", "Untitled");
 
 handle(":shot-list-mode/print-view", (context, asked = {}) => {
   const { state, text, now } = context;
