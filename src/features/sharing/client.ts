@@ -9,5 +9,4 @@ import "./invite";
 import "./lost-access";
 import "./publish";
 import "./InvitationScreen";
-import "./ShareModal";
 import "./sharing.css";

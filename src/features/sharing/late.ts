@@ -1,1 +1,2 @@
 import "./CoWriterNews";
+import "./ShareModal";
