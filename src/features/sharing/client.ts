@@ -2,11 +2,9 @@
 import "./contact-queries";
 import "./collaborator-queries";
 import "./accept";
-import "./collaborator-changes";
 import "./guest-sign-up";
 import "./guest-work";
 import "./invite";
 import "./lost-access";
-import "./publish";
 import "./InvitationScreen";
 import "./sharing.css";

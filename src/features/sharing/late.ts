@@ -1,2 +1,4 @@
+import "./collaborator-changes";
+import "./publish";
 import "./CoWriterNews";
 import "./ShareModal";
