@@ -63,7 +63,7 @@ export type Moved = {
   readonly after: ParagraphId | null;
 };
 
-/** What was done to a paragraph that somebody has removed meanwhile, or its other removal. It counts when that comes back. */
+/** An operation on a paragraph that somebody has removed meanwhile. It counts again when that comes back. */
 export type Waiting = {
   readonly operation: DocumentOperation;
   readonly paragraph: Paragraph;
