@@ -19,23 +19,24 @@ const removalsAfter = ([kind, params]: Of<":remove-paragraphs-after">): readonly
     { waiting: { operation: [kind, { ...params, origins: [origin] }], paragraph: origin.paragraph } },
   ]);
 
-/** What is left of an operation on a paragraph that the other one removes. */
+/** What is left of an operation on a paragraph that the other one removes, which has become `after`. */
 function waitingAfter(
   operation: DocumentOperation,
   removal: DocumentOperation,
+  after: readonly DocumentOperation[],
 ): readonly DocumentOperation[] {
   if (!isKind(removal, ":remove-paragraphs-after")) return [];
   if (isKind(operation, ":remove-paragraphs-after")) return removalsAfter(operation);
   const removed = removal[1].paragraphs;
   if (isKind(operation, ":transfer")) {
     if (!operation[1]["returning?"]) return [];
-    const halves = transferSteps(operation[1]).flatMap((half) => waitingAfter(half, removal));
+    const halves = transferSteps(operation[1]).flatMap((half) => waitingAfter(half, removal, after));
     return halves.length === 2 ? halves : [];
   }
   if (isKind(operation, ":paragraphs/move")) {
     const { ids, from, to } = rearrangementOf(operation);
     const [source, target] = [from!, to!].map(({ path }) => containerOf(path, removed));
-    if (source && target)
+    if (source && target && after.length === 1)
       return [[":no-op", { waiting: { operation, paragraph: removed.find(({ id }) => id === source)! } }]];
     const isGone = (id: unknown) => removed.some((each) => each.id === id && each.kind);
     const isWhole = ids.every(isGone) && !isGone(to!.after) && !isGone(to!.path[2]);
@@ -144,7 +145,7 @@ export function transformKeeping(
     others,
     isKind(local, ":insert-paragraphs-after") ? own.flatMap((each) => asRemoved(each, remote)) : own,
   ];
-  if (pair[0].length === 0) return [waitingAfter(remote, local), pair[1]];
+  if (pair[0].length === 0) return [waitingAfter(remote, local, pair[1]), pair[1]];
   const mayWait = options?.["undoes?"] || isKind(local, ":paragraphs/move");
-  return mayWait && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote)] : pair;
+  return mayWait && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote, pair[0])] : pair;
 }
