@@ -51,10 +51,11 @@ const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapi
 
 function blockHtml(paragraph: Paragraph, options: Options): string {
   const { kind, content, "image-id": imageId } = paragraph;
-  const { align, firstLineCm, lineHeight, startsPage } = layoutOf(options, paragraph);
+  const { align, firstLineCm, leftCm, lineHeight, startsPage } = layoutOf(options, paragraph);
   const layout = [
     align && `text-align:${align}`,
     firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
+    leftCm !== undefined && `margin-left:${leftCm}cm`,
     lineHeight !== undefined && `line-height:${lineHeight}`,
   ];
   // Word processors don't know the newer name.

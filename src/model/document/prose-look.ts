@@ -11,14 +11,18 @@ type WithElements = {
 };
 
 /** How a paragraph differs from the usual look of its kind. */
-export function layoutOf({ elements }: WithElements, { kind, format }: Paragraph) {
+export function layoutOf({ elements }: WithElements, { kind, format, content }: Paragraph) {
   const usual = lookup(documentElementTable, kind)?.format;
   const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
   const [align, lines] = [chosen.align?.slice(1), chosen["line-height"]];
+  // Screenplays count characters.
+  const indentCm = (usual && chosen["indent-first"]) || undefined;
+  const hasLineBreaks = content?.t.includes("\n");
   return {
     align: align === "center" || align === "right" ? align : undefined,
-    // Screenplays count characters.
-    firstLineCm: (usual && chosen["indent-first"]) || undefined,
+    firstLineCm: hasLineBreaks ? undefined : indentCm,
+    /** On the page each of the lines begins like the first one. */
+    leftCm: hasLineBreaks ? indentCm : undefined,
     lineHeight: lines === usual?.["line-height"] ? undefined : lines,
     startsPage: Boolean(chosen["page-break?"]),
   } as const;

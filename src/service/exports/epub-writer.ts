@@ -62,11 +62,12 @@ function takeList(book: Book, rest: Paragraph[]): XmlElement {
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const { id, kind, "image-id": imageId } = paragraph;
-  const { align, firstLineCm, lineHeight, startsPage } = layoutOf(book, paragraph);
+  const { align, firstLineCm, leftCm, lineHeight, startsPage } = layoutOf(book, paragraph);
   const declarations = [
     startsPage && "page-break-before: always",
     align && `text-align: ${align}`,
     firstLineCm && `text-indent: ${firstLineCm}cm`,
+    leftCm && `margin-left: ${leftCm}cm`,
     lineHeight && `line-height: ${lineHeight}`,
   ];
   const style = declarations.filter(Boolean).join("; ") || undefined;
