@@ -6,6 +6,7 @@ import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Derived, ResourceUse, ScheduleAnalysis } from "@model/schedule/derivation/result";
 import { boardSettings, boardToShow, idsOf, scheduleBoards } from "@model/schedule/document";
+import { earlierIds } from "@model/schedule/operations/versions";
 import {
   boardStripTargets,
   type HoldsScripts,
@@ -35,6 +36,8 @@ declare module "@client/core/views/queries" {
     ":schedule/chosen": () => BoardState;
     ":schedule/inbox-sort": () => BoardState["inbox-sort"];
     ":schedule/document-scripts": () => Document["scripts"];
+    /** What a strip or sheet was on earlier versions, the latest first. */
+    ":schedule/earlier-ids": (id: ParagraphId) => readonly ParagraphId[];
     /** What is stored of a board, row, sheet, version, resource, group or view. */
     ":schedule/item": (id: ParagraphId) => ScheduleItem | undefined;
     ":schedule/derived": (id: ParagraphId) => Derived | undefined;
@@ -120,6 +123,7 @@ export const chosenQuery = <Key extends keyof BoardState>(id: QueryId, key: Key)
 
 chosenQuery(":schedule/inbox-sort", "inbox-sort");
 scheduleQuery(":schedule/board-ids", (shown) => idsOf(scheduleBoards(shown)));
+scheduleQuery(":schedule/earlier-ids", earlierIds);
 scheduleQuery(":schedule/multiple-scripts?", ({ document }) => size(document?.scripts) > 1);
 scheduleQuery(":schedule/settings", (shown, boardId) => boardSettings(shown, boardId));
 

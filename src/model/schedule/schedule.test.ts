@@ -57,7 +57,13 @@ import {
   unscheduleOps,
 } from "./operations/rows";
 import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
-import { appendBoardOps, duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
+import {
+  appendBoardOps,
+  duplicateBoardOps,
+  earlierIds,
+  latestStripId,
+  upgradeBoardOps,
+} from "./operations/versions";
 import { emptySchedule } from "./publishing/publish";
 import { type ScriptStatus, suggestedEpisode } from "./publishing/status";
 import { needsOf } from "./resources";
@@ -615,12 +621,15 @@ describe("publishing", () => {
       { "shoot-duration": 120 },
     ]);
     expect(it.names(second!.id)).toEqual(["Maria", "Ranch - Barn"]);
+    expect(earlierIds(it.state, second!.id)).toEqual([b]);
+    expect(latestStripId(it.state, b)).toBe(second!.id);
 
     // The scene comes back, published by somebody who still knows the first board.
     const again = { "update-board-id": oldId };
     it.become(published(it.state, it.script, again));
     it.boardId = mainBoard(it.state)!.id;
     expect(it.picture()).toBe("D 1 2 3 4 D | x");
+    expect(boardStripIds(it.state, it.boardId).map((id) => earlierIds(it.state, id).at(-1))).toContain(b);
     expect(scheduleBoards(it.state).map((board) => [board.label?.t, Boolean(board["upgraded-to"])])).toEqual([
       ["Main Schedule", false],
       ["Main Schedule - 01/05/2027 (2)", true],

@@ -5,6 +5,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
+import { useAnswers } from "@client/ui/use-answers";
 import { CommentComposer } from "@features/comments/composer/CommentComposer";
 import { CommentItem } from "@features/comments/thread/CommentItem";
 import { AccountFace, Byline, CommentText } from "@features/comments/thread/parts";
@@ -64,11 +65,14 @@ function InputRow({ paragraphId, rootId }: InputProps) {
   );
 }
 
-/** The threads of a strip, sheet or resource, at the foot of its inspector. */
+/** The threads of a strip, sheet or resource, at the foot of its inspector; those from before an update as well. */
 export function CommentsPanel({ paragraphId }: { readonly paragraphId: ParagraphId }) {
   const { dispatch, text } = useApp();
   const isOpen = useOpen(flag);
-  const roots = useQuery(":comments/roots-for-paragraph-id", paragraphId) ?? [];
+  const earlier = useQuery(":schedule/earlier-ids", paragraphId);
+  const roots = useAnswers(":comments/roots-for-paragraph-id", [...earlier, paragraphId]).flatMap(
+    (ids) => ids ?? [],
+  );
   const openId = useQuery(":schedule/open-comment-id");
   const rootId = roots.find((id) => id === openId);
   const replies = useQuery(":comments/by-id", rootId ?? "")?.["reply-ids"] ?? [];

@@ -4,6 +4,7 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardDayIds, itemsOf, sheetById } from "@model/schedule/document";
 import { daySheetIds } from "@model/schedule/lookups";
+import { latestStripId } from "@model/schedule/operations/versions";
 import type { PlaceSuggestion } from "@model/schedule/places";
 import { scheduleQuery } from "../queries";
 import { inSchedule } from "../state";
@@ -79,9 +80,9 @@ handle(":schedule/open-comments", (_, { "root-id": id }) => ({
 
 export const commentsOpenFlag = ":schedule/comments-open?";
 
-handle(":schedule/show-thread", (_, { "row-id": rowId, "root-id": rootId }) => ({
+handle(":schedule/show-thread", ({ state }, { "row-id": rowId, "root-id": rootId }) => ({
   "dispatch-after": [
-    event(":schedule/select-row", { "row-id": rowId }),
+    event(":schedule/select-row", { "row-id": latestStripId(state, rowId) }),
     event(":schedule/open-comments", { "root-id": rootId }),
     event(":ui/toggle-on", { flag: commentsOpenFlag }),
   ],

@@ -9,6 +9,7 @@ import {
   boardById,
   boardPath,
   boardSheetIds,
+  boardStripIds,
   earlierSheetIds,
   entryById,
   everySheet,
@@ -23,6 +24,7 @@ import {
   settingsInForce,
   sheetById,
   sheetsInPushOrder,
+  stripById,
 } from "../document";
 import type { Board, IsoDate, ScheduleItem, ScheduleSettings, ScriptEntries, Sheet, Strip } from "../types";
 import { appendOps, insertOps, keyPath, type Ops, setFieldsOps, setPathsOps } from "./basics";
@@ -212,6 +214,33 @@ function matchSheets(state: HoldsDocument, oldSheets: readonly Sheet[], newSheet
   return { oldIds, continued, added };
 }
 
+/** Two who update a board at once make the same new one. */
+const idOnNextBoard = (old: Board, id: ParagraphId): ParagraphId => derivedId(id, old.id);
+
+/** What a strip or sheet was on earlier versions, the latest first. */
+export function earlierIds(state: HoldsDocument, id: ParagraphId): readonly ParagraphId[] {
+  const strip = stripById(state, id);
+  if (!strip) return earlierSheetIds(state, id);
+  const ids = [id];
+  let boardId = strip["board-id"];
+  while (boardId) {
+    const old = scheduleBoards(state).find((board) => board["upgraded-to"] === boardId);
+    const earlier =
+      old && boardStripIds(state, old.id).find((each) => idOnNextBoard(old, each) === ids.at(-1));
+    if (!earlier) break;
+    ids.push(earlier);
+    boardId = old.id;
+  }
+  return ids.slice(1);
+}
+
+/** The strip that goes on with the plan of this one, on the latest version of its board. */
+export function latestStripId(state: HoldsDocument, id: ParagraphId): ParagraphId {
+  const old = boardById(state, stripById(state, id)?.["board-id"]);
+  const next = old?.["upgraded-to"] && stripById(state, idOnNextBoard(old, id));
+  return next ? latestStripId(state, next.id) : id;
+}
+
 export type Upgrade = {
   readonly "board-id": ParagraphId;
   /** Without both, every script is brought to its latest version. */
@@ -274,8 +303,8 @@ export function upgradeBoardOps(
     after: boards[boards.indexOf(old.id) - 1],
     changeStrip,
     addedSheetIds: added,
-    // Two who update a board at once make the same new one, also when only one of them knows of the latest publishing.
-    idFrom: (id) => derivedId(firstSheetId(id), old.id),
+    // Also when only one of them knows of the latest publishing.
+    idFrom: (id) => idOnNextBoard(old, firstSheetId(id)),
   });
   const retired = setFieldsOps(old, {
     label: freeLabel(state, `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}`),
