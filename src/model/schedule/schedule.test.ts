@@ -7,7 +7,7 @@ import { inverseOf } from "@model/operations/inverse";
 import { rebaseEnvelope } from "@model/operations/transform";
 import { undoStep } from "@model/operations/undo";
 import { taggingsByScene } from "@model/production/breakdown";
-import { createShotOps, sheetShots } from "@model/production/shots";
+import { createShotOps, deleteShotOps, sheetShots } from "@model/production/shots";
 import { describe, expect, test } from "vitest";
 import { mergeDateRanges, shootingDates, subtractDateRange } from "./dates";
 import { mergeScheduleChanges, ScheduleDerivation, scheduleAnalysis } from "./derivation/derive";
@@ -556,7 +556,7 @@ describe("publishing", () => {
     expect(suggestedEpisode(dict(Object.entries<ScriptStatus>(infos)), "own")).toBe(number);
   });
 
-  test("brings a scene's shots once, also when they were planned after the first publishing", () => {
+  test("brings each shot of a scene once, also when it was planned after the first publishing", () => {
     const it = bench();
     const sceneId = it.script["paragraph-order"][0]!;
     const plan = (script: Held) =>
@@ -564,15 +564,19 @@ describe("publishing", () => {
         script,
         createShotOps(script, taggingsByScene(testTags, script), { id: newId(), listId: newId(), sceneId }),
       );
-    const shots = () =>
-      scriptVersions(it.state, "pilot")
-        .at(-1)
-        ?.sheets?.map((id) => sheetShots(it.state, id).length);
+    const sheets = () => scriptVersions(it.state, "pilot").at(-1)?.sheets ?? [];
+    const shots = () => sheets().map((id) => sheetShots(it.state, id).length);
     const planned = plan({ document: it.script });
     it.become(published(it.state, planned.document));
     expect(shots()).toEqual([1, 0, 0, 0]);
-    it.become(published(it.state, plan(planned).document));
-    expect(shots()).toEqual([1, 0, 0, 0]);
+    const more = plan(planned);
+    it.become(published(it.state, more.document));
+    expect(shots()).toEqual([2, 0, 0, 0]);
+
+    // What the schedule has dropped stays away.
+    it.run((state) => deleteShotOps(state, sheetShots(state, sheets()[0]!)[0]!.id));
+    it.become(published(it.state, plan(more).document));
+    expect(shots()).toEqual([2, 0, 0, 0]);
   });
 
   test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {

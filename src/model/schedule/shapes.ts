@@ -167,6 +167,7 @@ export default {
       "scene-heading": isText,
       synopsis: isText,
       "published-script-day": isText,
+      "published-shots": isIds,
       "scene-parts": isTexts,
       "scene-line-count": between(0, 10_000_000),
       "complexity-score": recordOf({}, between(0, 1_000_000)),

@@ -185,6 +185,8 @@ export type Sheet = Item<
       synopsis: string;
       /** What the breakdown said; a `script-day` that differs from it was typed. */
       "published-script-day": string;
+      /** The shots that the script had for the scene. */
+      "published-shots": readonly ParagraphId[];
       "scene-parts": Partial<SceneParts>;
       "scene-line-count": number;
       "complexity-score": ComplexityScore;

@@ -96,13 +96,19 @@ function carriedFrom(previous: Sheet): Partial<Sheet> {
   };
 }
 
-/** A shot list for a scene that has none in the schedule, with copies of the script's shots. */
+/**
+ * Copies of the script's shots, in a list of their own when the scene has none in the schedule yet. After that the
+ * schedule's shots are its own, and the script only adds to them what it didn't have at the last publishing.
+ */
 function copiedShots(
+  state: HoldsDocument,
   scene: PublishedScene,
   sheetId: ParagraphId,
+  previous: Sheet | undefined,
   resourceIds: ReadonlyMap<ParagraphId, ParagraphId>,
 ) {
-  const list: ShotList = {
+  const known = previous && sheetLists(state, previous.id)[0];
+  const list: ShotList = known ?? {
     id: newId(),
     kind: ":production/shot-list",
     content: { t: "Shot List" },
@@ -110,7 +116,9 @@ function copiedShots(
     "sheet-id": sheetId,
     "scene-id": scene.id,
   };
-  const shots = scene.shots.map(
+  const published = previous?.["published-shots"] ?? scene.fields["published-shots"] ?? [];
+  const added = known ? scene.shots.filter(({ id }) => !published.includes(id)) : scene.shots;
+  const shots = added.map(
     (shot): Shot => ({
       ...shot,
       id: newId(),
@@ -121,9 +129,14 @@ function copiedShots(
     }),
   );
   // Safe: both are paragraphs with the fields of their kinds.
+  const paragraphs = shots as readonly Paragraph[];
+  const after = { "after-paragraph-id": list["shot-order"]?.at(-1) ?? null };
+  const newList: Ops = known
+    ? []
+    : [[":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list as Paragraph] }]];
   const ops: Ops = [
-    [":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list as Paragraph] }],
-    [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs: shots as readonly Paragraph[] }],
+    ...newList,
+    [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs, ...after }],
   ];
   return { ids: idsOf(shots), ops: shots.length > 0 ? ops : [] };
 }
@@ -147,8 +160,7 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
   const made = scenes.map((scene) => {
     const id = newId();
     const previous = lastSheets.get(scene.id);
-    const hasList = previous && sheetLists(state, previous.id).length > 0;
-    const shots = hasList ? undefined : copiedShots(scene, id, resources.resourceIds);
+    const shots = copiedShots(state, scene, id, previous, resources.resourceIds);
     const sheet: Sheet = {
       ...scene.fields,
       id,
@@ -159,9 +171,9 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
       "episode-number": episode,
       "script-day": scene.fields["published-script-day"],
       ...(previous && carriedFrom(previous)),
-      ...(shots && { "shot-list": shots.ids }),
+      "shot-list": [...(previous?.["shot-list"] ?? []), ...shots.ids],
     };
-    return { sheet, shotOps: shots?.ops ?? [] };
+    return { sheet, shotOps: shots.ops };
   });
   return [
     ...appendOps(state, [":document", ":scripts", scriptId, ":entry-order"], [entry]),

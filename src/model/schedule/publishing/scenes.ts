@@ -8,6 +8,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { pageCountOfLines } from "@model/document/screenplay/page-eighths";
 import { type Breakdown, productionTagCounts, type TagCounts } from "@model/production/breakdown";
 import { type ProductionTag, type SceneHeading, type Shot, shotListsOrder } from "@model/production/types";
+import { idsOf } from "../document";
 import type { ComplexityScore, Sheet } from "../types";
 import { timeOfDayClass } from "../values";
 
@@ -80,6 +81,7 @@ export function publishedScenes(
       "scene-heading": heading.content?.t ?? "",
       synopsis: heading.synopsis ?? "",
       "published-script-day": heading["script-day"] || undefined,
+      "published-shots": idsOf(shots.get(id) ?? []),
       "scene-parts": parts,
       "scene-line-count": lines,
       "complexity-score": complexityScore(lines, parts, productionTagCounts(tags, breakdown, id)),
