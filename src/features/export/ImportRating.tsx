@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
-import { placeOverEditor } from "@client/shell/places";
+import { placeView } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import type { DraftId } from "@model/document/paragraph";
 import "./import-rating.css";
@@ -74,4 +74,4 @@ function ImportRating() {
   );
 }
 
-placeOverEditor(ImportRating);
+placeView("export/import-rating", ImportRating);

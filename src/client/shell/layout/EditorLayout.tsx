@@ -202,6 +202,7 @@ function EditorLayout() {
             <ArchivedPill />
             <Placed at="search/panel" />
             <Placed at="formats/check" />
+            <Placed at="export/import-rating" />
             <CutBanner />
             {!isNarrow && !body && <BottomDrawer />}
           </div>
