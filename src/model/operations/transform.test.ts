@@ -690,6 +690,13 @@ test.each([
   },
 );
 
+test("a word that one deletes in a line stays so when another has deleted that meanwhile and brought it back", () => {
+  const start = scriptOf("a b:onetwo");
+  const [[, own], [, back]] = [edited(start, "erase b 3 two"), undoneRemoval(start, "erase b 0 o", "b")];
+  expect(textsOf(crossed(start, own, back))).toBe("a|ne");
+  expect(textsOf(crossed(start, back, own))).toBe("a|ne");
+});
+
 test("what is typed into an empty paragraph returns to it when its merge is undone", () => {
   const start = scriptOf("a:one b:");
   const [joined, merge] = edited(start, "merge a b");

@@ -127,8 +127,8 @@ function asRemoved(operation: DocumentOperation, removal: DocumentOperation): re
 }
 
 /**
- * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So do a
- * move of one that a co-writer has removed, and what would be undone in it.
+ * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So does
+ * what was deleted, set or moved of one that a co-writer has removed, and what would be undone in it.
  */
 export function transformKeeping(
   remote: DocumentOperation,
@@ -146,6 +146,7 @@ export function transformKeeping(
     isKind(local, ":insert-paragraphs-after") ? own.flatMap((each) => asRemoved(each, remote)) : own,
   ];
   if (pair[0].length === 0) return [waitingAfter(remote, local, pair[1]), pair[1]];
-  const mayWait = options?.["undoes?"] || isKind(local, ":paragraphs/move");
+  const isChange = isKind(local, ":change-content") || isKind(local, ":set-fields");
+  const mayWait = options?.["undoes?"] || isChange || isKind(local, ":paragraphs/move");
   return mayWait && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote, pair[0])] : pair;
 }
