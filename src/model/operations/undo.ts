@@ -7,7 +7,6 @@ import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { isKind, type Of } from "./pairs/pair-basics";
-import { removedParagraphs } from "./pairs/removal-pairs";
 import { isInsert } from "./text/text-change";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
@@ -59,22 +58,20 @@ export function leavingOut(operations: Operations, left: ReadonlySet<DocumentOpe
 }
 
 /**
- * What had gone from a paragraph before the step removed that. A co-writer has brought it back with those letters, and
- * undoing a removal takes none.
+ * What had gone from a paragraph before the step removed that, or a part of it. A co-writer has brought it back with
+ * those letters, and undoing a removal takes none.
  */
-function lettersBack(
-  state: unknown,
-  change: Operations,
-  operations: Operations,
-): readonly DocumentOperation[] {
-  const removed = new Set(change.flatMap(removedParagraphs).map(({ id }) => id));
+function lettersBack(state: unknown, own: Operations, operations: Operations): readonly DocumentOperation[] {
+  const textIn = ([kind, params]: DocumentOperation) =>
+    kind === ":change-content" ? params["paragraph-id"] : undefined;
+  const edited = new Set(own.map(textIn));
   return operations.filter(
-    ([kind, params]) =>
-      kind === ":change-content" &&
-      params["revived?"] &&
-      !params.change.some(isInsert) &&
-      removed.has(params["paragraph-id"]) &&
-      getIn(state, [":document", ":paragraphs", params["paragraph-id"]]) !== undefined,
+    (each) =>
+      isKind(each, ":change-content") &&
+      each[1]["revived?"] &&
+      !each[1].change.some(isInsert) &&
+      !edited.has(textIn(each)) &&
+      getIn(state, [":document", ":paragraphs", each[1]["paragraph-id"]]) !== undefined,
   );
 }
 
@@ -85,7 +82,7 @@ function undoingOf(state: unknown, change: Operations, remote: Operations): Undo
   const left = lists.flat().filter(([kind]) => kind !== ":no-op");
   const found = leavingOut(
     left,
-    new Set([...withoutPlace(state, left), ...lettersBack(state, change, left)]),
+    new Set([...withoutPlace(state, left), ...lettersBack(state, own.operations, left)]),
   );
   const operations = exactOperations(state, found.operations);
   // For the entries below it is as if a co-writer had done what is left of the step.
