@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
+import { sharedProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -167,11 +168,11 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
   const isSchedule = Boolean(useQuery(":drafts/schedule?"));
-  const [project] = useAnswers(
-    ":projects",
-    isSchedule && script?.["project-id"] ? [script["project-id"]] : [],
-  );
-  const mainKind = isSchedule ? project?.name : text("main-draft", "Main Draft");
+  const projectId = isSchedule ? sharedProjectId(script) : undefined;
+  const [project] = useAnswers(":projects", projectId ? [projectId] : []);
+  const mainKind = isSchedule
+    ? (project?.name ?? script?.["project-name"])
+    : text("main-draft", "Main Draft");
   const draftKind = copy ? text("branch-copy", "Branch Copy") : mainKind;
   const hasDrafts = !isReview && !isSchedule;
   const exports = [
