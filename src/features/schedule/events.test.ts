@@ -19,7 +19,7 @@ import { field, newScript, signedUp, type TestClient, testService, thenOf } from
 import { afterAll, expect, test } from "vitest";
 import "@client/ui/interface-state";
 import "./late";
-import { chosen, scheduleTags, shownBoardId } from "./state";
+import { chosen, scheduleTags, shownBoardId, upgradeNotice } from "./state";
 import { activeView } from "./views/view-state";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -265,5 +265,13 @@ test("an updated version takes the old one's place again when the step is made a
   expect([shownBoardId(window.state), scheduleBoards(window.state).length]).toEqual([old, known.length]);
   window.app.dispatch(event(":redo"));
   expect(shownBoardId(window.state)).toBe(updated);
+
+  // As for a step from before somebody else's update.
+  window.app.dispatch(event(":schedule/undone", { ids: [old] }));
+  expect(shownBoardId(window.state)).toBe(old);
+  expect(window.app.events()).toContainEqual([
+    ":notifications/show",
+    expect.objectContaining({ "notification-id": upgradeNotice }),
+  ]);
   await window.settled();
 });

@@ -85,7 +85,15 @@ handle(":schedule/undone", ({ state }, { ids }) => {
   const successor = changed.find((id) => id === shown?.["upgraded-to"]);
   const wanted = successor ?? (changed.includes(shown?.id ?? "") ? undefined : changed[0]);
   if (!wanted) return;
-  return { "dispatch-after": [event(":schedule/open-board", { "board-id": wanted })] };
+  const newest = newestVersion(state, wanted);
+  return {
+    "dispatch-after": [
+      event(":schedule/open-board", { "board-id": wanted }),
+      ...(newest && newest !== wanted
+        ? [event(":schedule/board-upgraded", { "previous-board-id": wanted, "board-id": newest })]
+        : []),
+    ],
+  };
 });
 
 handle(":schedule/create-board", ({ state, now }) => {
