@@ -100,8 +100,9 @@ describe("screenplays", () => {
       "Title: File\n\nINT. CAF\xc9 - DAY\n\nShe says \x93no\x94. [[Why?]] [x](javascript:go)",
       "latin1",
     );
-    const read = await imported(running.ann, "a.fountain", text, { title: "Typed" });
+    const read = await imported(running.ann, "a.fountain", text, { title: "Typed", "notes-title": "À lire" });
     expect(read.script.title).toBe("Typed");
+    expect(lookup(read.document.paragraphs, read.document.stash![0]!)?.["stash-title"]).toBe("À lire");
     expect(shown(orderParagraphs(read))).toEqual(["scene: INT. CAFÉ - DAY", "action: She says “no”. x"]);
     expect(shown(orderParagraphs(read, childOrder(read.document.stash![0]!)))).toEqual(["action: Why?"]);
   });

@@ -109,7 +109,14 @@ serveRoute("POST /import_scripts", async (request) => {
   const { name, content } = await fileOf(request, fields);
   const offered = { title: name.replace(/\.[^.]*$/, "").normalize("NFC") };
   const title = optionalText(fields, "title", 2000) || offered.title;
-  const upload = { name, bytes: content, flavour: settings.flavour, accountId: account.id, title };
+  const upload = {
+    name,
+    bytes: content,
+    flavour: settings.flavour,
+    accountId: account.id,
+    title,
+    notesTitle: optionalText(fields, "notes-title", 200),
+  };
   const result = await runConversion(upload, account.id).catch((error: unknown) => {
     throw error instanceof JobLimitError ? notImported(name, limitReasons[error.limit]) : error;
   });

@@ -128,10 +128,10 @@ const stashItem = (paragraphs: readonly Paragraph[], accountId: string, fields: 
 type Stash = { readonly items: readonly Paragraph[]; readonly paragraphs: readonly Paragraph[] };
 
 /** The words that the file holds and doesn't print, as one item; nothing without any. */
-function notesOf(unprinted: readonly string[], kind: Keyword, accountId: string): Stash {
+function notesOf(unprinted: readonly string[], kind: Keyword, { accountId, notesTitle }: Importer): Stash {
   const lines = unprinted.flatMap((text) => text.split("\n")).filter((line) => line.trim());
   const notes = lines.map((line) => newParagraph(kind, { content: { t: line.trim() } }));
-  const item = stashItem(notes, accountId, { "stash-title": "Notes from the import" });
+  const item = stashItem(notes, accountId, { "stash-title": notesTitle || "Notes from the import" });
   return notes.length > 0 ? { items: [item], paragraphs: notes } : { items: [], paragraphs: [] };
 }
 
@@ -151,9 +151,16 @@ function withOmittedScenes({ paragraphs, omitted }: ReadFile, accountId: string)
   };
 }
 
-export type Importer = { readonly flavour: FlavourId; readonly accountId: string; readonly title: string };
+export type Importer = {
+  readonly flavour: FlavourId;
+  readonly accountId: string;
+  readonly title: string;
+  /** In the language of the writer. */
+  readonly notesTitle?: string;
+};
 
-export function documentOf(given: ReadFile, { flavour, accountId, title }: Importer): Document {
+export function documentOf(given: ReadFile, importer: Importer): Document {
+  const { flavour, accountId, title } = importer;
   const isDocument = flavour === "plumetta";
   const file = isDocument ? given : { ...given, ...withPaddedNumbers(given) };
   const { beats = [], footnotes = [], unprinted = [] } = file;
@@ -162,7 +169,7 @@ export function documentOf(given: ReadFile, { flavour, accountId, title }: Impor
   const hasWords = file.paragraphs.some(
     (each) => each.kind === ":image" || textFields.some((field) => each[field]?.t.trim()),
   );
-  const notes = notesOf([...unprinted, ...cutWords], isDocument ? ":general" : ":action", accountId);
+  const notes = notesOf([...unprinted, ...cutWords], isDocument ? ":general" : ":action", importer);
   if (!hasWords && notes.items.length + beats.length === 0 && !file.fields?.title)
     throw new UnreadableFile("it has no text");
   const script = cut.script.length > 0 ? cut.script : [newParagraph(":scene")];

@@ -164,7 +164,7 @@ function contentOf(state: State, request: Request, template: Template | undefine
   };
 }
 
-handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
+handle(":scripts.new/create", ({ state, text }, payload): Effects | undefined => {
   const request = payload ?? {};
   // A key that is held down or a double click makes one script; dropped files are never left out.
   if (dialogOf(state)["creating?"] && !request.file) return undefined;
@@ -178,13 +178,8 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
     };
   }
   const folderId = projectId === currentProjectId(state) ? topicFolderId(state.topic) : undefined;
-  const isBlank = !(
-    template ||
-    request.level ||
-    request.file ||
-    request["import-url"] ||
-    request["script-id"]
-  );
+  const isImport = Boolean(request.file || request["import-url"]);
+  const isBlank = !(template || request.level || isImport || request["script-id"]);
   const sent: Sent = {
     "blank?": isBlank,
     "project-id": projectId,
@@ -196,8 +191,9 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
     ...(isBlank && { "hold-keys": true }),
     http: {
       method: ":post",
-      uri: request.file || request["import-url"] ? "/import_scripts" : "/scripts",
+      uri: isImport ? "/import_scripts" : "/scripts",
       params: {
+        ...(isImport && { "notes-title": text("desk/notes-from-import", "Notes from the import") }),
         ...contentOf(state, request, template),
         ...(projectId && { "project-id": projectId }),
         ...(folderId && { "folder-id": folderId }),
