@@ -21,7 +21,7 @@ import {
 } from "./arrange-paragraphs";
 import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchanged-texts";
 import { KnownOrders, type Place, samePath } from "./known-orders";
-import { withoutOrigin, withTrueOrigins } from "./origins";
+import { asRemoved, withoutOrigin, withTrueOrigins } from "./origins";
 import {
   addedParagraphs,
   changedBy,
@@ -146,13 +146,17 @@ function exchangeAndPart(
   const [needed, others] = [true, false].map((is) =>
     paragraphs.filter(({ id }) => taken.includes(id) === is),
   );
-  const [back] = without(exchange, [removal[0], { ...removal[1], paragraphs: needed! }]);
-  if (others!.length === 0) return [back, []];
+  const insertion = inverse([removal[0], { ...removal[1], paragraphs: needed! }]);
+  // Safe: every kind of operation may carry the flag.
+  const back = asRemoved(insertion, removal).map(
+    ([kind, params]) => [kind, { ...params, "restoring?": true }] as DocumentOperation,
+  );
+  if (others!.length === 0) return [[...back, exchange], []];
   const isBelow = paragraphs[0] === needed![0];
   const place = { "after-paragraph-id": isBelow ? taken.at(-1)! : after, paragraphs: others! };
   const left = withoutOrigin([removal[0], { ...removal[1], ...place }], taken);
   const [exchanges, removals] = exchangeAndRemoval(exchange, left);
-  return [[...back.slice(0, -1), ...exchanges], removals];
+  return [[...back, ...exchanges], removals];
 }
 
 function exchangeAndRemoval(exchange: Exchange, removal: Removal): TransformedPair {

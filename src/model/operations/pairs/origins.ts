@@ -4,6 +4,7 @@ import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation, Moved, Origin } from "../types";
+import { rearrangementOf } from "./arrange-paragraphs";
 import { type Place, without } from "./known-orders";
 import { changedBy, isContent, isKind, type Of } from "./pair-basics";
 
@@ -291,4 +292,30 @@ export function revival(
     ...origin.steps.map((step) => repeated(step, path)),
     ...removals,
   ];
+}
+
+/** Whoever brings back parts of a paragraph that a co-writer has removed brings them as others do. */
+export function asRemoved(
+  operation: DocumentOperation,
+  removal: DocumentOperation,
+): readonly DocumentOperation[] {
+  if (!isKind(operation, ":insert-paragraphs-after") || !isKind(removal, ":remove-paragraphs-after"))
+    return [operation];
+  const groups: { readonly origin: Origin | undefined; readonly paragraphs: Paragraph[] }[] = [];
+  for (const paragraph of removal[1].origins ? operation[1].paragraphs : []) {
+    const origin = originOf(removal, paragraph.id);
+    const group = groups.at(-1);
+    if (group && group.origin === origin) group.paragraphs.push(paragraph);
+    else groups.push({ origin, paragraphs: [paragraph] });
+  }
+  const origins = groups.flatMap(({ origin }) => origin ?? []);
+  // What stands apart can't come back in one piece.
+  if (origins.length === 0 || new Set(origins).size < origins.length) return [operation];
+  let place = rearrangementOf(operation).to!;
+  return groups.flatMap(({ origin, paragraphs }) => {
+    const steps = origin ? revival(place, paragraphs, origin) : [];
+    const plain = { ...operation[1], "after-paragraph-id": place.after, paragraphs };
+    place = { path: place.path, after: paragraphs.at(-1)!.id };
+    return steps.length > 1 ? steps : [[operation[0], plain] as const];
+  });
 }

@@ -5,9 +5,9 @@ import { opOrderPath } from "../document-operations";
 import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
 import { transferSteps } from "../transfer-ops";
-import type { DocumentOperation, Origin, Waiting } from "../types";
+import type { DocumentOperation, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { originOf, outcomeOf, repeated, revival } from "./origins";
+import { asRemoved, outcomeOf, repeated } from "./origins";
 import { changedBy, type Insertion, isKind, type Of } from "./pair-basics";
 import { containerOf, heldIds } from "./removal-pairs";
 import { transformPair } from "./transform-pair";
@@ -101,29 +101,6 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
   const left: DocumentOperation = [":no-op", { waiting }];
   const names = touchedBy(left);
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
-}
-
-/** Whoever brings back parts of a paragraph that a co-writer has removed brings them as others do. */
-function asRemoved(operation: DocumentOperation, removal: DocumentOperation): readonly DocumentOperation[] {
-  if (!isKind(operation, ":insert-paragraphs-after") || !isKind(removal, ":remove-paragraphs-after"))
-    return [operation];
-  const groups: { readonly origin: Origin | undefined; readonly paragraphs: Paragraph[] }[] = [];
-  for (const paragraph of removal[1].origins ? operation[1].paragraphs : []) {
-    const origin = originOf(removal, paragraph.id);
-    const group = groups.at(-1);
-    if (group && group.origin === origin) group.paragraphs.push(paragraph);
-    else groups.push({ origin, paragraphs: [paragraph] });
-  }
-  const origins = groups.flatMap(({ origin }) => origin ?? []);
-  // What stands apart can't come back in one piece.
-  if (origins.length === 0 || new Set(origins).size < origins.length) return [operation];
-  let place = rearrangementOf(operation).to!;
-  return groups.flatMap(({ origin, paragraphs }) => {
-    const steps = origin ? revival(place, paragraphs, origin) : [];
-    const plain = { ...operation[1], "after-paragraph-id": place.after, paragraphs };
-    place = { path: place.path, after: paragraphs.at(-1)!.id };
-    return steps.length > 1 ? steps : [[operation[0], plain] as const];
-  });
 }
 
 /**

@@ -155,4 +155,5 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "an undone dual dialogue stays beside its speeches when another writes in it before the service has answered",
     dualWorld,
   ],
+  [1315053922, "a joined line stands twice when a dual dialogue needs back what was joined to it", dualWorld],
 ];
