@@ -15,8 +15,10 @@ export function sortProductionTags(
   return [...ordered, ...others.sort(byCreation)];
 }
 
-export const tagOfKind = (tags: readonly ProductionTag[], kind: TagKind): ProductionTag | undefined =>
-  tags.find((tag) => tag.kind === kind);
+export const tagOfKind = <Tag extends Pick<ProductionTag, "kind">>(
+  tags: readonly Tag[],
+  kind: TagKind,
+): Tag | undefined => tags.find((tag) => tag.kind === kind);
 
 export const isEnabledTag = (tag: ProductionTag): boolean => !tag["disabled?"];
 

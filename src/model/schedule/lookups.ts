@@ -1,9 +1,9 @@
 // What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
-
 import { entries, lookup, type ValueSet } from "@model/data";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { tagOfKind } from "@model/production/tags";
 import type { ProductionTag, TagId } from "@model/production/types";
 import type { Derived, ScheduleAnalysis } from "./derivation/result";
 import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
@@ -107,7 +107,7 @@ export const dashIfBlank = (text: string | null | undefined): string => text || 
 
 export const setCategoryTag = <Tag extends Pick<ProductionTag, "kind">>(
   tags: readonly Tag[],
-): Tag | undefined => tags.find((tag) => tag.kind === ":tag/set");
+): Tag | undefined => tagOfKind(tags, ":tag/set");
 
 /** The chosen resources under their categories, both in the order shown. */
 export function tagFilterGroups(

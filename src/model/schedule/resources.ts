@@ -1,7 +1,7 @@
 import { entries, lookup, setOf, type ValueSet } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { findTagByName } from "@model/document/tags";
+import { findTagByName, normaliseTagName } from "@model/document/tags";
 import { commonRanges } from "./dates";
 import { scheduleItem, scheduleResources, sheetById } from "./document";
 import type { DateRange, Day, Resource, Sheet, Strip } from "./types";
@@ -203,7 +203,7 @@ export function travelMinutes(from: Resource | undefined, to: Resource | undefin
   return (from && lookup(to?.["moving-time"], from.id)) ?? DEFAULT_TRAVEL_MINUTES;
 }
 
-export const uniqueIdOf = (tagId: string, name: string) => [tagId, name.trim().toLowerCase()] as const;
+export const uniqueIdOf = (tagId: string, name: string) => [tagId, normaliseTagName(name)] as const;
 
 /** The resource of a category that has this name, or had it when it was made. */
 export function resourceNamed(

@@ -7,7 +7,6 @@ import { type Forms, formOf } from "@client/ui/forms";
 import { dragInfoKey, type Slot } from "@client/ui/lists/OrderableList";
 import { type Keyword, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { tagOfKind } from "@model/production/tags";
 import type { ProductionTag, TagId } from "@model/production/types";
 import {
   resourceById,
@@ -17,7 +16,7 @@ import {
   sheetById,
   stripById,
 } from "@model/schedule/document";
-import { sheetOfRow } from "@model/schedule/lookups";
+import { setCategoryTag, sheetOfRow } from "@model/schedule/lookups";
 import { appendOps, setFieldsOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import {
@@ -221,7 +220,7 @@ handle(":schedule/prompt-change-set", ({ state, text }, entity) => ({
 
 handle(":schedule/change-set!", ({ state, text }, { "entity-id": id }) => {
   const name = String(uiSetting(state, setNameSetting) ?? "").trim();
-  const tag = tagOfKind(scheduleTags(state), ":tag/set");
+  const tag = setCategoryTag(scheduleTags(state));
   if (!name) return telling(":warn", text("schedule/set-name-required", "Set name is required"), 2000);
   if (!tag) return telling(":error", text("schedule/no-set-category", "Set category not found"));
   const resources = scheduleResources(state);
