@@ -54,14 +54,14 @@ type InParagraph = {
   readonly length?: number;
 };
 
-/** Copies with the selected text highlighted: of the selection over several paragraphs, else of the one named. */
+/** Copies with the selected text highlighted: of the selected paragraphs, else of the one named. */
 export function selectionHighlightParagraphs(
   state: State,
   named: InParagraph = {},
 ): readonly Paragraph[] | undefined {
   const parts = selectedParts(state);
-  if (parts.length > 1) return parts.map(highlightedPart);
-  const paragraph = parts[0]?.[0] ?? paragraphById(state, named["paragraph-id"]);
-  const { offset = 0, length = fieldTextLength(paragraph) } = named;
+  if (parts.length > 0) return parts.map(highlightedPart);
+  const paragraph = paragraphById(state, named["paragraph-id"]);
+  const { offset = 0, length = fieldTextLength(paragraph) - offset } = named;
   return paragraph && length > 0 ? [highlightedPart([paragraph, offset, offset + length])] : undefined;
 }

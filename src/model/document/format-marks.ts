@@ -1,4 +1,4 @@
-import { InvariantError, isTruthy, lookup } from "@model/data";
+import { InvariantError, isTruthy, type Keyword } from "@model/data";
 import type { ElementFormat } from "./element-kinds";
 import type { MarkKey, Marks } from "./rich-text";
 
@@ -25,11 +25,18 @@ type FormatKey = keyof typeof markByFormatKey;
 export const formatKeyByMark = (mark: MarkKey): FormatKey | undefined =>
   (Object.keys(markByFormatKey) as FormatKey[]).find((key) => markByFormatKey[key] === mark);
 
+const markByFlag: { readonly [Flag in Keyword]?: `:${MarkKey}` } = {
+  ":bold?": ":b",
+  ":italic?": ":i",
+  ":underline?": ":u",
+  ":strike?": ":s",
+  ":upper-case": ":upper-case",
+  ":forcemark": ":forcemark",
+};
+
 /** The mark that a button of the text format menu sets. */
-export function formatFlagToMark(flag: string): `:${MarkKey}` {
-  // The menu names two of its marks as they are.
-  if (flag === ":upper-case" || flag === ":forcemark") return flag;
-  const mark = lookup(markByFormatKey, flag as `:${FormatKey}`);
-  if (!mark || !flag.endsWith("?")) throw new InvariantError(`No matching clause: ${flag}`, { flag });
-  return `:${mark}`;
+export function formatFlagToMark(flag: Keyword): `:${MarkKey}` {
+  const mark = markByFlag[flag];
+  if (!mark) throw new InvariantError(`No matching clause: ${flag}`, { flag });
+  return mark;
 }
