@@ -1,5 +1,5 @@
-import { maxOfPresent } from "@model/data";
 // The month's writing challenge: words by day, streaks and achievements.
+import { maxOfPresent } from "@model/data";
 
 export type Day = {
   /** Written that day. */

@@ -178,10 +178,11 @@ handle(":board/select", ({ state }, { "beat-id": id, "with-sub-beats?": withSubB
   const column = columnOf(state, id);
   if (!anchor) return select({ "anchor-id": id, selected: [id, ...subBeats] });
   if (anchor === id && selected.length === 1) return select(null);
-  const from = column.indexOf(anchor);
-  if (from < 0) return select({ "anchor-id": id, selected: [id] });
-  const end = column.indexOf(id) > from ? (subBeats.at(-1) ?? id) : id;
-  return select({ "anchor-id": anchor, selected: orderRange(column, anchor, end) ?? [id] });
+  const isBelow = column.indexOf(id) > column.indexOf(anchor);
+  const selection = orderRange(column, anchor, isBelow ? (subBeats.at(-1) ?? id) : id);
+  return select(
+    selection ? { "anchor-id": anchor, selected: selection } : { "anchor-id": id, selected: [id] },
+  );
 });
 
 handle(":board/clear-beat-selection", ({ state }) => (selectionOf(state) ? select(null) : undefined));
