@@ -826,6 +826,19 @@ test.each(setByTwo)("undo at once leaves %s as a co-writer has set it", (_, own,
   expect(documentDifference(shown, applyDocumentOperations(start, earlier).document)).toBeNull();
 });
 
+test("a line that a co-writer has brought back uncut gets its colours again when its removal is undone", () => {
+  const start = scriptOf("a:onetwo");
+  const [cut, cutting] = edited(start, "split a 3 b");
+  const coloring = exactOperations(cut, [marking("red")]);
+  const colored = applyDocumentOperations(cut, coloring);
+  const [mine, removal] = edited(colored, "remove b");
+  const [, theirs] = edited(start, "remove a");
+  const [since] = transformOpLists([...theirs, ...inverseOf(theirs)], [...cutting, ...coloring, ...removal]);
+  const state = applyDocumentOperations(mine, since);
+  const undone = applyDocumentOperations(state, undoStep(state, removal, since).operations);
+  expect(documentDifference(undone.document, colored.document)).toBeNull();
+});
+
 test("a new line can be undone when all lines have got something since", () => {
   const start = scriptOf("a:one");
   const [mine, change] = edited(start, "add b a");

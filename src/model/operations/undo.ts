@@ -7,7 +7,7 @@ import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { isKind, type Of } from "./pairs/pair-basics";
-import { isInsert } from "./text/text-change";
+import { isDelete, isInsert } from "./text/text-change";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 
@@ -58,8 +58,8 @@ export function leavingOut(operations: Operations, left: ReadonlySet<DocumentOpe
 }
 
 /**
- * What had gone from a paragraph before the step removed that, or a part of it. A co-writer has brought it back with
- * those letters, and undoing a removal takes none.
+ * Letters that the writer had deleted in a paragraph before the step removed it, or a part of it. A co-writer has
+ * brought the paragraph back with them since, and undoing a removal deletes nothing.
  */
 function lettersBack(state: unknown, own: Operations, operations: Operations): readonly DocumentOperation[] {
   const textIn = ([kind, params]: DocumentOperation) =>
@@ -69,6 +69,7 @@ function lettersBack(state: unknown, own: Operations, operations: Operations): r
     (each) =>
       isKind(each, ":change-content") &&
       each[1]["revived?"] &&
+      each[1].change.some(isDelete) &&
       !each[1].change.some(isInsert) &&
       !edited.has(textIn(each)) &&
       getIn(state, [":document", ":paragraphs", each[1]["paragraph-id"]]) !== undefined,
