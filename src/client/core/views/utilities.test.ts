@@ -41,6 +41,7 @@ test.each([
 test("texts with markup join what stands side by side", () => {
   expect(collapseMarkup([":span", "a", "b"])).toBe("ab");
   expect(collapseMarkup([":p", "a", [":b", "c", 1], "d"])).toEqual([":p", "a", [":b", "c1"], "d"]);
+  expect(collapseMarkup([":p", "a", [":span", "b"], "c"])).toEqual([":p", "a", "b", "c"]);
 });
 
 test("what a desk topic names", () => {

@@ -16,11 +16,10 @@ const isMarkup = (value: unknown): value is Markup => Array.isArray(value);
 /** Joins texts that stand side by side. A plain `:span` around one thing is that thing. */
 export function collapseMarkup([tag, ...children]: Markup): unknown {
   const joined: unknown[] = [];
-  for (const child of children) {
-    const last = joined.at(-1);
+  for (const [index, child] of children.entries()) {
+    const followsText = index > 0 && !isMarkup(children[index - 1]);
     if (isMarkup(child)) joined.push(collapseMarkup(child));
-    else if (typeof last === "string") joined[joined.length - 1] = last + String(child ?? "");
-    else joined.push(String(child ?? ""));
+    else joined.push(`${followsText ? joined.pop() : ""}${child ?? ""}`);
   }
   return joined.length === 1 && tag === ":span" ? joined[0] : [tag, ...joined];
 }
