@@ -1,6 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
-import { uiSetting } from "@client/core/state/accessors";
+import { isScheduleMode, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -72,7 +72,7 @@ handle(":nav-bar/set-view", (_, { view, layout = null }) => {
 
 handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {
   const shown = editorView(state);
-  if (!shown || !equal(revisited, state.topic) || state.edit?.["schedule?"]) return;
+  if (!shown || !equal(revisited, state.topic) || isScheduleMode(state)) return;
   const isArc = shown === ":board" && uiSetting(state, ":board-layout") === ":arc";
   if (view === (isArc ? "arc" : viewInAddress[shown])) return;
   if (view === "arc") return { dispatch: [event(":nav-bar/set-view", { view: ":board", layout: ":arc" })] };
