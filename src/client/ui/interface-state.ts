@@ -1,3 +1,4 @@
+import { toggleOp } from "@client/core/loop/effect-builders";
 import type { Effects } from "@client/core/loop/effects";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
@@ -161,8 +162,8 @@ const set = (path: Path, value: unknown): PathOperation => ({ p: path, set: valu
 
 /** Turns the flag at a path on, off or over; a feature may keep flags at places of its own. */
 export function toggleAtPath(path: Path, state: State, options: ToggleOptions = {}): Effects {
-  const value = isTruthy(options["open?"]) || (!isTruthy(options["close?"]) && !isTruthy(getIn(state, path)));
-  return { "apply-ops": [set(path, value)] };
+  const isSet = isTruthy(options["open?"]) || (isTruthy(options["close?"]) ? false : undefined);
+  return toggleOp(state, path, false, isSet);
 }
 
 handle(":ui/toggle", ({ state }, payload) => {

@@ -1,3 +1,4 @@
+import { toggleOp } from "@client/core/loop/effect-builders";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -6,7 +7,7 @@ import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { getIn, has, keywordOf, type Path } from "@model/data";
+import { has, keywordOf, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import { type ContainerType, searchContainers } from "@model/search/containers";
 import { matchAgainOps } from "./follow-edits";
@@ -194,6 +195,6 @@ handle(":search/toggle-replace", ({ state }) => {
 });
 
 handle(":search/toggle-setting", ({ state }, { path, "dont-refresh-search?": isQuiet }) => ({
-  "apply-ops": [{ p: [":edit", ":search", ...path], set: !getIn(searchOf(state), path) }],
+  ...toggleOp(state, [":edit", ":search", ...path], false),
   "dispatch-after": isQuiet ? [] : [event(":search/set-term")],
 }));
