@@ -697,6 +697,15 @@ test("a word that one deletes in a line stays so when another has deleted that m
   expect(textsOf(crossed(start, back, own))).toBe("a|ne");
 });
 
+test("lines that two delete and bring back stand in their order when one had deleted a word in them", () => {
+  const start = scriptOf("a b c:one d e");
+  const [, own] = undoneRemoval(start, "erase c 0 o", "b c d");
+  const [, removals] = edited(start, "remove a b, remove c");
+  const others = [...removals, ...inverseOf(removals)];
+  expect(textsOf(crossed(start, others, own))).toBe("a|b|ne|d|e");
+  expect(textsOf(crossed(start, own, others))).toBe("a|b|ne|d|e");
+});
+
 test("what is typed into an empty paragraph returns to it when its merge is undone", () => {
   const start = scriptOf("a:one b:");
   const [joined, merge] = edited(start, "merge a b");

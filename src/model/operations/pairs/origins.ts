@@ -260,7 +260,7 @@ const withOrdersOf = (paragraph: Paragraph, origin: Origin): Origin => ({
   ),
 });
 
-/** What brings the paragraphs back to the place: they are one, or all that came from one. */
+/** What brings the paragraphs back to the place: a single one, or several that were cut from one. */
 export function revival(
   { path, after, gone = [] }: Place,
   paragraphs: readonly Paragraph[],
@@ -311,11 +311,13 @@ export function asRemoved(
   const origins = groups.flatMap(({ origin }) => origin ?? []);
   // What stands apart can't come back in one piece.
   if (origins.length === 0 || new Set(origins).size < origins.length) return [operation];
-  let place = rearrangementOf(operation).to!;
+  let params = operation[1];
   return groups.flatMap(({ origin, paragraphs }) => {
-    const steps = origin ? revival(place, paragraphs, origin) : [];
-    const plain = { ...operation[1], "after-paragraph-id": place.after, paragraphs };
-    place = { path: place.path, after: paragraphs.at(-1)!.id };
-    return steps.length > 1 ? steps : [[operation[0], plain] as const];
+    const plain: typeof operation = [operation[0], { ...params, paragraphs }];
+    const steps = origin ? revival(rearrangementOf(plain).to!, paragraphs, origin) : [];
+    // What has gone above the first of them stood above all.
+    const { "gone-above": _, ...others } = params;
+    params = { ...others, "after-paragraph-id": paragraphs.at(-1)!.id };
+    return steps.length > 1 ? steps : [plain];
   });
 }
