@@ -222,7 +222,7 @@ function firstFrom(numbers: readonly number[], least: number): number {
 const joined = (operations: Operations): Operations => withTransfers(withExchanges(operations));
 const parted = (operations: Operations): Operations => withoutTransfers(withoutExchanges(operations));
 
-/** For each operation whether it is no first half of one: between two halves, words are there twice. */
+/** Which of them are not the first half of a transfer or exchange: between the halves, words are there twice. */
 export const areEnds = (operations: Operations): readonly boolean[] =>
   joined(operations).flatMap((each) => parted([each]).map((_, k, halves) => k === halves.length - 1));
 

@@ -81,8 +81,8 @@ const nextMoment = (from: Moment, place: number, operation: DocumentOperation): 
   momentOf(after(from.document, [operation]), [...from.left, { place, operation, from }]);
 
 /**
- * The moment without a removal, from `unsent` on, that its last operation takes back, as pasting what was cut does. It
- * is the same without the two.
+ * The same moment without its last operation and the removal that this takes back, as pasting what was cut does. Only a
+ * removal from the place `unsent` on counts.
  */
 function withoutReturned({ document, left }: Moment, unsent: number): Moment | undefined {
   const [kind, params] = left.at(-1)!.operation;
@@ -104,11 +104,19 @@ function withoutReturned({ document, left }: Moment, unsent: number): Moment | u
   return documentDifference(now.document, document) ? undefined : now;
 }
 
-/** The moments that the operation could lead back to by itself: since then nothing else was touched. */
-function momentsBefore(operation: DocumentOperation, { left }: Moment): readonly Moment[] {
+/**
+ * The moment that the operation has led back to, if it is known: one since which nothing else was touched, or `newest`,
+ * the last one with its hash. That alone may be another, since marks, formats and translations aren't in the hash.
+ */
+function knownMoment(operation: DocumentOperation, now: Moment, next: Moment, newest: Moment | undefined) {
+  const isNext = (moment: Moment | undefined) =>
+    moment?.hash === next.hash && !documentDifference(moment.document, next.document);
   const ids = opsParagraphIds([operation]);
-  const isElsewhere = (piece: Piece) => [...opsParagraphIds([piece.operation])].some((id) => !ids.has(id));
-  return left.slice(left.findLastIndex(isElsewhere) + 1).map(({ from }) => from);
+  for (const piece of now.left.toReversed()) {
+    if ([...opsParagraphIds([piece.operation])].some((id) => !ids.has(id))) break;
+    if (isNext(piece.from)) return piece.from;
+  }
+  return isNext(newest) ? newest : undefined;
 }
 
 /**
@@ -122,12 +130,7 @@ function withoutUndone(base: Document, sent: Operations, buffer: Operations): re
   for (const [place, operation] of [...sent, ...buffer].entries()) {
     const next = nextMoment(now, place, operation);
     const isUndo = ends[place] && place >= sent.length && operation[1]["undo?"];
-    // Marks, formats and translations aren't in the hash: the newest moment that has it may not be the one.
-    const known =
-      isUndo &&
-      [moments.get(next.hash), ...momentsBefore(operation, now)].findLast(
-        (moment) => moment?.hash === next.hash && !documentDifference(moment.document, next.document),
-      );
+    const known = isUndo && knownMoment(operation, now, next, moments.get(next.hash));
     if (known) {
       // The very same document, or all that is equal would be compared again and again.
       now = known;

@@ -12,14 +12,14 @@ import { changedBy, type Insertion, isKind, type Of } from "./pair-basics";
 import { containerOf, heldIds } from "./removal-pairs";
 import { transformPair } from "./transform-pair";
 
-/** What is left of a removal that another one of the same comes before, for whoever takes that back. */
+/** What is left of a removal when another one took the same first: how the paragraphs had come to be, for their return. */
 const removalsAfter = ([kind, params]: Of<":remove-paragraphs-after">): readonly DocumentOperation[] =>
   (params.origins ?? []).map((origin) => [
     ":no-op",
     { waiting: { operation: [kind, { ...params, origins: [origin] }], paragraph: origin.paragraph } },
   ]);
 
-/** What is left of an operation on a paragraph that the other one removes, which has become `after`. */
+/** What is left of an operation on a paragraph that the removal takes. `after` is what has become of the removal. */
 function waitingAfter(
   operation: DocumentOperation,
   removal: DocumentOperation,
@@ -36,6 +36,7 @@ function waitingAfter(
   if (isKind(operation, ":paragraphs/move")) {
     const { ids, from, to } = rearrangementOf(operation);
     const [source, target] = [from!, to!].map(({ path }) => containerOf(path, removed));
+    // A removal that has become several has taken the move back.
     if (source && target && after.length === 1)
       return [[":no-op", { waiting: { operation, paragraph: removed.find(({ id }) => id === source)! } }]];
     const isGone = (id: unknown) => removed.some((each) => each.id === id && each.kind);
