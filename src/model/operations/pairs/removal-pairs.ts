@@ -127,8 +127,9 @@ function writtenIn(operation: DocumentOperation): readonly (ParagraphId | undefi
       ? [params["paragraph-id"], params["parent-id"]]
       : [];
   if (kind === ":set-fields") return holdsText(params.to) ? [params["paragraph-id"] ?? undefined] : [];
-  if (kind !== ":insert-paragraphs-after" || params["only-refs?"] || !params.paragraphs.some(bringsText))
-    return [];
+  if (kind !== ":insert-paragraphs-after" || params["only-refs?"]) return [];
+  // An empty line that its writer has undone the removal of may be written in already.
+  if (!params["undo?"] && !params.paragraphs.some(bringsText)) return [];
   const path = opOrderPath(params);
   return path.length > 3 && path[1] === ":paragraphs" ? [path[2] as ParagraphId] : [];
 }
