@@ -1,5 +1,5 @@
 import { equal } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import { type Document, mainOrder, orderIds } from "@model/document/paragraph";
 import { documentHash } from "./document-hash";
 import { applyDocumentOperations, opsParagraphIds } from "./document-operations";
 import { exactOperations } from "./exact-operations";
@@ -66,6 +66,14 @@ const leavesTraces = ([kind, params]: DocumentOperation): boolean =>
 
 /** Going through them takes a tenth of a second. More come from replacing a word everywhere, which goes well without. */
 const MOST_OPERATIONS = 3000;
+/** Each of them that changes the order keeps a copy of it: with more ids the writer would wait, and memory run out. */
+const MOST_IDS = 2_000_000;
+
+function areTooMany(operations: Operations, base: Document): boolean {
+  const arranging = operations.filter(([kind]) => kind !== ":change-content" && kind !== ":set-fields");
+  const ids = orderIds({ document: base }, mainOrder);
+  return operations.length > MOST_OPERATIONS || arranging.length * ids.length > MOST_IDS;
+}
 
 /** Where the writer was, and what of their operations had led there without those that they undid. */
 type Moment = { readonly document: Document; readonly hash: string; readonly left: readonly Piece[] };
@@ -148,7 +156,7 @@ function withoutUndone(base: Document, sent: Operations, buffer: Operations): re
  */
 function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | undefined {
   const operations = [...sent, ...buffer];
-  if (operations.length > MOST_OPERATIONS || !buffer.some(([, params]) => params["undo?"])) return undefined;
+  if (!buffer.some(([, params]) => params["undo?"]) || areTooMany(operations, base)) return undefined;
   const left = withoutUndone(base, sent, buffer);
   if (left.length === operations.length) return undefined;
   const kept = left.filter(({ place }) => place < sent.length).length;
