@@ -1031,6 +1031,23 @@ test("undoing goes on below a line that can't come back because its note is gone
   expect(orderIds(undone)).toEqual(["a", "b"]);
 });
 
+test("a removed line comes back where it was when the one above it has gone with a note since", () => {
+  const notes = [":document", ":notes"] as const;
+  const start = applyDocumentOperations(scriptOf("a b c d"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: [note] }],
+  ]);
+  const [cut, removal] = edited(start, "remove c");
+  const gone = exactOperations(cut, [
+    [":paragraphs/move", { "paragraph-ids": ["b"], "from-path": mainOrder, "to-path": childOrder(note.id) }],
+    [":remove-paragraphs-after", { path: notes, paragraphs: [{ ...note, "paragraph-order": ["b"] }] }],
+  ]);
+  const state = applyDocumentOperations(cut, gone);
+  const { operations, remote } = undoStep(state, removal, gone);
+  const undone = applyDocumentOperations(state, operations);
+  expect(textsOf(undone)).toBe("a|c|d");
+  expect(textsOf(applyDocumentOperations(start, remote))).toBe("a|c|d");
+});
+
 test("a line that somebody took out of a note before it was removed isn't joined to one that went with it", () => {
   const path = childOrder(note.id);
   const second: Paragraph = { ...line, id: "k", content: { t: "k" } };

@@ -8,6 +8,7 @@ import { inverse, inverseOf } from "./inverse";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { isKind, type Of } from "./pairs/pair-basics";
 import { isDelete, isInsert } from "./text/text-change";
+import type { TransformOptions } from "./text/transform-text";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 
@@ -79,12 +80,16 @@ function lettersBack(state: unknown, own: Operations, operations: Operations): r
 function undoingOf(state: unknown, change: Operations, remote: Operations): Undoing {
   const { operations: undoing, kept } = builtOn(inverseOf(change), remote, state);
   const own = leavingOut(undoing, kept);
-  const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true });
-  const left = lists.flat().filter(([kind]) => kind !== ":no-op");
-  const found = leavingOut(
-    left,
-    new Set([...withoutPlace(state, left), ...lettersBack(state, own.operations, left)]),
-  );
+  const transformed = (options?: TransformOptions) => {
+    const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true, ...options });
+    const left = lists.flat().filter(([kind]) => kind !== ":no-op");
+    return { after, left, lost: withoutPlace(state, left) };
+  };
+  const following = transformed();
+  // What would follow the paragraph above it into a note that is gone comes back where it was.
+  const staying = following.lost.size > 0 ? transformed({ "stays?": true }) : following;
+  const { after, left, lost } = staying.lost.size < following.lost.size ? staying : following;
+  const found = leavingOut(left, new Set([...lost, ...lettersBack(state, own.operations, left)]));
   const operations = exactOperations(state, found.operations);
   // For the entries below it is as if a co-writer had done what is left of the step.
   return { operations, remote: [...own.remote, ...after, ...found.remote] };

@@ -1,6 +1,7 @@
 import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
+import type { TransformOptions } from "../text/transform-text";
 import type { DocumentOperation } from "../types";
 import {
   haveCommon,
@@ -57,9 +58,9 @@ type Change = Rearrangement & {
   readonly rank: number;
 };
 
-const changeOf = (operation: ArrangingOperation, undoes: boolean): Change => ({
+const changeOf = (operation: ArrangingOperation, undoes: boolean, stays = false): Change => ({
   ...rearrangementOf(operation),
-  isBound: isBoundToOrder(operation),
+  isBound: stays || isBoundToOrder(operation),
   rank: undoes || operation[1]["undo?"] ? 2 : operation[1]["revived?"] ? 1 : 0,
 });
 
@@ -305,11 +306,11 @@ function writtenBeside(a: ArrangingOperation, b: ArrangingOperation): Transforme
 export function transformArrangements(
   a: ArrangingOperation,
   b: ArrangingOperation,
-  undoes = false,
+  { "undoes?": undoes = false, "stays?": stays = false }: TransformOptions = {},
 ): TransformedPair {
   const beside = undoes ? undefined : writtenBeside(a, b);
   if (beside) return beside;
-  const [changeA, changeB] = [changeOf(a, false), changeOf(b, undoes)];
+  const [changeA, changeB] = [changeOf(a, false), changeOf(b, undoes, stays)];
   if (areApart(changeA, changeB)) return [[a], [b]];
   const before = KnownOrders.before(changeA, changeB);
   const isSpared = (id: ParagraphId) =>

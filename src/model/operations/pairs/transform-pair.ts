@@ -186,5 +186,5 @@ export function transformPair(
   }
   const result = inEitherRole((x, y) => eitherOrder(x, y, options), a, b);
   if (result) return result;
-  return isArranging(a) && isArranging(b) ? transformArrangements(a, b, options?.["undoes?"]) : [[a], [b]];
+  return isArranging(a) && isArranging(b) ? transformArrangements(a, b, options) : [[a], [b]];
 }

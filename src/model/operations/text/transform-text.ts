@@ -11,6 +11,8 @@ import { invertTextChange } from "./text-change";
 export type TransformOptions = {
   /** The later operations undo a step: they take back nothing that others wrote since, nor bring it back. */
   readonly "undoes?"?: boolean;
+  /** What they bring back stays in its order when the paragraph above its place has been moved to another one. */
+  readonly "stays?"?: boolean;
 };
 
 type Edits = TextEdit | null | readonly TextEdit[];
