@@ -137,6 +137,7 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   ],
   [1003034990, "undoing a removal takes the letters of a line that a co-writer has brought back already"],
   [1003047519, "lines of a note that two join and delete stand in another order when it comes back"],
+  [1718018562, "a letter stands twice that was replaced in a marked title of a note that two bring back"],
   [3300099763, "undoing a new line takes the text that a co-writer has set there and then cut off"],
   [
     350002719,

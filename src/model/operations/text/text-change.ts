@@ -112,14 +112,6 @@ export function respellingOf(old: RichText, wanted: RichText): TextChange {
   return exchangeOf(old, start, old.t.length - end, insertionOf(middle, start));
 }
 
-/** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
-export function replacementOf(old: RichText, wanted: RichText): TextChange {
-  const change = respellingOf(old, wanted);
-  return equal(applyTextChange(old, change), wanted)
-    ? change
-    : exchangeOf(old, 0, old.t.length, insertionOf(wanted, 0));
-}
-
 /**
  * The mark changes that do the same as this one and can be undone: one for each stretch with other marks before,
  * and each key by its name, since "all marks" would mean others once a co-writer has marked the same text.
@@ -142,4 +134,20 @@ export function exactMarkChange(value: RichText, edit: MarkChange): readonly Mar
     if (Object.keys(m).length === 0) return [];
     return [Object.keys(was).length > 0 ? { p, l, m, was } : { p, l, m }];
   }, value).flat();
+}
+
+/** Gives the letters their marks in the other text, which has the same ones. */
+function remarkingOf(old: RichText, wanted: RichText): TextChange {
+  const known = markSegments((_, marks) => Object.keys(marks).map((key) => [key, null]), old).flat();
+  return markSegments(
+    (_, marks, [p, end]) =>
+      exactMarkChange(old, { p, l: end - p, m: { ...Object.fromEntries(known), ...marks } }),
+    wanted,
+  ).flat();
+}
+
+/** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
+export function replacementOf(old: RichText, wanted: RichText): TextChange {
+  const change = respellingOf(old, wanted);
+  return [...change, ...remarkingOf(applyTextChange(old, change), wanted)];
 }
