@@ -101,11 +101,9 @@ describe.each(engines)("$name", ({ isInstalled, open }) => {
       await page.press(key.end, [key.control]);
       const top = "return document.querySelector('#page-container').scrollTop";
       await expect.poll(() => page.evaluate(top), patient).toBeGreaterThan(400);
-      await page.evaluate(`
-      document.addEventListener("focusin", () => document.body.classList.add("is-back"));
-      document.querySelector("#page-container").scrollTop = 0;
-    `);
-      await isThere(".is-back");
+      await page.evaluate("document.querySelector('#page-container').scrollTop = 0");
+      await new Promise((resolve) => setTimeout(resolve, 1500));
+      await isThere(".is-settled [contenteditable=true]:focus");
       expect(await page.evaluate(top)).toBe(0);
     },
   );
