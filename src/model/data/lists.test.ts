@@ -18,7 +18,7 @@ test.each([
 test.each([
   ["fills the places between", [3, 1], ["x", "y"], [1, "x", 3, "y"]],
   ["closes gaps that nothing fills", [5, 3], [], [3, 5]],
-  ["keeps double numbers", [1, 1], ["x"], [1, "x", 1]],
+  ["keeps double numbers together", [1, 1], ["x"], [1, 1, "x"]],
   ["leaves out the number 0", [0, 1], [], [1]],
 ])("placing episodes %s", (_, placed, others, expected) => {
   expect(placeByPosition<number | string>(Number, placed, others)).toEqual(expected);

@@ -40,16 +40,13 @@ export function placeByPosition<T>(
   placed: readonly T[],
   others: readonly T[],
 ): readonly T[] {
-  const kept = placed.filter((item) => positionOf(item) !== 0).sort((a, b) => positionOf(a) - positionOf(b));
-  const positions = new Set(kept.map(positionOf));
   const waiting = [...others];
   const result: T[] = [];
-  for (let position = 1; kept.length + waiting.length > 0; position++) {
-    const next = positions.has(position) ? kept : waiting;
-    const other = next === kept ? waiting : kept;
-    result.push((next.length > 0 ? next : other).shift() as T); // one of the two holds something
+  for (const item of placed.toSorted((a, b) => positionOf(a) - positionOf(b))) {
+    const position = positionOf(item);
+    if (position !== 0) result.push(...waiting.splice(0, Math.max(0, position - 1 - result.length)), item);
   }
-  return result;
+  return [...result, ...waiting];
 }
 
 /** The items with one more at the end, unless an equal one is among them. */

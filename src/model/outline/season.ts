@@ -1,3 +1,4 @@
+import { placeByPosition } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Ids } from "./outline";
@@ -27,16 +28,15 @@ export const actColumn = (beatIds: Ids, index: number): BoardColumn => ({
 });
 
 /** Episodes stand at their numbers, and the outline's own columns fill the places between them. */
-export function seasonColumns(acts: readonly Ids[], episodes: readonly Episode[]): readonly BoardColumn[] {
-  const own = acts.map(actColumn);
-  const columns: BoardColumn[] = [];
-  for (const { beats, elements: _, ...episode } of episodes.toSorted((a, b) => a.number - b.number)) {
-    columns.push(...own.splice(0, Math.max(0, episode.number - 1 - columns.length)));
-    const id: string = episode["draft-id"];
-    columns.push({ id, "beat-ids": beats.map((beat) => beat.id), episode });
-  }
-  return [...columns, ...own];
-}
+export const seasonColumns = (acts: readonly Ids[], episodes: readonly Episode[]): readonly BoardColumn[] =>
+  placeByPosition<BoardColumn>(
+    ({ episode }) => episode?.number ?? 0,
+    episodes.map(({ beats, elements: _, ...episode }) => {
+      const id: string = episode["draft-id"];
+      return { id, "beat-ids": beats.map((beat) => beat.id), episode };
+    }),
+    acts.map(actColumn),
+  );
 
 /** The columns with one of them after another, or first; nothing when that changes nothing. */
 export function reorderedColumns(
