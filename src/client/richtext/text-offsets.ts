@@ -1,5 +1,5 @@
 import { log } from "@client/core/errors/log";
-import { clamp } from "@client/core/views/numbers";
+import { clampOrNil } from "@model/data";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 
 // Between offsets of a field and places on the screen, for static text and editors alike. Coordinates that
@@ -146,7 +146,7 @@ export function offsetAtPoint(
     return undefined;
   }
   const { left, right, top, bottom } = box.getBoundingClientRect();
-  const [insideX, insideY] = [clamp(left, x, right - 1), clamp(top + 1, y, bottom - 1)];
+  const [insideX, insideY] = [clampOrNil(left, x, right - 1), clampOrNil(top + 1, y, bottom - 1)];
   const caret = document.caretPositionFromPoint?.(insideX, insideY);
   const node = caret?.offsetNode;
   const isInText =

@@ -4,8 +4,6 @@ type Nothing = null | undefined;
 export const zeroPad = (value: string | number | Nothing, width: number): string =>
   String(value ?? "").padStart(width, "0");
 
-export const clamp = (low: number, value: number, high: number) => Math.max(low, Math.min(high, value));
-
 /** In milliseconds. */
 export const minutes = (count: number): number => count * 60_000;
 

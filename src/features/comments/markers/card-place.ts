@@ -1,5 +1,5 @@
-import { clamp } from "@client/core/views/numbers";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { clampOrNil } from "@model/data";
 
 export type CardLayout = {
   /** The width of the column beside the page; 0 when the card has to lie over the text. */
@@ -30,12 +30,12 @@ function roomInWindow(): Span {
 function setFrame(card: HTMLElement, left: number, width: number, height: number): void {
   const fitting = Math.min(width, innerWidth - 2 * GAP);
   card.style.width = `${fitting}px`;
-  card.style.left = `${clamp(GAP, left, innerWidth - fitting - GAP)}px`;
+  card.style.left = `${clampOrNil(GAP, left, innerWidth - fitting - GAP)}px`;
   card.style.maxHeight = `${height}px`;
 }
 
 function setTop(card: HTMLElement, top: number, room: Span): void {
-  card.style.top = `${clamp(room.top, top, room.bottom - card.offsetHeight)}px`;
+  card.style.top = `${clampOrNil(room.top, top, room.bottom - card.offsetHeight)}px`;
 }
 
 function beside(card: HTMLElement, left: number, top: number, width: number): void {
@@ -65,7 +65,7 @@ function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
   const most = room.bottom - room.top;
   const least = isNarrow ? LEAST_SHARE * most : LEAST_HEIGHT;
   const frame = (height: number) =>
-    setFrame(card, left + (width - cardWidth) / 2, cardWidth, clamp(least, height, most));
+    setFrame(card, left + (width - cardWidth) / 2, cardWidth, clampOrNil(least, height, most));
   const [above, below] = [top - room.top, room.bottom - bottom];
   frame(below);
   const isAbove = card.scrollHeight > below && above > below;
