@@ -1,6 +1,6 @@
 import { handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
-import { type Dict, dict, type Keyword } from "@model/data";
+import { type Dict, indexBy, type Keyword } from "@model/data";
 import type { DocInfo, DocKind } from "@model/document/containers";
 import {
   childOrder,
@@ -26,7 +26,7 @@ export function docInfosOf(state: HoldsDocument): Dict<OrderPath, DocInfo> {
       "doc-kind": docKinds.get(paragraphById(state, id)?.kind),
     })),
   ];
-  return dict(infos.map((info) => [info["order-path"], info]));
+  return indexBy((info) => info["order-path"], infos);
 }
 
 handle(":document/update-doc-infos", ({ state }) => {

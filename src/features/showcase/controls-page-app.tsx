@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { testSystem } from "@client/core/test-system";
 import { appOf } from "@client/core/views/app";
 import { type QueryId, query, question } from "@client/core/views/queries";
-import { dict, getIn, type Keyword } from "@model/data";
+import { dict, dictById, getIn, type Keyword } from "@model/data";
 import "@client/core/window/page-effects";
 import "@client/core/views/query-table/window";
 import type { KeyChord } from "@client/ui/inputs/key-chord";
@@ -59,7 +59,7 @@ const answers: { readonly [Id in QueryId]?: (subject: string) => unknown } = {
   ":outline/beat-order": () => idsOf(beats),
   ":paragraph-raw": among([...notes, ...beats, card]),
   ":edited-script-id": () => "sample",
-  ":collaborators/all": () => dict(collaborators.map((record) => [record.id, record])),
+  ":collaborators/all": () => dictById(collaborators),
   ":topic": () => undefined,
   ":sidebar-left": () => undefined,
   ":left-gutter": () => undefined,

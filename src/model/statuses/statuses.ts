@@ -1,4 +1,4 @@
-import { conjDistinct, type Dict, dict, type Keyword, lookup, nameOf, put, remove } from "@model/data";
+import { conjDistinct, type Dict, indexBy, type Keyword, lookup, nameOf, put, remove } from "@model/data";
 
 export type StatusKind = ":script" | ":beat" | ":draft";
 
@@ -47,7 +47,7 @@ const draftStatuses: readonly Status[] = [
   { status: ":needs-review", label: [":status/needs-review", "Needs review"], color: ":green" },
 ];
 
-const byId = (table: readonly Status[]) => dict(table.map((entry) => [entry.status, entry] as const));
+const byId = (table: readonly Status[]) => indexBy(({ status }) => status, table);
 const idsOf = (table: readonly Status[]) => table.map(({ status }) => status);
 
 const defaultStatuses: Statuses = {

@@ -1,6 +1,6 @@
 // What a student gets of a teacher's draft. Everything is chosen by name, so whatever else a document holds,
 // now or later, stays with the teacher.
-import { dict, setOf } from "@model/data";
+import { dict, dictById, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -137,7 +137,7 @@ export function assignmentDocument(document: Document, handedOut: HandedOut, bla
   );
   return {
     ...blank,
-    paragraphs: dict(kept.map((paragraph) => [paragraph.id, paragraph] as const)),
+    paragraphs: dictById(kept),
     "paragraph-order": idsOf(lines),
     notes: idsOf(notes),
     footnotes: idsOf(footnotes),

@@ -1,4 +1,4 @@
-import { dict, setOf } from "@model/data";
+import { dict, dictById, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { FlavourId } from "@model/product/build";
@@ -12,7 +12,7 @@ export function firstDocument(flavour: FlavourId, level?: unknown): Document {
     ? [newParagraph(":title"), newParagraph(":general")]
     : (example ?? [newParagraph(":scene")]);
   return {
-    paragraphs: dict(paragraphs.map((paragraph) => [paragraph.id, paragraph] as const)),
+    paragraphs: dictById(paragraphs),
     "paragraph-order": paragraphs.map(({ id }) => id),
     notes: [],
     stash: [],

@@ -1,4 +1,4 @@
-import { dict, lookup, merge } from "@model/data";
+import { dictById, lookup, merge } from "@model/data";
 import { changeFields } from "@model/production/set-fields";
 import { documentTaggings } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
@@ -23,7 +23,7 @@ const counterpart = (tags: readonly ProductionTag[], { id, kind, label }: Produc
 
 const withTags = (production: ProjectProduction, tags: readonly ProductionTag[]): ProjectProduction => ({
   ...production,
-  tags: merge(production.tags, dict(tags.map((tag) => [tag.id, tag] as const))),
+  tags: merge(production.tags, dictById(tags)),
   "tag-order": [...(production["tag-order"] ?? []), ...tags.map(({ id }) => id)],
 });
 

@@ -1,4 +1,4 @@
-import { dict, getIn, isKeyword, isRecord, isUuid, values } from "@model/data";
+import { getIn, indexBy, isKeyword, isRecord, isUuid, values } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { doneEverywhere } from "@model/operations/everywhere";
@@ -104,7 +104,11 @@ function recordOps(paragraph: Paragraph | undefined, record: AudioRecord) {
     .filter((each) => each?.["audio-id"] && each["audio-id"] !== record["audio-id"])
     .sort((a, b) => Number(b["made-at"] ?? 0) - Number(a["made-at"] ?? 0));
   const kept = [record, ...older].slice(0, KEPT_RECORDS);
-  return setFieldOps(paragraph, ":tts", dict(kept.map((each) => [each["audio-id"], each] as const)));
+  return setFieldOps(
+    paragraph,
+    ":tts",
+    indexBy((each) => each["audio-id"], kept),
+  );
 }
 
 const mayHaveClip = hourlyLimit(5000);

@@ -11,7 +11,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, dict, merge, remove } from "@model/data";
+import { type Dict, dict, indexBy, merge, remove } from "@model/data";
 import type { ZoteroBatch, ZoteroCollection, ZoteroConnection, ZoteroItem } from "@model/notes/types";
 import type { PathOperation } from "@model/operations/types";
 
@@ -242,7 +242,10 @@ const forgetting: Effects = {
 function libraryAfter(state: State, batch: ZoteroBatch): Dict<string, ZoteroItem> {
   const isSameLibrary = state["zotero/sync"]?.["connection-id"] === batch.connection?.id;
   const held = (isSameLibrary && state["zotero/items"]) || dict<string, ZoteroItem>();
-  const added = merge(held, dict(batch.items.map((item) => [item.key, item])));
+  const added = merge(
+    held,
+    indexBy((item) => item.key, batch.items),
+  );
   return batch["deleted-keys"].reduce((items, key) => remove(items, key), added);
 }
 
