@@ -91,13 +91,16 @@ const threadsOf = remembered((records: NonNullable<State["comments"]>): readonly
 });
 
 /** What was said of a resource is said of the one that it was merged into. */
-function withPresentResources(state: State, { root, replies }: Thread): Thread {
-  const copies = copiesOf(root);
-  if (!state.document?.schedule || copies.every(({ id }) => paragraphById(state, id)))
-    return { root, replies };
+function onPresentResources(state: State, threads: readonly Thread[]): readonly Thread[] {
+  if (!state.document?.schedule) return threads;
   const { byId } = resourceIndexOf(state);
-  const paragraphs = copies.map((copy) => ({ ...copy, id: byId.get(copy.id)?.id ?? copy.id }));
-  return { root: { ...root, info: { ...root.info, paragraphs } }, replies };
+  return threads.map((thread) => {
+    const { root, replies } = thread;
+    const copies = copiesOf(root);
+    if (copies.every(({ id }) => paragraphById(state, id))) return thread;
+    const paragraphs = copies.map((copy) => ({ ...copy, id: byId.get(copy.id)?.id ?? copy.id }));
+    return { root: { ...root, info: { ...root.info, paragraphs } }, replies };
+  });
 }
 
 function entryOf(state: State, { root, replies }: Thread): IndexEntry {
@@ -222,8 +225,8 @@ export function buildCommentsIndex(state: State): CommentsIndex {
     hidesDeleted: Boolean(account?.settings?.comments?.["hide-deleted-ps?"]),
     tagIds: editedScript(state)?.["tag-ids"] ?? [],
   };
-  const threads = (state.comments ? threadsOf(state.comments) : []).map((given): Indexed => {
-    const thread = withPresentResources(state, given);
+  const given = state.comments ? threadsOf(state.comments) : [];
+  const threads = onPresentResources(state, given).map((thread): Indexed => {
     const entry = entryOf(state, thread);
     return { root: thread.root, entry, isListed: passesFilter(thread.root, entry, inputs) };
   });
