@@ -70,9 +70,9 @@ export function CommentsPanel({ paragraphId }: { readonly paragraphId: Paragraph
   const { dispatch, text } = useApp();
   const isOpen = useOpen(flag);
   const earlier = useQuery(":schedule/earlier-ids", paragraphId);
-  const roots = useAnswers(":comments/roots-for-paragraph-id", [...earlier, paragraphId]).flatMap(
-    (ids) => ids ?? [],
-  );
+  const roots = useAnswers(":comments/roots-for-paragraph-id", [paragraphId, ...earlier])
+    .toReversed()
+    .flatMap((ids) => ids ?? []);
   const openId = useQuery(":schedule/open-comment-id");
   const rootId = roots.find((id) => id === openId);
   const replies = useQuery(":comments/by-id", rootId ?? "")?.["reply-ids"] ?? [];
