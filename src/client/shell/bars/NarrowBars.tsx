@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
-import { sharedProjectId } from "@client/core/records/script-records";
+import { scriptName, sharedProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -165,8 +165,8 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const isDocument = useQuery(":plumetta?");
   const hasTableRead = Boolean(useQuery(":settings/value", [":table-reads?"]));
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
-  const title =
-    (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
+  const name = copy ? copy.description : script?.title && scriptName(script, text);
+  const title = name?.trim() || text("untitled-script", "Untitled script");
   const isSchedule = Boolean(useQuery(":drafts/schedule?"));
   const projectId = isSchedule ? sharedProjectId(script) : undefined;
   const [project] = useAnswers(":projects", projectId ? [projectId] : []);
