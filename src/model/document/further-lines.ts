@@ -10,10 +10,15 @@ const kindsOfLines: ReadonlySet<Keyword> = new Set([":general", ":quote"]);
 const hasWords = ({ content }: Paragraph): boolean => Boolean(content?.t.trim());
 
 export function isFurtherLine(previous: Paragraph | undefined, paragraph: Paragraph): boolean {
-  const { kind, format } = paragraph;
-  if (format?.top !== 0 || previous?.kind !== kind || !kindsOfLines.has(kind)) return false;
-  const { "page-break?": _break, ...look } = previous.format ?? {};
-  return equal({ ...look, top: 0 }, format) && hasWords(previous) && hasWords(paragraph);
+  const { "page-break?": startsPage, ...look } = paragraph.format ?? {};
+  const { "page-break?": _, ...lookAbove } = previous?.format ?? {};
+  if (look.top !== 0 || startsPage || previous?.kind !== paragraph.kind) return false;
+  return (
+    kindsOfLines.has(paragraph.kind) &&
+    equal({ ...lookAbove, top: 0 }, look) &&
+    hasWords(previous) &&
+    hasWords(paragraph)
+  );
 }
 
 function joinLines(lines: readonly Paragraph[]): RichText {

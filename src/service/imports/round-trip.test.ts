@@ -108,7 +108,8 @@ test.each([
     async (all: readonly Paragraph[]) => wordFile(await bookOf(documentOf(all), {}, async () => undefined)),
   ],
 ])("the further lines of a paragraph come back from %s", async (name, fileOf) => {
-  const further = { format: { top: 0 } };
+  // One of them once began a page.
+  const further = { format: { top: 0, "page-break?": false } };
   const paragraphs = typed.flatMap((text) =>
     [":general" as const, ":quote" as const].flatMap((kind) => [line(kind, text), line(kind, text, further)]),
   );
