@@ -1,8 +1,15 @@
-import { dict, lookup, values } from "@model/data";
+import { dict, lookup, newId, setOf, values } from "@model/data";
 import type { Field } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
-import { boardDayIds, boardPath, inboxOrder, scheduleResources, stripById } from "@model/schedule/document";
-import { moveOps } from "@model/schedule/operations/basics";
+import {
+  boardDayIds,
+  boardPath,
+  inboxOrder,
+  resourceById,
+  scheduleResources,
+  stripById,
+} from "@model/schedule/document";
+import { moveOps, setFieldsOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import { dayBreakOps, omitStripOps } from "@model/schedule/operations/rows";
 import { after, scheduleOf, taggedScript } from "@model/schedule/test-schedule";
@@ -85,4 +92,13 @@ test("a cast member is called anew every day, and by what stood on the resource 
   }
   const calls = days.map((id) => lookup(buildCallSheetData({ ...source, ...state }, id)?.talent, mara));
   expect(calls.map((row) => row?.["call-at"])).toEqual(["7:00", "", "6:00"]);
+});
+
+test("a call that is typed for somebody while they are merged into another one is that one's", () => {
+  const [jon, gone] = [named("JON"), newId()];
+  state = after(state, setFieldsOps(resourceById(state, jon), { "merged-ids": setOf([gone]) }));
+  const { "item-id": id, field } = cellPlace("talents", gone, "call-at", days[0]!);
+  type(id, field, "8:00");
+  const { talent } = buildCallSheetData({ ...source, ...state }, days[0])!;
+  expect(lookup(talent, jon)?.["call-at"]).toBe("8:00");
 });
