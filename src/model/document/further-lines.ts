@@ -2,7 +2,7 @@
 // it is a line break.
 import { equal, type Keyword } from "@model/data";
 import type { Paragraph } from "./paragraph";
-import { normaliseRichText, type RichText } from "./rich-text";
+import { joinAllRichTexts } from "./rich-text";
 
 /** Each line of a list or a heading is one of its own. */
 const kindsOfLines: ReadonlySet<Keyword> = new Set([":general", ":quote"]);
@@ -21,20 +21,6 @@ export function isFurtherLine(previous: Paragraph | undefined, paragraph: Paragr
   );
 }
 
-function joinLines(lines: readonly Paragraph[]): RichText {
-  let at = 0;
-  const ranges = lines.flatMap(({ content }) => {
-    const start = at;
-    at += (content?.t.length ?? 0) + 1;
-    return (content?.ms ?? []).map((range) => ({
-      ...range,
-      start: range.start + start,
-      end: range.end + start,
-    }));
-  });
-  return normaliseRichText(lines.map(({ content }) => content?.t ?? "").join("\n"), ranges);
-}
-
 /** Each paragraph with its further lines in its text, behind line breaks. */
 export function withLineBreaks(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
   const whole: [Paragraph, ...Paragraph[]][] = [];
@@ -43,5 +29,15 @@ export function withLineBreaks(paragraphs: readonly Paragraph[]): readonly Parag
     if (above && isFurtherLine(above.at(-1), paragraph)) above.push(paragraph);
     else whole.push([paragraph]);
   }
-  return whole.map((lines) => (lines.length > 1 ? { ...lines[0], content: joinLines(lines) } : lines[0]));
+  return whole.map((lines) =>
+    lines.length > 1
+      ? {
+          ...lines[0],
+          content: joinAllRichTexts(
+            "\n",
+            lines.map((line) => line.content),
+          ),
+        }
+      : lines[0],
+  );
 }

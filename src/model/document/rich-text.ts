@@ -205,6 +205,23 @@ const shifted = (ranges: readonly MarkRange[], by: number): readonly MarkRange[]
 export const joinRichTexts = (left: RichText, right: RichText): RichText =>
   normaliseRichText(left.t + right.t, [...(left.ms ?? []), ...shifted(right.ms ?? [], left.t.length)]);
 
+/** The texts one after the other with the separator between them, each with its marks. */
+export function joinAllRichTexts(
+  separator: string | RichText | null,
+  texts: readonly (RichText | null | undefined)[],
+): RichText {
+  const between = typeof separator === "string" ? { t: separator } : (separator ?? emptyRichText);
+  const [first = emptyRichText, ...rest] = texts.flatMap((text) => text ?? []);
+  if (rest.length === 0) return first;
+  const parts = [first, ...rest.flatMap((text) => [between, text])];
+  let end = 0;
+  const ranges = parts.flatMap(({ t, ms = [] }) => {
+    end += t.length;
+    return shifted(ms, end - t.length);
+  });
+  return normaliseRichText(parts.map(({ t }) => t).join(""), ranges);
+}
+
 /** The inserted text carries exactly the given marks and inherits none. */
 export function insertText(value: RichText, at: number, text: string, marks?: Marks): RichText {
   const t = value.t.slice(0, at) + text + value.t.slice(at);

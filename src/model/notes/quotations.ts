@@ -3,6 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type HoldsDocument, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
+  joinAllRichTexts,
   joinRichTexts,
   layMarks,
   type ParagraphId,
@@ -87,7 +88,7 @@ function highlightedPassages({ id, page, content = emptyRichText }: Paragraph): 
   for (const sentence of splitSentences(content)) {
     const last = runs.at(-1);
     if (last && highlightOf(sentence) && highlightOf(sentence) === highlightOf(last))
-      runs[runs.length - 1] = joinRichTexts(joinRichTexts(last, { t: " " }), sentence);
+      runs[runs.length - 1] = joinAllRichTexts(" ", [last, sentence]);
     else runs.push(sentence);
   }
   return runs.filter(highlightOf).map((run) => ({ id, page, content: run }));

@@ -4,7 +4,7 @@ import { randomUUID } from "node:crypto";
 import { LONGEST_COMMENT, mentionedIds, newCommentTags } from "@model/comments/records";
 import { dict, lookup } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
-import { joinRichTexts, richTextDisplayText } from "@model/document/rich-text";
+import { joinAllRichTexts, richTextDisplayText } from "@model/document/rich-text";
 import { markdownToRichText } from "@model/files/markdown-inline";
 import { assistantAccountId } from "@model/product/assistant";
 import { implies } from "@model/sharing/roles";
@@ -65,7 +65,7 @@ function commentedText({ store, documents }: Service, root: StoredComment): stri
 
 function answerText(markdown: string): RichText {
   const lines = markdown.trim().slice(0, LONGEST_COMMENT).split("\n").map(markdownToRichText);
-  return checkedContent(lines.reduce((text, line) => joinRichTexts(joinRichTexts(text, { t: "\n" }), line)));
+  return checkedContent(joinAllRichTexts("\n", lines));
 }
 
 /** Never rejects: a failure is a notice to the asker. */

@@ -1,7 +1,7 @@
 import { themeColor } from "@client/ui/styles/colors";
 import { type Keyword, lookup } from "@model/data";
 import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, joinRichTexts, type ParagraphId, type RichText } from "@model/document/rich-text";
+import type { ParagraphId } from "@model/document/rich-text";
 import type { OffsetsByKey } from "@model/search/matching";
 import type { SearchResultRange, TextRange } from "../editor/edit-decorations";
 
@@ -40,13 +40,3 @@ export const paragraphLinkColors = (
     if (!marks["paragraph-link"]) return [];
     return [[[start, end], linkColor(paragraphById(state, marks["paragraph-link"]))] as const];
   });
-
-/** The texts one after the other with the separator between them, each with its marks. */
-export function joinAllRichTexts(
-  separator: string | RichText | null,
-  texts: readonly (RichText | null | undefined)[],
-): RichText {
-  const between = typeof separator === "string" ? { t: separator } : (separator ?? emptyRichText);
-  const [first = emptyRichText, ...rest] = texts.flatMap((text) => text ?? []);
-  return rest.reduce((joined, text) => joinRichTexts(joinRichTexts(joined, between), text), first);
-}

@@ -2,7 +2,7 @@ import type { State } from "@client/core/state/state";
 import { dict, dictById } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
 import type { Paragraph } from "@model/document/paragraph";
-import type { Marks } from "@model/document/rich-text";
+import { joinAllRichTexts, type Marks } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { caretMoveByLine, type Direction } from "../editor/caret-moves";
 import { keyChord } from "../keys/key-descriptor";
@@ -10,7 +10,6 @@ import { selectedParagraphsTrimmed } from "../selected-paragraphs";
 import { changemarkDecorationAttrs, deleteMarksOf } from "./change-marks";
 import { applyTextChangeTracked, changeMarkRanges } from "./change-ranges";
 import { footnoteMarkersToText, restoreFootnoteMarkers } from "./footnote-markers";
-import { joinAllRichTexts } from "./mark-ranges";
 
 test("deleted text is left out, and the rest knows where it stood", () => {
   expect(deleteMarksOf(marked("abcde", [0, 2, { del: true }], [3, 4, { del: true }]))).toMatchObject([

@@ -11,7 +11,6 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { joinAllRichTexts } from "@client/richtext/marks/mark-ranges";
 import { sidebarModes } from "@client/shell/sidebar/panels";
 import type { CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
 import {
@@ -26,7 +25,7 @@ import {
 import { indexOfId, lookup, values } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import { emptyRichText, splitRichText } from "@model/document/rich-text";
+import { emptyRichText, joinAllRichTexts, splitRichText } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { chatOps } from "../chat/state";
 import { shownDraftId } from "../loading";

@@ -2,7 +2,14 @@ import { derivedId, newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
 import { fieldValue } from "../paragraph-text";
-import { emptyRichText, joinRichTexts, type ParagraphId, type RichText, splitRichText } from "../rich-text";
+import {
+  emptyRichText,
+  joinAllRichTexts,
+  joinRichTexts,
+  type ParagraphId,
+  type RichText,
+  splitRichText,
+} from "../rich-text";
 
 declare module "../paragraph" {
   interface Paragraph {
@@ -21,16 +28,15 @@ export const isDialoguePart = ({ kind }: Pick<Paragraph, "kind">): boolean =>
   kind === ":parens" || kind === ":dialogue";
 
 const PARENTHETICAL_INDENT: RichText = { t: "    " };
-const LINE_BREAK: RichText = { t: "\n" };
 
 /** A speech as one text: a line for each part, parentheticals set in. */
-export function joinDialogueContent(paragraphs: readonly Paragraph[]): RichText {
-  const parts = paragraphs.map(({ kind, content = emptyRichText }) =>
-    kind === ":parens" ? joinRichTexts(PARENTHETICAL_INDENT, content) : content,
+export const joinDialogueContent = (paragraphs: readonly Paragraph[]): RichText =>
+  joinAllRichTexts(
+    "\n",
+    paragraphs.map(({ kind, content = emptyRichText }) =>
+      kind === ":parens" ? joinRichTexts(PARENTHETICAL_INDENT, content) : content,
+    ),
   );
-  const [first = emptyRichText, ...rest] = parts;
-  return rest.reduce((speech, part) => joinRichTexts(joinRichTexts(speech, LINE_BREAK), part), first);
-}
 
 /**
  * Puts a speech, and the one right after it, side by side. The paragraphs begin with the first cue; the result

@@ -1,6 +1,6 @@
 import { type Dict, dict, entries, has, lookup, setOf, ValueSet } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
-import { isRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
+import { isRichText, joinAllRichTexts, type ParagraphId } from "@model/document/rich-text";
 import { itemsOf, resourceById, schedulePath, scheduleResources } from "../document";
 import { allIdsOf, needsOf, resourceIndexOf } from "../resources";
 import type { CastCall, Day, Resource, ResourceBreakdown, Sheet, Strip } from "../types";
@@ -73,7 +73,7 @@ function joinedFieldsOps(kept: Resource, others: readonly Resource[]): Ops {
     const texts = all.flatMap(({ [name]: text }) => (text?.t.trim() ? [text] : []));
     return (
       texts.length > 1 && {
-        [name]: texts.reduce((text, more) => joinRichTexts(joinRichTexts(text, { t: "\n" }), more)),
+        [name]: joinAllRichTexts("\n", texts),
       }
     );
   };
