@@ -25,7 +25,7 @@ import {
   dayNotice,
   daySettingOrDefault,
 } from "@model/schedule/lookups";
-import { allIdsOf } from "@model/schedule/resources";
+import { idsMeaning } from "@model/schedule/resources";
 import { resourceName } from "@model/schedule/row-values";
 import type { Board, CastCall, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
 import { dayStart } from "@model/schedule/values";
@@ -67,7 +67,7 @@ function workStatus({ analysis }: ReportSource, board: Board, day: Day, resource
 
 function talentRow(source: ReportSource, day: Day, resource: Resource, status: string) {
   const { name, email, "phone-number": phone } = contactOf(source, resource);
-  const call = allIdsOf(resource).flatMap((id) => lookup(day["cast-calls"], id) ?? [])[0];
+  const call = idsMeaning(source, resource).flatMap((id) => lookup(day["cast-calls"], id) ?? [])[0];
   const told = (field: keyof CastCall) => call?.[field] ?? resource[field]?.t;
   return {
     id: resource.id,

@@ -3,7 +3,7 @@ import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { findTagByName, normaliseTagName } from "@model/document/tags";
 import { commonRanges } from "./dates";
-import { scheduleItem, scheduleResources, sheetById } from "./document";
+import { resourceById, scheduleItem, scheduleResources, sheetById } from "./document";
 import type { DateRange, Day, Resource, Sheet, Strip } from "./types";
 import { DEFAULT_TRAVEL_MINUTES } from "./values";
 
@@ -21,6 +21,10 @@ export const allIdsOf = (resource: Resource): readonly ParagraphId[] => [
   resource.id,
   ...(resource["merged-ids"] ?? []),
 ];
+
+/** The ids that mean this one. Another one that is still there, since two were merged into each other, has its own. */
+export const idsMeaning = (state: HoldsDocument, resource: Resource): readonly ParagraphId[] =>
+  allIdsOf(resource).filter((id) => id === resource.id || !resourceById(state, id));
 
 export function indexResources(all: readonly Resource[]): ResourceIndex {
   const byEntry = new Map<ParagraphId, Map<ParagraphId, Resource[]>>();

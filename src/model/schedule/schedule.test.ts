@@ -476,13 +476,17 @@ describe("resources", () => {
     expect([own ?? null, dates ?? null]).toEqual([null, null]);
   });
 
-  test("two that are merged into each other at the same time both stay", () => {
-    const { state, resource } = bench();
-    const [mary, john] = [resource("Mary").id, resource("John").id];
-    const first = exactOperations(state, mergeResourcesOps(state, mary, [john]));
-    const late = exactOperations(state, mergeResourcesOps(state, john, [mary]));
-    const both = after(state, [...first, ...rebaseEnvelope(first, [late]).lists.flat()]);
-    expect(scheduleResources(both).map(plainLabel)).toEqual(expect.arrayContaining(["Mary", "John"]));
+  test("two that are merged into each other at the same time both stay, each for itself", () => {
+    const it = bench();
+    const [d, mary, john] = [it.strips[3]!, it.resource("Mary").id, it.resource("John").id];
+    const first = exactOperations(it.state, mergeResourcesOps(it.state, mary, [john]));
+    const late = exactOperations(it.state, mergeResourcesOps(it.state, john, [mary]));
+    it.run(() => [...first, ...rebaseEnvelope(first, [late]).lists.flat()]);
+    it.run((state) => linkResourcesOps(state, d, [mary, john]));
+    expect(it.names(d)).toEqual(expect.arrayContaining(["Mary", "John"]));
+    it.run((state) => unlinkResourcesOps(state, d, [mary]));
+    expect(it.names(d)).toContain("John");
+    expect(it.names(d)).not.toContain("Mary");
   });
 });
 

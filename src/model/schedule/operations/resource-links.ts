@@ -14,7 +14,7 @@ import {
   scheduleResources,
 } from "../document";
 import {
-  allIdsOf,
+  idsMeaning,
   isFromBreakdown,
   itemResourceIds,
   needsOf,
@@ -66,7 +66,11 @@ export const linkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, id
   ids.every((id) => resourceById(state, id)) ? changeLinksOps(scheduleItem(state, entityId), ids) : [];
 
 export const unlinkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
-  changeLinksOps(scheduleItem(state, entityId), [], itemsOf(state, ids, resourceById).flatMap(allIdsOf));
+  changeLinksOps(
+    scheduleItem(state, entityId),
+    [],
+    itemsOf(state, ids, resourceById).flatMap((resource) => idsMeaning(state, resource)),
+  );
 
 export const linkToAllSheetsOps = (state: HoldsDocument, resourceId: ParagraphId): Ops =>
   everySheet(state).flatMap((sheet) => changeLinksOps(sheet, [resourceId]));
