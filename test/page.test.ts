@@ -306,19 +306,24 @@ test("a writer who has scrolled far from the caret is taken back by the next key
   const { page, writer, draft } = await write("plumetta", [[":general", "Start"], ...rain(1000)]);
   await page.locator(".paragraph-text", { hasText: "Start" }).click();
   await page.keyboard.press("End");
-  for (const keys of [" here", "\nNext"]) {
-    await expect
+  const scrollAway = () =>
+    expect
       .poll(async () => {
         await scrollTo(page, 10_000);
         return page.locator(".paragraph-text:focus").count();
       })
       .toBe(0);
+  for (const keys of [" here", "\nNext"]) {
+    await scrollAway();
     await page.keyboard.type(keys);
   }
-  await expect
-    .poll(async () => (await writer.texts(draft)).slice(0, 3).map(([, text]) => text))
-    .toEqual(["Start here", "Next", "Rain."]);
+  const texts = async () => (await writer.texts(draft)).map(([, text]) => text);
+  await expect.poll(async () => (await texts()).slice(0, 3)).toEqual(["Start here", "Next", "Rain."]);
   await expect.poll(() => page.locator("#page-container").evaluate((box) => box.scrollTop)).toBeLessThan(900);
+  await scrollAway();
+  await press(page, "Control+End");
+  await page.keyboard.type(" The end");
+  await expect.poll(async () => (await texts()).at(-1)).toBe("Rain. The end");
 });
 
 test.each(["kestrane", "plumetta"] as const)(

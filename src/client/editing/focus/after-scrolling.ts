@@ -17,7 +17,9 @@ import { writeWithoutEditor } from "./without-editor";
 /** They act on what was there, of which nothing is left. */
 const keysForOldText = new Set(["Enter", "Backspace", "Delete"]);
 
-function wayBack(state: State, { key }: KeyboardEvent) {
+const movesCaret = ({ key }: KeyboardEvent): boolean => /^(Arrow|Home$|End$)/.test(key);
+
+function wayBack(state: State, pressed: KeyboardEvent) {
   const id = focusedId(state);
   if (hasSelectedParagraphs(state)) return undefined;
   if (!id) {
@@ -26,7 +28,7 @@ function wayBack(state: State, { key }: KeyboardEvent) {
     const isBehind = editorView(state) === ":research" && equal(currentOrder(state), mainOrder);
     if (!left?.["scrolled?"] || isBehind || isUiToggled(state, ":outline/board?")) return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
-    if (!key.startsWith("Arrow")) return event(":focus/write-on");
+    if (!movesCaret(pressed)) return event(":focus/write-on");
     const { path, after, note } = left.gap;
     const index = after ? Math.max(0, orderIds(state, path).indexOf(after)) : 0;
     return note ? undefined : event(":focus/regain", { "order-path": path, index });
@@ -40,7 +42,8 @@ listenOnPage((system) => {
   const { window } = system.platform;
   const { document } = window;
   const returnToCaret = (pressed: KeyboardEvent) => {
-    if (pressed.target !== document.body || !isWriting(pressed) || isCovered(window)) return;
+    const counts = isWriting(pressed) || movesCaret(pressed);
+    if (pressed.target !== document.body || !counts || isCovered(window)) return;
     // They wait for a field whose button has gone as it was pressed.
     // Those that are kept were pressed before this one, and come back to the caret first.
     if (pressed.isTrusted && (areKeysHeld() || keptKeys.length > 0)) return;
