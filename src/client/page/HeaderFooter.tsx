@@ -5,7 +5,7 @@ import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
 import type { CollatedRevision } from "@model/document/analysis/analysis";
 import { textAt } from "@model/document/citations/citations";
-import { formatDateMdy, monthShortNames } from "@model/document/dates";
+import { formatDateMdy, formatDateShort } from "@model/document/dates";
 import {
   marginSections,
   type Placeholder,
@@ -29,11 +29,6 @@ export const templateClasses = (template: TemplateText | null | undefined) =>
     template?.["underline?"] && "underline",
   );
 
-function todayInWords(): string {
-  const { year, month, day } = todayPlainDate();
-  return `${monthShortNames[month - 1]} ${String(day).padStart(2, "0")}, ${year}`;
-}
-
 type Revision = CollatedRevision | undefined;
 
 /** Fills in a template for one page; a placeholder without a value leaves nothing. */
@@ -55,7 +50,7 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
     return hasDate ? `${revisionLabel(revision)} (${formatDateMdy(date)})` : revisionLabel(revision);
   };
   const textFor = ({ shows }: Placeholder): string => {
-    if (shows === "today") return todayInWords();
+    if (shows === "today") return formatDateShort(todayPlainDate());
     if (shows === "title" || shows === "subtitle") return script[shows] ?? "";
     if (shows === "page")
       return number ? `${formatSceneNumber({ ...number, "inc-base?": true }, scene)}.` : "";
@@ -70,7 +65,7 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
 
 /** The sample, except for what the script or the clock can tell. */
 function sampleOf({ shows, placeholder }: Placeholder, script: Script): string {
-  if (shows === "today") return todayInWords();
+  if (shows === "today") return formatDateShort(todayPlainDate());
   return ((shows === "title" || shows === "subtitle") && script[shows]) || placeholder;
 }
 

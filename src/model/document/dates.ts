@@ -14,7 +14,7 @@ export type PlainDate = { readonly year: number; readonly month: number; readonl
 
 export const monthNames: readonly string[] =
   "January February March April May June July August September October November December".split(" ");
-export const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
+const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
 
 export const latestDate = (first: Date, ...others: readonly Date[]): Date =>
   others.reduce((latest, date) => (latest.getTime() > date.getTime() ? latest : date), first);

@@ -29,12 +29,13 @@ export function topicTargetExists(state: State, topic: Topic | undefined): boole
   );
 }
 
-export function hasSubFolders(state: State, projectId: ProjectId, folderId: FolderId): boolean {
+/** Without a folder: whether the project has any at its root. */
+export function hasSubFolders(state: State, projectId: ProjectId, folderId: FolderId | null): boolean {
   const folderIds = getIn(state, [":projects", projectId, ":folder-ids"]);
+  const isInside = (id: FolderId) =>
+    hasRecord(state, ":folders", id) && (getIn(state, [":folders", id, ":parent-id"]) ?? null) === folderId;
   // A vector or a set, as the service sent it.
-  for (const id of (folderIds ?? []) as Iterable<FolderId>)
-    if (getIn(state, [":folders", id, ":parent-id"]) === folderId) return true;
-  return false;
+  return Array.from((folderIds ?? []) as Iterable<FolderId>).some(isInside);
 }
 
 /** Tags nest: "season 1/episode 2". */

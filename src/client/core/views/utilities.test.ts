@@ -1,6 +1,7 @@
+import { dict, dictById } from "@model/data";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { expect, test } from "vitest";
-import { tagPathPrefixes, topicProjectId, topicTargetExists } from "../records/desk-records";
+import { hasSubFolders, tagPathPrefixes, topicProjectId, topicTargetExists } from "../records/desk-records";
 import { continueAt, urlWithQuery } from "../routes/addresses";
 import { receivedTopic } from "../routes/topics";
 import type { State } from "../state/state";
@@ -50,4 +51,18 @@ test("what a desk topic names", () => {
   expect(topicProjectId(receivedTopic(":desk", ":scripts", "p1"))).toBeUndefined();
   expect(topicTargetExists(state, receivedTopic(":desk", ":projects", "p1"))).toBe(false);
   expect(tagPathPrefixes("a/b/c")).toEqual(["a", "a/b", "a/b/c"]);
+});
+
+test("folders at a project's root and in a folder", () => {
+  const folders = dictById([
+    { id: "a", "parent-id": null },
+    { id: "b", "parent-id": "a" },
+  ]);
+  const projects = dict([
+    ["p", { "folder-ids": ["a", "b"] }],
+    ["empty", {}],
+  ] as const);
+  const state = { projects, folders } as unknown as State;
+  expect([null, "a", "b"].map((id) => hasSubFolders(state, "p", id))).toEqual([true, true, false]);
+  expect(hasSubFolders(state, "empty", null)).toBe(false);
 });
