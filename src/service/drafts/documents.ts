@@ -292,6 +292,18 @@ export function openDocuments(
     setTimeout(() => earlier.delete(key), EARLIER_KEPT_MS).unref();
   }
 
+  /** Reads an earlier state while others are answered, if it is long; `at` has it for some seconds. */
+  const loadAt = (draftId: string, changeId: number, accountId: string): Promise<void> =>
+    readers.run(accountId, () => readAt(draftId, changeId));
+
+  /** The document as it was after the change; nothing when the log doesn't know it. */
+  function at(draftId: string, changeId: number): Document | undefined {
+    const { head } = draftOf(draftId);
+    if (changeId === head["change-id"]) return head.document;
+    if (changeId > head["change-id"]) return undefined;
+    return earlier.get(earlierKey(draftId, changeId))?.document ?? draftAt(draftId, changeId)?.head.document;
+  }
+
   /** The log alone is enough until the document is stored. */
   function storeDocument(draftId: string, { "change-id": changeId, document }: Head): void {
     const task = storedForm(document)
@@ -377,9 +389,7 @@ export function openDocuments(
     /** Reads the draft while others are answered; to use one that is away holds everybody up. */
     load: (draftId: string, accountId: string): Promise<void> => readers.run(accountId, () => read(draftId)),
 
-    /** Reads an earlier state while others are answered, if it is long; `at` has it for some seconds. */
-    loadAt: (draftId: string, changeId: number, accountId: string): Promise<void> =>
-      readers.run(accountId, () => readAt(draftId, changeId)),
+    loadAt,
 
     /** What is being written in the draft in steps. Who writes there meanwhile makes it begin anew, all at once. */
     longEditIn: (draftId: string) => longEdits.get(draftId),
@@ -406,14 +416,12 @@ export function openDocuments(
 
     head: (draftId: string): Head => draftOf(draftId).head,
 
-    /** The document as it was after the change; nothing when the log doesn't know it. */
-    at(draftId: string, changeId: number): Document | undefined {
-      const { head } = draftOf(draftId);
-      if (changeId === head["change-id"]) return head.document;
-      if (changeId > head["change-id"]) return undefined;
-      return (
-        earlier.get(earlierKey(draftId, changeId))?.document ?? draftAt(draftId, changeId)?.head.document
-      );
+    at,
+
+    /** The same as `at`, while others are answered; nothing once the service has ended. */
+    async atInTurns(draftId: string, changeId: number, accountId: string): Promise<Document | undefined> {
+      await loadAt(draftId, changeId, accountId);
+      return store.isClosed() ? undefined : at(draftId, changeId);
     },
 
     /** The same for many changes, by their ids, in steps: each document goes on from the one before, if that is near. */

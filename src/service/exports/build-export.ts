@@ -39,9 +39,7 @@ export type SceneReference = { readonly "scene-id": string; readonly "snapshot-i
 const runBuild = heavyJob<typeof buildJob>("service/exports/build", { seconds: 120, megabytes: 1536 });
 
 async function documentAt({ documents }: Service, accountId: string, snapshot: Snapshot) {
-  const place = [snapshot["draft-id"], snapshot["change-id"]] as const;
-  await documents.loadAt(...place, accountId);
-  const document = documents.at(...place);
+  const document = await documents.atInTurns(snapshot["draft-id"], snapshot["change-id"], accountId);
   if (!document) throw notFound();
   return document;
 }

@@ -20,9 +20,9 @@ function isOfWording([kind, params]: DocumentOperation): boolean {
 /** The paragraph as it stood when the log began, as if somebody had inserted it then. */
 async function beginning(service: Service, draft: Draft, id: ParagraphId): Promise<readonly LoggedChange[]> {
   const first = snapshotsOf(service, draft.id).at(-1);
-  if (first) await service.documents.loadAt(draft.id, first["change-id"], draft.id);
-  const paragraph = first && lookup(service.documents.at(draft.id, first["change-id"])?.paragraphs, id);
-  if (!paragraph) return [];
+  const document = first && (await service.documents.atInTurns(draft.id, first["change-id"], draft.id));
+  const paragraph = lookup(document?.paragraphs, id);
+  if (!first || !paragraph) return [];
   return [
     {
       "change-id": first["change-id"],

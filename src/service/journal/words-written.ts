@@ -23,8 +23,7 @@ async function wordsInDraft(
   const start = store.changes.lastIdBefore(draftId, from) ?? store.changes.firstId(draftId);
   const last = store.changes.lastIdBefore(draftId, to);
   if (start === undefined || last === undefined || last <= start) return undefined;
-  await documents.loadAt(draftId, start, accountId);
-  let document = store.isClosed() ? undefined : documents.at(draftId, start);
+  let document = await documents.atInTurns(draftId, start, accountId);
   if (!document) return undefined;
   let sum: number | undefined;
   /** The count at which the account's own changes began, while they follow each other. */

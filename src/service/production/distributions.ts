@@ -130,8 +130,10 @@ serveAction(":production.distro/prepare", async (request, _, { script, draft }) 
   const { document } = documents.head(draft.id);
   const lastSent = newestFirst(request, script.id).find((each) => each["sent-at"] && each["snapshot-id"]);
   const base = store.get(":snapshots", lastSent?.["snapshot-id"]);
-  if (base) await documents.loadAt(draft.id, base["change-id"], account.id);
-  const before = base && base.id !== snapshot.id ? documents.at(draft.id, base["change-id"]) : undefined;
+  const before =
+    base && base.id !== snapshot.id
+      ? await documents.atInTurns(draft.id, base["change-id"], account.id)
+      : undefined;
   const version = { "draft-id": draft.id, "snapshot-id": snapshot.id };
   const settings = exportSettings(script);
   const keep = ({ title, bytes }: BuiltFile, suffix = "") =>

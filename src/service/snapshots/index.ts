@@ -51,8 +51,8 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
     const since = result.at(-1)?.["change-id"] ?? at;
     let stored = store.get(":snapshot-analyses", id);
     if (stored?.since !== since || !tellsWriters(stored.analysis)) {
-      if (replayed?.at !== since) await documents.loadAt(draftId, since, draftId);
-      const older = replayed?.at === since ? replayed.document : documents.at(draftId, since);
+      const older =
+        replayed?.at === since ? replayed.document : await documents.atInTurns(draftId, since, draftId);
       if (!older) throw notFound();
       const changes: LoggedChange[] = [];
       for await (const change of documents.inTurns(draftId, since, at))
@@ -100,8 +100,7 @@ export async function snapshotDataEntry(
   draft: Draft,
   snapshot: Snapshot,
 ): Promise<readonly [Path, unknown]> {
-  await documents.loadAt(draft.id, snapshot["change-id"], account.id);
-  const document = documents.at(draft.id, snapshot["change-id"]);
+  const document = await documents.atInTurns(draft.id, snapshot["change-id"], account.id);
   return [
     [":snapshot-data", snapshot.id],
     { id: snapshot.id, "draft-id": draft.id, "script-id": draft["script-id"], document },
