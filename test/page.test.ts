@@ -31,13 +31,18 @@ function generated(flavour: Flavour, length: Parameters<typeof makeScript>[0]) {
   return { made, paragraphs };
 }
 
+const verse = (length: number) =>
+  Array.from({ length }, () =>
+    newParagraph(":quote", { content: { t: "High water, high water," }, format: { top: 0 } }),
+  );
+
 const scrollTo = (page: Page, top: number) =>
   page.evaluate(async (to) => {
     document.getElementById("page-container")!.scrollTop = to;
     for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
   }, top);
 
-/** The drawn paragraphs with their lines as the browser broke them, and their places on the sheet. */
+/** The drawn paragraphs with their lines as the browser broke them, and the places of their texts on the sheet. */
 const drawn = (page: Page) =>
   page.evaluate(() => {
     const sheet = document.getElementById("page-text-area")!.getBoundingClientRect();
@@ -63,7 +68,7 @@ const drawn = (page: Page) =>
         }
       }
       const isSplit = paragraph.querySelector(".paragraph-text .page-break") !== null;
-      const top = paragraph.getBoundingClientRect().top - sheet.top;
+      const top = paragraph.querySelector(".paragraph-text")!.getBoundingClientRect().top - sheet.top;
       return { id: paragraph.dataset["paragraphId"]!, lines, isSplit, top };
     });
   });
@@ -75,7 +80,9 @@ test.each([
 ] as const)(
   "%s at %i px: lines break where the model's do, and no paragraph moves when the window does",
   async (flavour, width) => {
-    const { made, paragraphs } = generated(flavour, { pages: 14 });
+    const { made, paragraphs: prose } = generated(flavour, { pages: 14 });
+    const paragraphs = flavour === "plumetta" ? [...verse(90), ...prose] : prose;
+    const byId = new Map(paragraphs.map((paragraph) => [paragraph.id, paragraph]));
     const { page } = await write(flavour, paragraphs, width);
     const editorInfo = { font: "Inter", "measure?": flavour === "plumetta" };
     const format = { ...effectiveFormat(made), "editor-info": editorInfo };
@@ -83,7 +90,7 @@ test.each([
     for (let top = 0; !tops.has(paragraphs.at(-1)!.id); top += 780) {
       await scrollTo(page, top);
       for (const { id, lines, isSplit, top: place } of await drawn(page)) {
-        const paragraph = lookup(made.document.paragraphs, id)!;
+        const paragraph = byId.get(id)!;
         // On a phone only the heights tell that the shorter lines agree.
         if (width > 390 && paragraph.kind !== ":dual" && !isSplit)
           expect(lines).toEqual(paragraphLines(paragraph, format));

@@ -160,6 +160,12 @@ const extraOnScreen = ({ format, lines }: MeasuredParagraph): number =>
   (format["padding-top"] ?? 0) +
   (format["padding-bottom"] ?? 0);
 
+/** Between two lines of a verse the page leaves out the padding of both. */
+const savedByVerse = (above: MeasuredParagraph, below: MeasuredParagraph | undefined): number =>
+  above.paragraph.kind === ":quote" && below?.paragraph.kind === ":quote" && below.paragraph.format?.top === 0
+    ? (above.format["padding-bottom"] ?? 0) + (below.format["padding-top"] ?? 0)
+    : 0;
+
 /** Analyses a run of paragraphs; `following` are those after it that decide what may end a page. */
 export function analyseSection(
   id: SectionId,
@@ -298,7 +304,9 @@ export function analyseSection(
     let { lines } = current;
     // On the screen a list inside a list follows without a free line.
     const shownTop = !startsPage && paragraph["indent-level"] ? (own.top ?? 0) : top;
-    let shownHeight = hasPageBreaks ? height : shownTop + current.height + extraOnScreen(current);
+    let shownHeight = hasPageBreaks
+      ? height
+      : shownTop + current.height + extraOnScreen(current) - savedByVerse(current, next);
     let ownPage = page;
     let entries: readonly StoredPageEntry[] | undefined;
     let linesRemaining: number | undefined;
