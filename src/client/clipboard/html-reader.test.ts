@@ -25,6 +25,19 @@ test.each([
   expect(htmlToParagraphs(html).map((each) => [each.kind, each.content, each["checked?"]])).toEqual(expected);
 });
 
+test("titles and signatures keep their side of the page", () => {
+  const html =
+    '<p style="text-align:center">* * *</p><div align="right">Yours,<p>J.</p><p style="text-align:start">PS</p></div>' +
+    '<table align="center"><tr><td>Age</td></tr></table>';
+  expect(htmlToParagraphs(html).map(({ content, format }) => [content?.t, format?.align])).toEqual([
+    ["* * *", ":center"],
+    ["Yours,", ":right"],
+    ["J.", ":right"],
+    ["PS", undefined],
+    ["Age", undefined],
+  ]);
+});
+
 test("a line break begins a further line of its paragraph, and two leave a space", () => {
   const lines = htmlToParagraphs("<p>One<br>two<br></p><p>three<br><br>four</p>");
   expect(lines.map(({ content, format }) => [content?.t, format?.top])).toEqual([

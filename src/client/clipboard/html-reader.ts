@@ -1,5 +1,6 @@
 import { cleanText } from "@client/core/views/texts";
 import type { Keyword } from "@model/data";
+import type { Alignment } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { type MarkRange, type Marks, mergeMarks, normaliseRichText } from "@model/document/rich-text";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
@@ -34,7 +35,20 @@ function marksOf(element: HTMLElement): Marks {
   };
 }
 
-type Block = { readonly kind: Keyword; readonly fields?: NewFields };
+type Block = { readonly kind: Keyword; readonly fields?: NewFields; readonly align?: Alignment };
+
+const alignments = new Map<string, Alignment>([
+  ["left", ":left"],
+  ["start", ":left"],
+  ["center", ":center"],
+  ["right", ":right"],
+  ["end", ":right"],
+]);
+/** A table's attribute places the table, not its words. */
+const alignmentOf = (element: HTMLElement): Alignment | undefined =>
+  alignments.get(
+    element.style.textAlign || (element.matches("[align]:not(table)") && element.getAttribute("align")) || "",
+  );
 
 function listItem(item: HTMLElement): Block {
   let depth = 0;
@@ -84,13 +98,17 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
   let ranges: MarkRange[] = [];
   let isInRow = false;
   let isFurtherLine = false;
-  const finish = ({ kind, fields }: Block, endsLine = false) => {
+  const finish = ({ kind, fields, align }: Block, endsLine = false) => {
     if (isInRow) return;
     // Other applications strike a ticked item through; here its box says so.
     const unstruck = kind === ":list-check" ? [{ start: 0, end: text.length, marks: { s: null } }] : [];
     const content = normaliseRichText(text.trimEnd(), [...ranges, ...unstruck]);
-    const close = isFurtherLine && { format: { top: 0 } };
-    if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, ...close, content }));
+    const format = {
+      ...(isFurtherLine && { top: 0 }),
+      ...(align && align !== ":left" && { align }),
+    };
+    const look = Object.keys(format).length > 0 && { format };
+    if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, ...look, content }));
     // Two line breaks leave an empty line.
     isFurtherLine = endsLine && content.t !== "";
     text = "";
@@ -118,7 +136,7 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
     if (source) paragraphs.push(imageParagraph(cleanText(node.getAttribute("alt") ?? ""), source));
     const before = paragraphs.length;
-    const inner = isBlock ? blockOf(node, block) : block;
+    const inner = isBlock ? { ...blockOf(node, block), align: alignmentOf(node) ?? block.align } : block;
     const innerMarks = mergeMarks(marks, marksOf(node));
     const isPreformatted = keepsLines || node.localName === "pre" || node.style.whiteSpace.startsWith("pre");
     const cells = cellsOfLine(node);
