@@ -137,7 +137,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
         heading2: heading(15, 1),
         heading3: heading(13, 2),
         heading4: heading(11, 3),
-        listParagraph: { paragraph: { spacing: { after: 60 } } },
+        listParagraph: { paragraph: { contextualSpacing: true } },
       },
       paragraphStyles: [
         {
