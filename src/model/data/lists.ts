@@ -3,14 +3,17 @@ import { equal, setOf, type ValueSet } from "./values";
 
 type Nothing = null | undefined;
 
+const placeIn = <T>(items: readonly T[], item: T): number =>
+  typeof item === "string" ? indexOfId(items, item) : items.findIndex((each) => equal(each, item));
+
 /** The item just before the first such one; the last item when there is none. */
 export function itemBefore<T>(item: T, items: readonly T[]): T | undefined {
-  const index = items.findIndex((each) => equal(each, item));
+  const index = placeIn(items, item);
   return index < 0 ? items.at(-1) : items[index - 1];
 }
 
 export function itemAfter<T>(item: T, items: readonly T[]): T | undefined {
-  const index = items.findIndex((each) => equal(each, item));
+  const index = placeIn(items, item);
   return index < 0 ? undefined : items[index + 1];
 }
 
