@@ -1,7 +1,6 @@
 // Making a dual dialogue, or breaking one up, replaces paragraphs by others that hold the same words.
 import { lookup, remembered } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { idsAt, type Order, placesIn } from "./places";
 
@@ -32,10 +31,13 @@ const hasDual = (document: Document, ids: Order): boolean =>
 
 type Replacement = { readonly old: Order; readonly fresh: Order };
 
-const textsIn = (document: Document, ids: Order): readonly string[] =>
+/** The spoken lines: a dual dialogue has each speech as one text, and the same cue stands above many. */
+const linesIn = (document: Document, ids: Order): readonly string[] =>
   ids.flatMap((id) => {
     const paragraph = lookup(document.paragraphs, id);
-    return paragraph ? richTextKeys(paragraph).flatMap((key) => paragraph[key]?.t || []) : [];
+    if (!paragraph || paragraph.kind === ":character") return [];
+    const speeches = [paragraph.content, paragraph["right-content"]];
+    return speeches.flatMap((speech) => speech?.t.split("\n") ?? []).flatMap((line) => line.trim() || []);
   });
 
 const replacementsIn = remembered((after: Document, before: Document): readonly Replacement[] => {
@@ -45,13 +47,13 @@ const replacementsIn = remembered((after: Document, before: Document): readonly 
   const duals = apart.filter((fresh) => hasDual(after, fresh));
   /** Its scene may have moved since. */
   const elsewhere = (old: Order): Order | undefined => {
-    const texts = textsIn(before, old);
-    // A line without words would be in any of them.
-    if (texts.length === 0) return undefined;
+    const lines = linesIn(before, old);
+    // Speeches without words would be in any of them.
+    if (lines.length === 0) return undefined;
     // There are few dual dialogues, and many speeches.
     return (hasDual(before, old) ? apart : duals).find((fresh) => {
-      const there = textsIn(after, fresh);
-      return texts.filter((text) => there.includes(text)).length * 2 >= texts.length;
+      const there = linesIn(after, fresh);
+      return lines.filter((line) => there.includes(line)).length * 2 >= lines.length;
     });
   };
   return [...removed].flatMap(([place, old]) => {

@@ -225,7 +225,7 @@ test("a bold word conflicts with a new wording, and a note of its writer doesn't
   expect([conflicts({ b: true }), conflicts({ by: "owner" })]).toEqual([["A"], []]);
 });
 
-const kinds: Record<string, Keyword> = { B: ":character", C: ":dialogue", D: ":dual" };
+const kinds: Record<string, Keyword> = { B: ":character", C: ":dialogue", D: ":dual", P: ":parens" };
 const script = (written: string) => {
   const document = documentOf(written);
   const all = [...values(document.paragraphs)];
@@ -269,6 +269,22 @@ test("a new dual dialogue of a speech that main cut and went on writing has the 
     branch: script("A D=one-two-three Z"),
   };
   expect(shown(merged(versions))).toBe("A one-two-three(two-three-more) Z");
+});
+
+test("a speech of several lines is known in the dual dialogue that main made of it in another place", () => {
+  const main = script("A Z D");
+  const dual = { ...lookup(main.paragraphs, "D")!, content: { t: "    P\nC" } };
+  const versions = { base: script("A B P C Z"), main: changed(main, dual), branch: script("A B P C=c Z") };
+  expect(shown(merged(versions))).toBe("A Z     P\nC(c)");
+});
+
+test("a new wording of a removed speech comes back with it, and not in a dual dialogue of the same character", () => {
+  const versions = {
+    base: script("A B=JOHN C=hello E Z"),
+    main: script("A E D=JOHN Z"),
+    branch: script("A B=JOHN C=hello-there E Z"),
+  };
+  expect(shown(merged(versions))).toBe("A hello-there E JOHN Z");
 });
 
 test("words on a line that was empty come back with it, and not in a dual dialogue that main made elsewhere", () => {
