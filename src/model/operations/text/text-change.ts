@@ -5,6 +5,7 @@ import {
   isRemoval,
   layMarks,
   type MarkKey,
+  type Marks,
   markSegments,
   type RichText,
   splitRichText,
@@ -138,12 +139,14 @@ export function exactMarkChange(value: RichText, edit: MarkChange): readonly Mar
 
 /** Gives the letters their marks in the other text, which has the same ones. */
 function remarkingOf(old: RichText, wanted: RichText): TextChange {
-  const known = markSegments((_, marks) => Object.keys(marks).map((key) => [key, null]), old).flat();
-  return markSegments(
-    (_, marks, [p, end]) =>
-      exactMarkChange(old, { p, l: end - p, m: { ...Object.fromEntries(known), ...marks } }),
-    wanted,
-  ).flat();
+  let rest = old;
+  return markSegments((_, marks, [p, end]) => {
+    const [here, after] = splitRichText(rest, end - p);
+    rest = after;
+    const gone = (here.ms ?? []).flatMap((range) => Object.keys(range.marks).map((key) => [key, null]));
+    const m: Marks = { ...Object.fromEntries(gone), ...marks };
+    return exactMarkChange(here, { p: 0, l: end - p, m }).map((edit) => ({ ...edit, p: p + edit.p }));
+  }, wanted).flat();
 }
 
 /** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
