@@ -4,7 +4,7 @@ import type { KeyboardEvent, MouseEvent, ReactNode } from "react";
 import type { Action } from "../buttons/action";
 import type { IconId } from "../icons/Icon";
 import type { KeyChord } from "../inputs/key-chord";
-import { fuzzySearch } from "../lists/fuzzy";
+import { fuzzySearchByKeys } from "../lists/fuzzy-searches";
 import type { Color } from "../styles/colors";
 import type { MenuOptions } from "./Menu";
 import type { Corner } from "./position";
@@ -62,13 +62,8 @@ export const isSeparator = (entry: Entry): boolean => entry.label === ":separato
 /** The entries of a menu or a select that a filter leaves, best first; all of them while it is blank. */
 export function matchingEntries<Item extends Entry>(query: string, all: readonly Item[]): readonly Item[] {
   if (query.trim() === "") return all;
-  const texts = ({ label, description }: Entry) =>
-    [label, description].filter((text) => typeof text === "string");
-  return fuzzySearch(
-    query,
-    all.filter((entry) => !isSeparator(entry)),
-    texts,
-  ).map(({ item }) => item);
+  const searched = all.filter((entry) => !isSeparator(entry));
+  return fuzzySearchByKeys(query, [":label", ":description"], searched).map(({ item }) => item);
 }
 
 export function menuEntries(items: MenuItems): readonly MenuItem[] {

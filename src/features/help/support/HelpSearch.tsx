@@ -6,7 +6,7 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { FilterField } from "@client/ui/inputs/FilterField";
 import { useInstanceId } from "@client/ui/instance";
-import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import { fuzzySearchByKeys } from "@client/ui/lists/fuzzy-searches";
 import { OptionList, OptionRow, optionId } from "@client/ui/lists/OptionList";
 import { useListKeys } from "@client/ui/lists/use-list-keys";
 import { introVideoId } from "@model/product/build";
@@ -15,16 +15,16 @@ import { type HelpEntry, SEARCH_ID } from "./support-events";
 
 const MOST_FOUND = 10;
 
-const textsOf = ({ title, description }: HelpEntry) => [title, description];
+const texts = [":title", ":description"] as const;
 
 /** Without a query all that have a title, else the best matches. */
 export function findArticles(query: string, articles: readonly HelpEntry[]): readonly HelpEntry[] {
   if (!query.trim()) return articles.filter(({ title }) => title);
-  const found = fuzzySearch(query, articles, textsOf, { limit: MOST_FOUND });
+  const found = fuzzySearchByKeys(query, texts, articles, { limit: MOST_FOUND });
   if (found.length > 0) return found.map(({ item }) => item);
   // Of a whole question, such as "how do I export", only the long words tell what it is about.
   const words = query.split(/\s+/).filter((word) => word.length > 3);
-  const byWord = words.flatMap((word) => fuzzySearch(word, articles, textsOf));
+  const byWord = words.flatMap((word) => fuzzySearchByKeys(word, texts, articles));
   byWord.sort((a, b) => b.score - a.score);
   return [...new Set(byWord.map(({ item }) => item))].slice(0, MOST_FOUND);
 }
