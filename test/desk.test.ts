@@ -3,6 +3,7 @@ import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button } from "./gestures";
+import { overNetwork } from "./slow-line";
 import { Writer } from "./writer";
 
 const dialog = (page: Page) => page.locator("dialog[open]");
@@ -323,6 +324,31 @@ describe("a desk with scripts", () => {
     await page.waitForURL("/drafts/*");
     const draft = page.url().split("/").at(-1)!;
     await expect.poll(() => writer.texts(draft), { timeout: 20_000 }).toEqual([[":scene", "1984"]]);
+  });
+
+  test("what another window has sent is no longer pointed out", async () => {
+    const writer = await Writer.signUp(overNetwork(product));
+    await writer.client.post("/scripts", { title: "Pilot" });
+    const page = await writer.open("/desk");
+    await row(page, "Pilot").click();
+    await page.locator("[contenteditable=true]:focus").waitFor();
+    const network = await page.context().newCDPSession(page);
+    const setOffline = (offline: boolean) =>
+      network.send("Network.emulateNetworkConditions", {
+        offline,
+        latency: 0,
+        downloadThroughput: -1,
+        uploadThroughput: -1,
+      });
+    await setOffline(true);
+    await page.keyboard.type("1984");
+    await button(page, "Offline. Saved locally.").waitFor();
+    const desk = await page.context().newPage();
+    await desk.goto("/desk");
+    const unsent = button(desk.locator("section", { hasText: "Unsynced changes" }), "Pilot");
+    await unsent.waitFor();
+    await setOffline(false);
+    await unsent.waitFor({ state: "detached" });
   });
 
   test.each([1440, 390])("signing out at %i px asks first and leaves nothing on screen", async (width) => {

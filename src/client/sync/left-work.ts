@@ -2,6 +2,7 @@ import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isDeskTopic } from "@client/core/records/desk-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -212,7 +213,15 @@ const uploadRequest = (state: State, work: LeftWork) =>
     then: event(":sync/set-aside-uploaded", { work }),
   }) as const;
 
+/** With a line, another window that shows the draft needs its record about as long. */
+const LOOK_AGAIN = 2000;
+
 handle(":sync/left-work-read", ({ state }, { data: records = [] }) => ({
+  // What the desk still names is another window's to send.
+  dispatch:
+    records.length === 0 && isDeskTopic(state.topic)
+      ? [{ event: event(":desk/index-database"), "delay-ms": LOOK_AGAIN }]
+      : [],
   backend: records.filter((work) => !work["unreadable?"]).map((work) => handOver(work)),
   http: records
     .filter((work) => work["unreadable?"] && !work["uploaded?"])
@@ -237,7 +246,7 @@ handle(":backend/left-work-taken", (context, taken) => ({
   db: [
     {
       event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }],
-      then: context.state.topic?.[0].startsWith(":desk") ? event(":desk/index-database") : null,
+      then: isDeskTopic(context.state.topic) ? event(":desk/index-database") : null,
     },
   ],
   dispatch: [
