@@ -1,5 +1,5 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
-import { keywordOf, lookup, remembered, setOf } from "@model/data";
+import { keys, keywordOf, lookup, remembered, setOf } from "@model/data";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -46,7 +46,7 @@ export type Breakdown = {
   readonly taggings: ReadonlyMap<ParagraphId, Occurrences>;
   /** Where headings and cues name a tagging. They carry no mark of it. */
   readonly names: ReadonlyMap<ParagraphId, readonly TaggedRange[]>;
-  /** By their first scene; those without one come last. */
+  /** By their first scene; those without one come last, and those whose words others have are left out. */
   readonly "taggings-by-tag": ReadonlyMap<TagId, readonly Tagging[]>;
   /** Proposals, each with all the scenes that it is made for. They are not in the document. */
   readonly "auto-taggings": ReadonlyMap<ParagraphId, Tagging>;
@@ -165,6 +165,17 @@ function namedIn(
   ];
 }
 
+/** Of two who tag the same words at once one gets the mark, and the other leaves an element without anything. */
+const isOvertaken = (state: HoldsDocument, { id: own, marks, description, images }: Tagging): boolean =>
+  Boolean(marks?.length) &&
+  !description?.t &&
+  keys(images).next().done === true &&
+  marks!.every(({ "paragraph-id": id, "original-text": words }) => {
+    const paragraph = paragraphById(state, id);
+    const ranges = paragraph ? factsOf(paragraph).ranges : [];
+    return ranges.some((range) => range.text === words && range["tagging-id"] !== own);
+  });
+
 type OpenSceneTag = { id: TagId; taggings: ParagraphId[]; "auto-taggings": Tagging[] };
 type OpenScene = Pick<SceneBreakdown, "index" | "paragraph-ids"> & {
   tags: Map<TagId, OpenSceneTag>;
@@ -276,7 +287,10 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
   };
   const firstScenes = new Map(Array.from(all.keys(), (id) => [id, firstSceneIndex(partial, id)]));
   const byTag = new Map<TagId, Tagging[]>();
-  for (const tagging of [...all.values()].sort((a, b) => firstScenes.get(a.id)! - firstScenes.get(b.id)!))
+  const listed = [...all.values()].filter(
+    (tagging) => found.get(tagging.id)!["scene-ids"].size > 0 || !isOvertaken(state, tagging),
+  );
+  for (const tagging of listed.sort((a, b) => firstScenes.get(a.id)! - firstScenes.get(b.id)!))
     if (tagging["tag-id"]) entryOf(byTag, tagging["tag-id"], () => []).push(tagging);
   return { ...partial, "taggings-by-tag": byTag };
 }

@@ -128,6 +128,21 @@ test("a merge keeps every mark, also two in a paragraph and one on the right of 
   expect(taggingSceneIds(taggingsByScene(tags, state), "cord")).toEqual([first.id, second.id]);
 });
 
+test("two who tag the same words at once see one element", () => {
+  const line = action("She lifts the bread knife.");
+  const state = scriptOf(heading("INT. KITCHEN"), line);
+  const words = { "paragraph-id": line.id, field: ":content", offset: 20, length: 5, text: "knife" } as const;
+  const [own, late] = ["own", "late"].map((id) =>
+    exactOperations(state, createTaggingOps(id, "Props", words)),
+  );
+  const both = applyDocumentOperations(state, [...own!, ...rebaseEnvelope(own!, [late!]).lists.flat()]);
+  const listed = (now: Held) => taggingsByScene(tags, now)["taggings-by-tag"].get("Props");
+  expect(listed(both)?.map(({ id }) => [id, marks(both)])).toEqual([["late", [["knife", "late"]]]]);
+  // One whose words are gone can still be given to another scene.
+  const cut = after(state, createTaggingOps("own", "Props", words));
+  expect(listed(after(cut, [[":remove-paragraphs-after", { paragraphs: [line] }]]))).toHaveLength(1);
+});
+
 test("whoever speaks stays in the scenes under a new title, in another category and after a merge", () => {
   const cue = (t: string) => newParagraph(":character", { content: { t } });
   const [first, second] = [heading("INT. SHED"), heading("EXT. PIER")];
