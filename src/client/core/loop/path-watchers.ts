@@ -26,7 +26,7 @@ export const afterChangesOf = (paths: readonly Path[], follows: AppEvent): void 
   void registered.push([follows, paths]);
 
 /** Puts all that is registered by now into the state. */
-export function watchPaths(parts: Pick<Components, ":app-state" | ":path-cursors">): Watchers {
+export function registerIndexes(parts: Pick<Components, ":app-state" | ":path-cursors">): Watchers {
   let watchers: Watchers = dict();
   for (const [follows, paths] of registered)
     for (const path of paths)
@@ -35,4 +35,4 @@ export function watchPaths(parts: Pick<Components, ":app-state" | ":path-cursors
   return watchers;
 }
 
-component(":path-watchers", { uses: [":app-state", ":path-cursors"], start: watchPaths });
+component(":path-watchers", { uses: [":app-state", ":path-cursors"], start: registerIndexes });

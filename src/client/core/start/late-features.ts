@@ -6,7 +6,7 @@ import { runnerOf } from "../loop/effects";
 import { onErrand } from "../loop/event-loop";
 import { type AppEvent, handlerOf } from "../loop/events";
 import { isQuestion, setAwaitsLateCode } from "../loop/late-code";
-import { watchPaths } from "../loop/path-watchers";
+import { registerIndexes } from "../loop/path-watchers";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
@@ -48,7 +48,7 @@ function keepEvents(system: System, mustWait: (next: AppEvent) => boolean): () =
   });
   return () => {
     startAdded(system);
-    watchPaths(system);
+    registerIndexes(system);
     installPageListeners(system);
     system[":dispatcher"].divert(undefined);
     return kept;

@@ -13,7 +13,7 @@ import {
   shortDayText,
   tellTimesIn,
   timeAgo,
-  weekdayTexts,
+  weekdayAbbreviations,
   wholeYearsBetween,
 } from "./time-text";
 
@@ -70,7 +70,7 @@ test.each([
   onTestFinished(() => tellTimesIn("en"));
   const formats = [formatDateMd, numericDayText, monthDayText, shortDayText, longDayText, monthText];
   expect(formats.map((format) => format(date))).toEqual(expected);
-  expect(weekdayTexts().join(" ")).toBe(weekdays);
+  expect(weekdayAbbreviations().join(" ")).toBe(weekdays);
 });
 
 test.each([

@@ -108,7 +108,7 @@ export const monthText = ({ year, month }: Omit<PlainDate, "day">): string =>
 
 const weekdayIn = dayIn({ weekday: "short" });
 /** "Mo" to "Su" */
-export const weekdayTexts = (): readonly string[] =>
+export const weekdayAbbreviations = (): readonly string[] =>
   Array.from({ length: 7 }, (_, index) =>
     // A month that begins on a Monday.
     capitalised(weekdayIn({ year: 2024, month: 1, day: 1 + index })).slice(0, 2),

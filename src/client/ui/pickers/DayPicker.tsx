@@ -3,7 +3,7 @@ import {
   longDayText,
   monthText,
   todayPlainDate,
-  weekdayTexts,
+  weekdayAbbreviations,
 } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type CalendarDate, getDayOfWeek, startOfMonth } from "@internationalized/date";
@@ -116,7 +116,7 @@ export function DayPicker(props: DayPickerProps) {
   };
   const first = startOfMonth(cursor);
   const title = monthText(cursor);
-  const [monday, ...others] = weekdayTexts();
+  const [monday, ...others] = weekdayAbbreviations();
   const weekdays = [others.pop()!, monday!, ...others];
   const turn = (months: number, icon: "left" | "right", label: string) => (
     <IconButton

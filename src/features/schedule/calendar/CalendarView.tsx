@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { monthText, weekdayTexts } from "@client/core/views/time-text";
+import { monthText, weekdayAbbreviations } from "@client/core/views/time-text";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
@@ -170,7 +170,7 @@ export function CalendarView({ boardId }: { readonly boardId: ParagraphId }) {
     return end < 0 ? following : following.slice(0, end);
   };
   const { month, year } = calendarDateOf(shown);
-  const weekdays = weekdayTexts();
+  const weekdays = weekdayAbbreviations();
   return (
     <div className="schedule-calendar" {...leaveProps(app)}>
       <header>

@@ -1,5 +1,5 @@
 // The resources by category, and the same table as day out of days.
-import { formatDateMd, shortDayText, weekdayTexts } from "@client/core/views/time-text";
+import { formatDateMd, shortDayText, weekdayAbbreviations } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import type { ProductionTag } from "@model/production/types";
@@ -28,7 +28,7 @@ const offClass = ({ day }: CalendarEntry) => classes("day-cell", !day && "is-off
 
 function DatesRow({ columns, dates }: Shape) {
   const { text } = useApp();
-  const weekdays = weekdayTexts();
+  const weekdays = weekdayAbbreviations();
   return (
     <tr className="dates-row">
       <td style={pinStyle(columns[0])} />
