@@ -36,6 +36,8 @@ const mergeUp: DocumentOperation = [
   { "base-id": "a", paragraph: second, insertion: [{ p: 6, i: SENTENCE }] },
 ];
 const cut = change("b", { p: 10, d: "the " }, { p: 10, d: "red door" });
+const gone = change("b", { p: 14, d: "red door" });
+const over = change("b", { p: 14, d: "red door" }, { p: 14, i: "gate" });
 const removal: DocumentOperation = [
   ":remove-paragraphs-after",
   { paragraphs: [second], "after-paragraph-id": "a" },
@@ -87,6 +89,16 @@ describe("a comment on “red door”", () => {
       "cut and paste in one edit",
       [change("b", { p: 10, d: "the red door" }, { p: 0, i: "the red door" })],
       ["the [red door]She opens  and waits."],
+    ],
+    [
+      "a word written over it, which is undone as it is written elsewhere",
+      [over, change("c", { p: 0, i: "red door" }), inverse(over)],
+      unmoved,
+    ],
+    [
+      "its words written elsewhere by chance, and back by undo",
+      [gone, change("c", { p: 0, i: "red door" }), inverse(gone)],
+      unmoved,
     ],
     ["its paragraph removed", [removal], []],
     ["a dual dialogue made of its speech", joining, unmoved],

@@ -63,7 +63,7 @@ export type TextMove =
       readonly stretch: Stretch;
     };
 
-/** A shorter text could be part of any insertion by chance; it must be all of it. */
+/** A shorter text could be written anywhere by chance: it is back only in its own paragraph, and as a whole. */
 const TELLING_LENGTH = 12;
 
 const textOf = (document: Document, id: ParagraphId, field?: CommentedField): string =>
@@ -86,9 +86,8 @@ function movesOfChange(
   field: CommentedField,
   change: TextChange,
 ): readonly TextMove[] {
-  const moves: TextMove[] = [];
   let before = textOf(document, id, field);
-  for (const row of rowsOf(change)) {
+  const steps = rowsOf(change).map((row) => {
     const after = applyTextChange({ t: before }, row).t;
     const kind = after.length > before.length ? "insert" : "take";
     const [shorter, text] = kind === "insert" ? [before, after] : [after, before];
@@ -96,10 +95,20 @@ function movesOfChange(
     const start = row.reduce((least, { p }) => Math.min(least, p), text.length);
     const end = start + text.length - shorter.length;
     const isOnePlace = text.slice(0, start) + text.slice(end) === shorter;
-    if (isOnePlace && end - start >= 2) moves.push({ kind, id, field, text, stretch: [start, end] });
     before = after;
-  }
-  return moves;
+    return { kind, start, end, text, isOnePlace } as const;
+  });
+  // What is written over leaves its comment to the words in its place.
+  const isReplaced = (at: number) => {
+    const [taken, earlier, later] = [steps[at]!, steps[at - 1], steps[at + 1]];
+    if (taken.kind === "insert") return false;
+    return later?.start === taken.start || earlier?.end === taken.start || earlier?.start === taken.end;
+  };
+  return steps.flatMap(({ kind, start, end, text, isOnePlace }, at): readonly TextMove[] =>
+    isOnePlace && end - start >= 2 && !isReplaced(at)
+      ? [{ kind, id, field, text, stretch: [start, end] }]
+      : [],
+  );
 }
 
 /** Of all the texts of paragraphs that come or go, but for those that are exchanged. */
@@ -204,10 +213,10 @@ const stillIn = (
   field?: CommentedField,
 ): Stretch | undefined => (isCopyOf(copy, id, field) && !copy.taken ? carryStretch(copy, text) : undefined);
 
-function placeIn(inserted: string, taken: string): number {
-  if (inserted === taken) return 0;
+function placeIn(inserted: string, taken: string, isItsParagraph: boolean): number {
   // Typing right after a paste may reach the service in one edit with it.
-  return taken.length >= TELLING_LENGTH ? inserted.indexOf(taken) : -1;
+  if (taken.length >= TELLING_LENGTH) return inserted.indexOf(taken);
+  return isItsParagraph && inserted === taken ? 0 : -1;
 }
 
 /** What takes the place of one copy; nothing when it stays. */
@@ -255,8 +264,9 @@ function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
       return [{ ...copy, taken: content }];
     }
     case "insert": {
-      const at = copy.taken ? placeIn(move.text.slice(...move.stretch), copy.taken.t) : -1;
-      if (!copy.taken || at < 0) return undefined;
+      if (!copy.taken) return undefined;
+      const at = placeIn(move.text.slice(...move.stretch), copy.taken.t, move.id === copy.id);
+      if (at < 0) return undefined;
       const [start, end] = commentedStretch({ id: copy.id, content: copy.taken });
       const first = move.stretch[0] + at;
       return fresh(move.id, move.text, first + start, first + end, move.field);
