@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScript } from "@client/core/records/script-records";
-import { uiSetting } from "@client/core/state/accessors";
+import { isScheduleMode, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ShotTarget } from "@model/production/shot-targets";
@@ -14,7 +14,7 @@ import { reportKindLabel } from "@model/schedule/reports";
 import { productionExportTitle, titleOnPapers } from "../export-title";
 import { analyze } from "../modes/state";
 import { focusTitle } from "./shot-events";
-import { isSchedule, selectedRowId, shotListView, shotModeOps, type ViewMode } from "./view";
+import { selectedRowId, shotListView, shotModeOps, type ViewMode } from "./view";
 
 /** In a schedule; with none of them, its selected row counts. */
 type TargetRequest = {
@@ -47,7 +47,7 @@ export const viewModeSetting = ":shot-list-mode/modal-view-mode";
 const targetSetting = ":shot-list-mode/add-shot-target";
 
 function requestedTargetId(state: State, asked: TargetRequest): ParagraphId | undefined {
-  if (!isSchedule(state) || asked["all-targets?"]) return undefined;
+  if (!isScheduleMode(state) || asked["all-targets?"]) return undefined;
   const rowId = selectedRowId(state);
   return asked["day-id"] ?? asked["sheet-id"] ?? dayById(state, rowId)?.id ?? sheetOfRow(state, rowId)?.id;
 }
@@ -111,7 +111,7 @@ handle(":shot-list-mode/create-shot-from-modal!", ({ state, text }) => {
   const prompt = event(":ui.prompt/open", {
     message: add,
     select: {
-      "none-label": isSchedule(state)
+      "none-label": isScheduleMode(state)
         ? text("shot-list/select-sheet", "Select sheet")
         : text("shot-list/select-scene", "Select scene"),
       items: choices.map(({ heading, id }) => [heading, id] as const),

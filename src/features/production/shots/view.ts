@@ -1,6 +1,5 @@
-import { editedScript } from "@client/core/records/script-records";
+import { isScheduleMode } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
@@ -18,8 +17,6 @@ import { useMemo } from "react";
 import { breakdownOf, changesOf, type ShotListMode } from "../modes/state";
 
 export const shotModeOps = changesOf<ShotListMode>("shot-list-mode");
-
-export const isSchedule = (state: State): boolean => Boolean(editedScript(state)?.info?.["schedule?"]);
 
 export function selectedRowId(state: State): ParagraphId | undefined {
   const { "on-board": boards, "board-id": openedId } = state.edit?.schedule ?? {};
@@ -77,7 +74,7 @@ export function shotListView(
   const source = {
     document: state.document,
     breakdown: breakdownOf(state),
-    isSchedule: isSchedule(state),
+    isSchedule: isScheduleMode(state),
     boardId,
   };
   return viewOf(targetsOf(source, text), mode, source.isSchedule, text);
