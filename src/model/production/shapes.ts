@@ -17,6 +17,18 @@ import type { MarkEntry, ShotImage } from "./types";
 const isPicture: Shape = (entry) =>
   isNothing(entry) || isPlain(entry) || recordOf({ "enabled?": isPlain })(entry);
 const isShotImage = recordOf<ShotImage>({ "image-id": isText, "script-id": isText, "dims-px": isPixels });
+const shot = {
+  movement: isRichText,
+  equipment: isRichText,
+  "scene-id": isUuid,
+  "paragraph-ids": isIds,
+  "shot-list-id": isUuid,
+  subjects: isIdSet,
+  "shot-type": isText,
+  angle: isText,
+  images: listOf(isShotImage),
+  "main-image-id": isText,
+};
 
 export default {
   paragraph: { "breakdown-status": isPlain },
@@ -31,17 +43,6 @@ export default {
       images: dictOf(isPicture),
     },
     ":production/shot-list": { "sheet-id": isUuid, "scene-id": isUuid },
-    ":production/shot": {
-      movement: isRichText,
-      equipment: isRichText,
-      "scene-id": isUuid,
-      "paragraph-ids": isIds,
-      "shot-list-id": isUuid,
-      subjects: isIdSet,
-      "shot-type": isText,
-      angle: isText,
-      images: listOf(isShotImage),
-      "main-image-id": isText,
-    },
+    ":production/shot": { ...shot, published: recordOf(shot) },
   },
 } satisfies DocumentShapes;

@@ -75,7 +75,7 @@ export function sheetLists(state: HoldsDocument, sheetId: ParagraphId): readonly
 export const sheetShots = (state: HoldsDocument, sheetId: ParagraphId): readonly Shot[] =>
   sheetLists(state, sheetId).flatMap((list) => shotsOfList(state, list));
 
-const listOfShot = (state: HoldsDocument, id: ParagraphId | undefined) =>
+export const listOfShot = (state: HoldsDocument, id: ParagraphId | undefined) =>
   shotLists(state).find((list) => id && list["shot-order"]?.includes(id));
 
 /** The scene in which the paragraphs that the shot covers lie now. */

@@ -80,7 +80,11 @@ export type Shot = ParagraphWith<{
   readonly angle?: string | null;
   readonly images?: readonly ShotImage[] | null;
   readonly "main-image-id"?: string | null;
+  readonly published?: PublishedShot | null;
 }>;
+
+/** What a script said of a shot, by the id that it has there, when a schedule last got a copy. */
+export type PublishedShot = Pick<Shot, "id"> & Partial<Omit<Shot, "published">>;
 
 /** In a schedule each sheet has its own. */
 export type ShotList = ParagraphWith<{

@@ -1,4 +1,5 @@
 import { dict, lookup, newId, setOf, values } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
 import { isSoundParagraph } from "@model/document/sound-document";
 import { titleCase } from "@model/document/text-patterns";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -7,7 +8,8 @@ import { inverseOf } from "@model/operations/inverse";
 import { rebaseEnvelope } from "@model/operations/transform";
 import { undoStep } from "@model/operations/undo";
 import { taggingsByScene } from "@model/production/breakdown";
-import { createShotOps, deleteShotOps, sheetShots } from "@model/production/shots";
+import { changeFields } from "@model/production/set-fields";
+import { createShotOps, deleteShotOps, moveShotOps, sheetShots, shotById } from "@model/production/shots";
 import { describe, expect, test } from "vitest";
 import { mergeDateRanges, shootingDates, subtractDateRange } from "./dates";
 import { mergeScheduleChanges, ScheduleDerivation, scheduleAnalysis } from "./derivation/derive";
@@ -21,6 +23,7 @@ import {
   dayById,
   idsOf,
   inboxOrder,
+  itemsOf,
   mainBoard,
   plainLabel,
   resourceById,
@@ -581,6 +584,59 @@ describe("publishing", () => {
     it.run((state) => deleteShotOps(state, sheetShots(state, sheets()[0]!)[0]!.id));
     it.become(published(it.state, plan(more).document));
     expect(shots()).toEqual([2, 0, 0, 0]);
+  });
+
+  test("shots follow the script, but for what a scheduler has changed in them", () => {
+    const it = bench();
+    const [kitchen, barn] = [...taggingsByScene(testTags, { document: it.script })["nav-items"].keys()];
+    let script: Held = { document: it.script };
+    const edit = (ops: Ops) => {
+      script = applyDocumentOperations(script, exactOperations(script, ops));
+    };
+    const title = (state: Held, id: ParagraphId, text: string) =>
+      changeFields(shotById(state, id)!, { title: { t: text } });
+    const plan = (text: string) => {
+      const [id, breakdown] = [newId(), taggingsByScene(testTags, script)];
+      edit(createShotOps(script, breakdown, { id, listId: newId(), sceneId: kitchen! }));
+      edit(title(script, id, text));
+      return id;
+    };
+    const sheets = () => itemsOf(it.state, scriptVersions(it.state, "pilot").at(-1)?.sheets, sheetById);
+    const shotCalled = (text: string) =>
+      sheets()
+        .flatMap(({ id }) => sheetShots(it.state, id))
+        .find((shot) => shot.title?.t === text)!.id;
+    const publish = () => {
+      it.become(published(it.state, script.document));
+      return sheets()
+        .slice(0, 2)
+        .map((sheet) => {
+          const shots = sheetShots(it.state, sheet.id);
+          expect(sheet["shot-list"]).toEqual(idsOf(shots));
+          return shots.map((shot) => shot.title?.t).join(" ");
+        });
+    };
+
+    const [a, b, c, d] = [plan("a"), plan("b"), plan("c"), plan("d")];
+    expect(publish()).toEqual(["a b c d", ""]);
+
+    it.run((state) => title(state, shotCalled("b"), "own"));
+    it.run((state) => deleteShotOps(state, shotCalled("d")));
+    for (const [id, text] of [
+      [a, "A"],
+      [b, "B"],
+      [d, "D"],
+    ] as const)
+      edit(title(script, id, text));
+    edit(deleteShotOps(script, c));
+    edit(moveShotOps(script, a, b));
+    plan("e");
+    expect(publish()).toEqual(["own A e", ""]);
+
+    // What the scheduler has changed outlives the script's shot. One that goes to another scene goes there here, too.
+    edit(deleteShotOps(script, b));
+    edit(changeFields(shotById(script, a)!, { "scene-id": barn!, "paragraph-ids": [barn!] }));
+    expect(publish()).toEqual(["own e", "A"]);
   });
 
   test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {

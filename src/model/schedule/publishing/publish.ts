@@ -1,17 +1,11 @@
-import { dict, newId, put, setOf } from "@model/data";
+import { dict, newId, put } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Document, HoldsDocument, Paragraph } from "@model/document/paragraph";
+import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { taggingsByScene } from "@model/production/breakdown";
-import { sheetLists } from "@model/production/shots";
-import {
-  type ProductionTag,
-  type Shot,
-  type ShotList,
-  shotListsOrder,
-  shotOrder,
-} from "@model/production/types";
+import { sheetShots } from "@model/production/shots";
+import type { ProductionTag } from "@model/production/types";
 import {
   idsOf,
   itemsOf,
@@ -25,7 +19,8 @@ import { appendOps, insertOps, type Ops } from "../operations/basics";
 import { addScriptOps, appendBoardOps, upgradeBoardOps } from "../operations/versions";
 import type { Entry, IsoDate, Sheet } from "../types";
 import { publishResources } from "./resources";
-import { type PublishedScene, publishedScenes } from "./scenes";
+import { publishedScenes } from "./scenes";
+import { publishShots } from "./shots";
 
 /** A schedule before anything is published. Its main order keeps one empty paragraph, as every draft's does. */
 export function emptySchedule(): Document {
@@ -83,7 +78,6 @@ const carriedFields = [
   "ie",
   "scene-synopsis",
   "notes",
-  "shot-list",
 ] as const satisfies readonly (keyof Sheet)[];
 
 /** What a scheduler gave the last sheet of the same scene. */
@@ -94,51 +88,6 @@ function carriedFrom(previous: Sheet): Partial<Sheet> {
     ...(scriptDay && scriptDay !== previous["published-script-day"] && { "script-day": scriptDay }),
     "previous-sheet-id": previous.id,
   };
-}
-
-/**
- * Copies of the script's shots, in a list of their own when the scene has none in the schedule yet. After that the
- * schedule's shots are its own, and the script only adds to them what it didn't have at the last publishing.
- */
-function copiedShots(
-  state: HoldsDocument,
-  scene: PublishedScene,
-  sheetId: ParagraphId,
-  previous: Sheet | undefined,
-  resourceIds: ReadonlyMap<ParagraphId, ParagraphId>,
-) {
-  const known = previous && sheetLists(state, previous.id)[0];
-  const list: ShotList = known ?? {
-    id: newId(),
-    kind: ":production/shot-list",
-    content: { t: "Shot List" },
-    "shot-order": [],
-    "sheet-id": sheetId,
-    "scene-id": scene.id,
-  };
-  const published = previous?.["published-shots"] ?? scene.fields["published-shots"] ?? [];
-  const added = known ? scene.shots.filter(({ id }) => !published.includes(id)) : scene.shots;
-  const shots = added.map(
-    (shot): Shot => ({
-      ...shot,
-      id: newId(),
-      "shot-list-id": list.id,
-      "scene-id": scene.id,
-      "paragraph-ids": [scene.id],
-      subjects: setOf([...(shot.subjects ?? [])].flatMap((id) => resourceIds.get(id) ?? [])),
-    }),
-  );
-  // Safe: both are paragraphs with the fields of their kinds.
-  const paragraphs = shots as readonly Paragraph[];
-  const after = { "after-paragraph-id": list["shot-order"]?.at(-1) ?? null };
-  const newList: Ops = known
-    ? []
-    : [[":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list as Paragraph] }]];
-  const ops: Ops = [
-    ...newList,
-    [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs, ...after }],
-  ];
-  return { ids: idsOf(shots), ops: shots.length > 0 ? ops : [] };
 }
 
 /** The entry with its sheets, resources and shots; nothing for a script without scenes. */
@@ -158,32 +107,30 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
   const resources = publishResources(state, { entryId: entry.id, versions, tags, breakdown });
 
   const made = scenes.map((scene) => {
-    const id = newId();
-    const previous = lastSheets.get(scene.id);
-    const shots = copiedShots(state, scene, id, previous, resources.resourceIds);
-    const sheet: Sheet = {
-      ...scene.fields,
-      id,
+    const [id, previous] = [newId(), lastSheets.get(scene.id)];
+    return { ...scene, previous, "new-id": id, "sheet-id": previous?.id ?? id };
+  });
+  const shotOps = publishShots(state, made, resources.resourceIds);
+  const withShots = applyDocumentOperations(state, shotOps);
+  const sheets = made.map(
+    ({ fields, previous, ...scene }): Sheet => ({
+      ...fields,
+      id: scene["new-id"],
       kind: ":schedule/sheet",
       "entry-id": entry.id,
       "script-id": scriptId,
       "snapshot-id": snapshotId,
       "episode-number": episode,
-      "script-day": scene.fields["published-script-day"],
+      "script-day": fields["published-script-day"],
       ...(previous && carriedFrom(previous)),
-      "shot-list": [...(previous?.["shot-list"] ?? []), ...shots.ids],
-    };
-    return { sheet, shotOps: shots.ops };
-  });
+      "shot-list": idsOf(sheetShots(withShots, scene["sheet-id"])),
+    }),
+  );
   return [
     ...appendOps(state, [":document", ":scripts", scriptId, ":entry-order"], [entry]),
-    ...insertOps(
-      [":document", ":paragraphs", entry.id, ":sheets"],
-      null,
-      made.map(({ sheet }) => sheet),
-    ),
+    ...insertOps([":document", ":paragraphs", entry.id, ":sheets"], null, sheets),
     ...resources.ops,
-    ...made.flatMap(({ shotOps }) => shotOps),
+    ...shotOps,
   ];
 }
 
