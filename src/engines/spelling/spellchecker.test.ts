@@ -40,6 +40,7 @@ test.each([
   ["en_US", "✅ [beat] ❤️ don’t 'recieve' 1984 (60s) «teh»", ["recieve", "teh"]],
   ["en_US", "x".repeat(101), []],
   ["en_US", "H2O on A4: שלום, 日本, привет teh", ["teh"]],
+  ["en_US", "recieve (https://exmpl.org/teh), www.teh.org or j.teh@exmpl.org, teh", ["recieve", "teh"]],
   ["ru", "Привет, Beethoven, превет", ["превет"]],
   ["en_GB", "Two naïve cafés, très chic", ["très"]],
   ["it", "l’uomo e la donnna", ["donnna"]],

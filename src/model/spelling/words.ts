@@ -1,17 +1,20 @@
 /** From the start up to, not including, the end. */
 export type WordRange = readonly [start: number, end: number];
 
-const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’‘][\p{L}\p{N}][\p{L}\p{M}\p{N}]*)*/gu;
+const WORD = String.raw`[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’‘][\p{L}\p{N}][\p{L}\p{M}\p{N}]*)*`;
+const ADDRESS = String.raw`(?:\p{L}+://|www\.|[\p{L}\p{N}._+-]{1,64}@)\S+`;
+const WORD_OR_ADDRESS = new RegExp(`${ADDRESS}|(${WORD})`, "gu");
 const MOST_LETTERS = 100;
 const DIGIT = /\p{N}/u;
 
 /**
  * Words are letters and marks, with apostrophes inside. All else is skipped, and so are what can't be a word and
  * letters with digits: "(60s)" stands beside half the names of a screenplay, and no dictionary knows "H2O" or "A4".
+ * Nor does it know the addresses of pages and people.
  */
 export const wordRanges = (text: string): readonly WordRange[] =>
-  Array.from(text.matchAll(WORD)).flatMap(({ index, 0: word }): readonly WordRange[] =>
-    word.length > MOST_LETTERS || DIGIT.test(word) ? [] : [[index, index + word.length]],
+  Array.from(text.matchAll(WORD_OR_ADDRESS)).flatMap(({ index, 1: word }): readonly WordRange[] =>
+    !word || word.length > MOST_LETTERS || DIGIT.test(word) ? [] : [[index, index + word.length]],
   );
 
 export function isOneWord(text: string): boolean {
