@@ -74,6 +74,21 @@ describe("a comment on “red door”", () => {
     ["typing inside it", [change("b", { p: 18, i: "oak " })], ["She opens the [red oak door] and waits."]],
     ["Enter before it", [split(10)], ["the [red door] and waits."]],
     ["Enter inside it", [split(18)], ["She opens the [red ]", "[door] and waits."]],
+    [
+      "Enter behind words written before it that begin alike",
+      [
+        change("b", { p: 14, i: "red hat" }),
+        [
+          ":split",
+          {
+            "paragraph-id": "b",
+            paragraph: paragraph("n", "red door and waits."),
+            deletion: [{ p: 21, d: "red door and waits." }],
+          },
+        ],
+      ],
+      ["[red door] and waits."],
+    ],
     ["Enter inside it, undone", andBack(split(18)), unmoved],
     ["a merge upward", [mergeUp], ["Night.She opens the [red door] and waits."]],
     ["a merge, undone", andBack(mergeUp), unmoved],

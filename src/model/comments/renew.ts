@@ -230,12 +230,14 @@ function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
   ): Copies => (start < end ? [freshCopy(id, text, [start, end], originsOf(copy), field)] : []);
   switch (move.kind) {
     case "split": {
+      // The break keeps the last word before it and the first one behind it apart.
       const { head, tail } = move;
-      const found = stillIn(copy, move.id, head + tail);
+      const found = stillIn(copy, move.id, `${head}\n${tail}`);
+      const second = head.length + 1;
       return (
         found && [
           ...fresh(move.id, head, found[0], Math.min(found[1], head.length)),
-          ...fresh(move.newId, tail, Math.max(0, found[0] - head.length), found[1] - head.length),
+          ...fresh(move.newId, tail, Math.max(0, found[0] - second), found[1] - second),
         ]
       );
     }
