@@ -171,6 +171,20 @@ test("comments on both speakers of a dual dialogue follow their words into it, w
   expect(found("no", "No.", parted)).toEqual([[undefined, "No"]]);
 });
 
+test("a comment on a short line goes where that line is pasted", () => {
+  const remove: DocumentOperation = [
+    ":remove-paragraphs-after",
+    { paragraphs: [first], "after-paragraph-id": null },
+  ];
+  const pasted = paragraph("n", "Night.");
+  const insert: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { paragraphs: [pasted], "after-paragraph-id": "c" },
+  ];
+  const copies = renewCopies([highlightCopy("a", "Night.", [0, 5])], start, [remove, insert]);
+  expect(copies.map(({ id }) => id)).toEqual(["n"]);
+});
+
 test.each([
   ["one two three", "one, two three", [5, 8]],
   ["one two three", "one twoo three", [4, 7]],

@@ -61,9 +61,11 @@ export type TextMove =
       /** Of the paragraph, while it holds the stretch. */
       readonly text: string;
       readonly stretch: Stretch;
+      /** The paragraph comes or goes with it. */
+      readonly isWhole?: true;
     };
 
-/** A shorter text could be written anywhere by chance: it is back only in its own paragraph, and as a whole. */
+/** A shorter text could be written anywhere by chance: it is back only in its own paragraph or as one of its own. */
 const TELLING_LENGTH = 12;
 
 const textOf = (document: Document, id: ParagraphId, field?: CommentedField): string =>
@@ -127,6 +129,7 @@ const wholeMoves = (
           field,
           text: t,
           stretch: [0, t.length],
+          isWhole: true,
         }),
       ),
     );
@@ -213,10 +216,10 @@ const stillIn = (
   field?: CommentedField,
 ): Stretch | undefined => (isCopyOf(copy, id, field) && !copy.taken ? carryStretch(copy, text) : undefined);
 
-function placeIn(inserted: string, taken: string, isItsParagraph: boolean): number {
+function placeIn(inserted: string, taken: string, canBeShort: boolean): number {
   // Typing right after a paste may reach the service in one edit with it.
   if (taken.length >= TELLING_LENGTH) return inserted.indexOf(taken);
-  return isItsParagraph && inserted === taken ? 0 : -1;
+  return canBeShort && inserted === taken ? 0 : -1;
 }
 
 /** What takes the place of one copy; nothing when it stays. */
@@ -267,7 +270,8 @@ function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
     }
     case "insert": {
       if (!copy.taken) return undefined;
-      const at = placeIn(move.text.slice(...move.stretch), copy.taken.t, move.id === copy.id);
+      const canBeShort = move.id === copy.id || Boolean(move.isWhole);
+      const at = placeIn(move.text.slice(...move.stretch), copy.taken.t, canBeShort);
       if (at < 0) return undefined;
       const [start, end] = commentedStretch({ id: copy.id, content: copy.taken });
       const first = move.stretch[0] + at;
