@@ -254,6 +254,29 @@ test("the caret's line stays in its place when a co-writer moves a scene above i
   }
 });
 
+test("the caret's line stays in its place while a co-writer fills the page above it", async () => {
+  const scenes = Array.from({ length: 5 }, (_, scene): Given[] => [
+    [":scene", `INT. ROOM ${scene} - DAY`],
+    [":action", `Rain in room ${scene}.`],
+  ]).flat();
+  const { writer, draft, page } = await write("kestrane", scenes);
+  const path = [":format", ":elements", ":scene", ":page-break?"];
+  await writer.edit(draft, [":set-fields", { to: dict([[path, true]]) }]);
+  await page.locator(".page-break:not(.is-first, .is-last)").nth(3).waitFor({ state: "attached" });
+  await page.locator(".page .paragraph-text", { hasText: "Rain in room 3" }).click();
+  const line = page.locator("[contenteditable=true]:focus");
+  const topOfLine = () => line.evaluate((element) => element.getBoundingClientRect().top);
+  const top = await topOfLine();
+  const above = paragraphsOf(await writer.document(draft))[5]!.id;
+  for (let count = 1; count <= 3; count++) {
+    const paragraph = newParagraph(":action", { content: { t: "It goes on." } });
+    const place = { paragraphs: [paragraph], "after-paragraph-id": above };
+    await writer.edit(draft, [":insert-paragraphs-after", place]);
+    await page.locator(`#p${paragraph.id}`).waitFor({ state: "attached" });
+    await expect.poll(async () => Math.abs((await topOfLine()) - top)).toBeLessThan(5);
+  }
+});
+
 test("the text stays in its place when headers and footers go", async () => {
   const line = newParagraph(":action", { content: { t: "Low water." } });
   const { page } = await write("kestrane", [...rain(40), line, ...rain(60)]);

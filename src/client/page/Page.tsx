@@ -50,8 +50,9 @@ function StillText() {
   const surface = useQuery(":page/surface");
   const translationId = useQuery(":translation-mode/translation-id");
   const starts = useQuery(":page/starts");
+  const breaks = useQuery(":page/break-heights");
   const othersEdit = useQuery(":page/others-edit");
-  const heights = [surface, translationId, starts, othersEdit];
+  const heights = [surface, translationId, starts, breaks, othersEdit];
   const drawn = useRef(heights);
   useStillText(heights.some((each, index) => each !== drawn.current[index]));
   useLayoutEffect(() => {

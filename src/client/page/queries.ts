@@ -17,6 +17,7 @@ import {
   tempSceneNumbersOf,
 } from "@model/document/analysis/analysis-readers";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
+import { pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import { listNumbers } from "@model/document/list-numbers";
 import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -95,6 +96,8 @@ declare module "@client/core/views/queries" {
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
     /** For each page the paragraph in which it begins. */
     ":page/starts": () => readonly ParagraphId[];
+    /** In lines: the space that a page leaves before its end shrinks while somebody fills it. */
+    ":page/break-heights": () => readonly number[];
     /** The paragraph that breaks onto the last page, or begins the only one. */
     ":page/last-page-start": () => ParagraphId | undefined;
     /** The revision that colours the page with this index. */
@@ -246,6 +249,15 @@ query(":page/temp-scene-number", (id) => ({
 query(":page/starts", () => ({
   inputs: [question(":analysis/places")],
   derive: (analysis: AnalysedPlaces | undefined) => (analysis ? pageBreaks(analysis) : []),
+  "check-equals?": true,
+}));
+
+query(":page/break-heights", () => ({
+  inputs: [question(":analysis/places"), question(":page/surface")],
+  derive: (analysis: AnalysedPlaces | undefined, { isCondensed }: Surface) =>
+    (analysis ? pageBreaks(analysis) : [])
+      .flatMap((id) => lookup(analysis?.paragraphs, id)?.["page-entries"] ?? [])
+      .map((entry) => pageBreakLines(entry, isCondensed)),
   "check-equals?": true,
 }));
 

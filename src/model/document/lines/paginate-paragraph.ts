@@ -290,5 +290,8 @@ export const linesAbove = (format: ElementFormat, isDocument: boolean): number =
 const MARGIN_LINES = 12;
 
 /** The lines that a page break takes on the screen: the rest of the page, both margins and a repeated cue. */
-export const pageBreakLines = (entry: PageEntry, isCondensed: boolean): number =>
+export const pageBreakLines = (
+  entry: Pick<PageEntry, "lost-lines" | "character-name">,
+  isCondensed: boolean,
+): number =>
   isCondensed ? CONDENSED_LINES : MARGIN_LINES + entry["lost-lines"] + (entry["character-name"] ? 1 : 0);
