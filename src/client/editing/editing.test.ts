@@ -161,6 +161,7 @@ test.each<readonly [string, Key, string]>([
   ],
   ["character:A^|character:B", dual, "dual:A/^//|character:B"],
   ["character:A|dialogue:a|character:B|dialogue:b^|action:c", dual, "dual:A/a/B/b^|action:c"],
+  ["character:A|dialogue:a|character:B|dialogue:b^|character:", dual, "dual:A/a/B/b^|character:"],
   ["action:a^", dual, "action:a^"],
   ["dual:ab^", splitRight, "dual:/ab//|action:^"],
   ["action:a|action:^|action:b", addPicture, "action:a|image:|action:^|action:b"],

@@ -115,7 +115,9 @@ function firstCue(state: State, path: OrderPath, cue: Paragraph): Paragraph {
   const ids = orderIds(state, path);
   const after = orderParagraphs(state, path, ids.slice(ids.indexOf(cue.id) + 1));
   const before = neighbourOf(state, path, cue.id, ":up");
-  const isFollowed = after.find((paragraph) => !isDialoguePart(paragraph))?.kind === ":character";
+  // An empty cue is what Enter leaves behind the last speech.
+  const next = after.find((paragraph) => !isDialoguePart(paragraph));
+  const isFollowed = next?.kind === ":character" && Boolean(next.content?.t);
   const isLastOfTwo = after[0] && isDialoguePart(after[0]) && !isFollowed && before && isDialoguePart(before);
   return (isLastOfTwo && previousCharacterParagraph(state, before, path)) || cue;
 }
