@@ -6,10 +6,12 @@ import { applyToState } from "@client/core/state/app-state";
 import type { EditorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById, getIn, lookup, setIn } from "@model/data";
+import { dict, dictById, getIn, type Keyword, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder } from "@model/document/paragraph";
+import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
+import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { exchangeDualOps } from "@model/operations/dual-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { noteRemoteOps, remoteOpEvents } from "./remote-events";
@@ -57,6 +59,20 @@ test.each([
   const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
   window.dispatch(event(":undo/focus", place));
   expect(window.state.edit?.selection?.["focus-id"] === alternate.id).toBe(takesCaret);
+});
+
+test("undoing a dual dialogue leaves the caret in its speeches, and not in the one above", () => {
+  const [above, cue, speech] = [":action", ":character", ":dialogue"].map((kind) =>
+    newParagraph(kind as Keyword, { content: { t: kind } }),
+  ) as [Paragraph, Paragraph, Paragraph];
+  const [dual, old] = makeDualDialogue([cue, speech])!;
+  const change = exchangeDualOps({ path: mainOrder, "after-paragraph-id": above.id }, old, [dual]);
+  const document = { paragraphs: dictById([above, dual]), "paragraph-order": [above.id, dual.id] };
+  const edit = { history: { undos: [{ change }] } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  window.dispatch(event(":undo"));
+  expect(window.state.document?.["paragraph-order"]).toEqual([above.id, cue.id, speech.id]);
+  expect(window.state.edit?.selection?.["focus-id"]).toBe(speech.id);
 });
 
 test.each([

@@ -55,9 +55,10 @@ function caretAfter(operation: DocumentOperation) {
 
 /**
  * A translation stands beside the text only in its own mode, and elsewhere takes no caret. Alternates take none that only
- * follow their line.
+ * follow their line. Of a dual dialogue and its speeches, the caret goes into what has come for the other.
  */
 function isUnseen(state: State, [kind, params]: DocumentOperation): boolean {
+  if (kind === ":remove-paragraphs-after") return Boolean(params["dual-texts"]);
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
   if (kind === ":set-fields") return has(params.to, ":parent-id");
   const [key, id] = kind === ":change-content" ? fieldPath(params.field) : [];
