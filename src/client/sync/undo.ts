@@ -21,6 +21,7 @@ import { isWriting, type OperationList } from "@model/operations/squash";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undo";
 import { beatsPath } from "@model/outline/cards";
+import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
 import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
 
@@ -161,7 +162,8 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
 
   let undoing: Undoing;
   try {
-    undoing = undoStep(state, entry.change, (entry["remote-opss"] ?? []).flat());
+    const since = (entry["remote-opss"] ?? []).flat();
+    undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
   } catch (error) {
     const message = context.text("undo/conflict", "Undo conflict with collaborative edits");
     return {

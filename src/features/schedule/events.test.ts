@@ -275,3 +275,27 @@ test("an updated version takes the old one's place again when the step is made a
   ]);
   await window.settled();
 });
+
+test("steps from before somebody else's update are undone in the new version, too", async () => {
+  const old = scheduleBoards(window.state)[1]!.id;
+  window.app.dispatch(event(":schedule/open-board", { "board-id": old }));
+  const strips = (board: string | undefined) =>
+    inboxOrder(window.state, board).map((id) => Boolean(stripById(window.state, id)?.["omitted?"]));
+  const before = strips(old);
+  const [first, second] = inboxOrder(window.state, old);
+  await edits(
+    event(":schedule/omit-strip", { "strip-id": first! }),
+    event(":schedule/omit-strip", { "strip-id": second! }),
+  );
+  await publishScript([["INT. FORGE - DAY"]]);
+  await expect.poll(() => size(latestScriptEntries(other.state))).toBe(4);
+  other.app.dispatch(event(":schedule/upgrade-board", { "board-id": old }));
+  await expect.poll(() => boardById(window.state, old)?.["upgraded-to"]).toBeTruthy();
+  const updated = boardById(window.state, old)!["upgraded-to"]!;
+  window.app.dispatch(event(":schedule/open-board", { "board-id": updated }));
+  expect(strips(updated)).toEqual([...strips(old), false]);
+  await edits(event(":undo"), event(":undo"));
+  expect([shownBoardId(window.state), strips(updated)]).toEqual([updated, [...before, false]]);
+  await edits(event(":redo"));
+  expect(strips(updated).filter(Boolean)).toHaveLength(before.filter(Boolean).length + 1);
+});

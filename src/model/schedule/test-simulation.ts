@@ -19,7 +19,7 @@ import {
 } from "./document";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import type { Ops } from "./operations/basics";
-import { carriedOver } from "./operations/carry-over";
+import { carriedOver, undoneOnSuccessors } from "./operations/carry-over";
 import { linkResourcesOps, unlinkResourcesOps } from "./operations/resource-links";
 import {
   addBannerOps,
@@ -112,6 +112,19 @@ export function simulateUpdate(seed: number): void {
   const wanted = applyDocumentOperations(planned.state, update(planned.state));
   if (!goesOn && !equal(shown(state, newBoardId), shown(wanted, newBoardId)))
     throw new InvariantError("The new board lacks a part of the plan");
+
+  const more = editsOn(random, planned.state, boardId);
+  const replacing = update(more.state);
+  const replaced = applyDocumentOperations(more.state, replacing);
+  const later = goesOn ? editsOn(random, replaced, newBoardId) : { state: replaced, ops: [] };
+  let [undone, since]: [Held, Ops] = [later.state, [...replacing, ...later.ops]];
+  for (const step of [more.ops, planned.ops]) {
+    const { operations, remote } = undoneOnSuccessors(undone, step, since, undoStep(undone, step, since));
+    [undone, since] = [applyDocumentOperations(undone, operations), remote];
+  }
+  check(undone, newBoardId, boardStripIds(updated, newBoardId));
+  if (!goesOn && !equal(shown(undone, newBoardId), shown(updated, newBoardId)))
+    throw new InvariantError("The new board keeps a part of the plan that was undone");
 }
 
 /** Throws when anything goes wrong. Gives the number of crossings. */

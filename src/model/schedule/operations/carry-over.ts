@@ -1,11 +1,15 @@
 // Who plans on a version, or on a scene, while somebody else replaces it doesn't know of the new one yet.
 import { decode, encode, lookup } from "@model/data";
 import { derivedId } from "@model/document/new-paragraph";
-import type { Document } from "@model/document/paragraph";
+import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { inverseOf } from "@model/operations/inverse";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
 import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
+import type { Undoing } from "@model/operations/undo";
 import { isStrip } from "../document";
 import type { ScheduleItem } from "../types";
 import type { Ops } from "./basics";
@@ -80,13 +84,19 @@ function forSuccessors(operations: Ops, successorOf: Successor, made: Made): Ops
  * What `mine` has to do once more because `others` have replaced what it changes: as if it had come before. Both begin at
  * the same document, and the answer follows both. A board that both have replaced is one already.
  */
-export function carriedOver(others: Ops, mine: Ops): Ops {
+export const carriedOver = (others: Ops, mine: Ops): Ops => carrying(others, mine).carried;
+
+/** With `after`, if anything is carried: what the others did as it is after `mine`, and that in its place. */
+function carrying(others: Ops, mine: Ops): { readonly carried: Ops; readonly after: Ops } {
   const made: Made = new Map();
   const replaced = new Set(mine.flatMap((operation) => replacedBoard(operation) ?? []));
   let [own, carried, since]: [Ops, Ops, DocumentOperation[]] = [mine, [], []];
+  const after: DocumentOperation[] = [];
   const pass = () => {
     const [afterOwn, ownNow] = transformOpLists(since, own);
-    [own, carried, since] = [ownNow.flat(), transformOpLists(afterOwn, carried)[1].flat(), []];
+    const [afterCarried, carriedNow] = transformOpLists(afterOwn, carried);
+    [own, carried, since] = [ownNow.flat(), carriedNow.flat(), []];
+    after.push(...afterCarried);
   };
   for (const operation of others) {
     for (const item of insertedBy(operation)) made.set(item.id, item);
@@ -94,10 +104,31 @@ export function carriedOver(others: Ops, mine: Ops): Ops {
     const successorOf = successorsBy(operation, made);
     if (!successorOf || replaced.has(replacedBoard(operation) ?? "")) continue;
     pass();
-    carried = [...carried, ...forSuccessors([...own, ...carried], successorOf, made)];
+    const added = forSuccessors([...own, ...carried], successorOf, made);
+    carried = [...carried, ...added];
+    // A new board is complete before the old one names it.
+    after.splice(replacedBoard(operation) ? -1 : after.length, 0, ...added);
   }
   if (carried.length > 0) pass();
-  return carried;
+  return { carried, after };
+}
+
+/**
+ * The same for a step that is undone after others have replaced what it changed. Where they have planned so much on the
+ * new version that the two don't fit, only the old one goes back.
+ */
+export function undoneOnSuccessors(state: HoldsDocument, step: Ops, remote: Ops, undoing: Undoing): Undoing {
+  if (!state.document?.schedule) return undoing;
+  try {
+    const { carried, after } = carrying(remote, inverseOf(step));
+    if (carried.length === 0) return undoing;
+    const undone = applyDocumentOperations(state, undoing.operations);
+    const exact = exactOperations(undone, carried);
+    applyDocumentOperations(undone, exact);
+    return { operations: [...undoing.operations, ...exact], remote: after };
+  } catch {
+    return undoing;
+  }
 }
 
 type Answered = {
