@@ -74,7 +74,6 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
       className={classes(
         "paragraph",
         paragraph.kind === ":scene" && "page-section-scene",
-        paragraph.kind === ":quote" && paragraph.format?.top === 0 && "is-verse",
         surface.isDocument && format["page-break?"] && !isFirst && "starts-page",
         info?.["extra-class"],
         paragraph.del && "changemark-del",

@@ -64,7 +64,11 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, chi
   };
   return (
     <div
-      className={classes("paragraph-row", border && `has-border border-${border.slice(1)}`)}
+      className={classes(
+        "paragraph-row",
+        border && `has-border border-${border.slice(1)}`,
+        kind === ":quote" && paragraph.format?.top === 0 && "is-verse",
+      )}
       style={row as CSSProperties}
     >
       {indent > 0 && (
