@@ -1,11 +1,11 @@
 // The script's shots in the schedule: copies that follow the script, but for what a scheduler has changed in them.
 import { equal, newId, setOf } from "@model/data";
-import type { HoldsDocument, OrderPath, Paragraph } from "@model/document/paragraph";
+import { type HoldsDocument, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { changeFields } from "@model/production/set-fields";
-import { deleteShotOps, listOfShot, sheetLists, sheetShots, shotById } from "@model/production/shots";
+import { listOfShot, sheetLists, sheetShots, shotById } from "@model/production/shots";
 import {
   type PublishedShot,
   type Shot,
@@ -13,7 +13,7 @@ import {
   shotListsOrder,
   shotOrder,
 } from "@model/production/types";
-import { idsOf, sheetById } from "../document";
+import { everySheet, idsOf } from "../document";
 import { moveOps, type Ops } from "../operations/basics";
 import { resourceIndexOf } from "../resources";
 import type { Sheet } from "../types";
@@ -37,8 +37,8 @@ const followed = [
   "main-image-id",
 ] as const satisfies readonly (keyof PublishedShot)[];
 
+// Safe, here and below: shots and their lists are paragraphs with fields of their own.
 const insertion = (path: OrderPath, after: ParagraphId | null, item: Shot | ShotList): Ops => [
-  // Safe: both are paragraphs with fields of their own.
   [":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [item as Paragraph] }],
 ];
 
@@ -56,6 +56,8 @@ export function publishShots(
   );
   const known = new Set(scenes.flatMap(({ previous }) => previous?.["published-shots"] ?? []));
 
+  /** Copies that are no longer in the list that earlier sheets count. */
+  const left = new Set<ParagraphId>();
   const done: DocumentOperation[] = [];
   let now: HoldsDocument = { document: state.document };
   const run = (operations: Ops) => {
@@ -78,22 +80,22 @@ export function publishShots(
   };
 
   for (const { id: sceneId, "sheet-id": sheetId, shots } of scenes) {
+    let list = shots.length > 0 ? sheetLists(now, sheetId)[0] : undefined;
     let last: ParagraphId | null = null;
     for (const shot of shots) {
       const copy = shotById(now, copies.get(shot.id));
       if (!copy && known.has(shot.id)) continue;
-      if (sheetLists(now, sheetId).length === 0)
-        run(
-          insertion(shotListsOrder, null, {
-            id: newId(),
-            kind: ":production/shot-list",
-            content: { t: "Shot List" },
-            "shot-order": [],
-            "sheet-id": sheetId,
-            "scene-id": sceneId,
-          }),
-        );
-      const list = sheetLists(now, sheetId)[0]!;
+      if (!list) {
+        list = {
+          id: newId(),
+          kind: ":production/shot-list",
+          content: { t: "Shot List" },
+          "shot-order": [],
+          "sheet-id": sheetId,
+          "scene-id": sceneId,
+        };
+        run(insertion(shotListsOrder, null, list));
+      }
       const published = told(shot);
       const place = { "shot-list-id": list.id, "scene-id": sceneId, "paragraph-ids": [sceneId] };
       const id = copy?.id ?? newId();
@@ -106,8 +108,10 @@ export function publishShots(
             published,
           }),
         );
-        const order = list["shot-order"] ?? [];
-        if (!order.includes(id) || (last && order.indexOf(id) < order.indexOf(last)))
+        const order = orderIds(now, shotOrder(list.id));
+        const isHere = order.includes(id);
+        if (!isHere) left.add(id);
+        if (!isHere || (last && order.indexOf(id) < order.indexOf(last)))
           run(moveOps([id], shotOrder(listOfShot(now, id)!.id), shotOrder(list.id), last));
       } else
         run(
@@ -126,11 +130,13 @@ export function publishShots(
   const present = new Set(scenes.flatMap(({ shots }) => idsOf(shots)));
   for (const [sourceId, id] of copies) {
     const copy = shotById(now, id)!;
-    if (!present.has(sourceId) && untouched(copy, copy.published!).length === followed.length)
-      run(deleteShotOps(now, id));
+    if (present.has(sourceId) || untouched(copy, copy.published!).length < followed.length) continue;
+    left.add(id);
+    const path = shotOrder(listOfShot(now, id)!.id);
+    run([[":remove-paragraphs-after", { path, paragraphs: [copy as Paragraph] }]]);
   }
-  for (const { previous } of scenes)
-    if (previous)
-      run(changeFields(sheetById(now, previous.id)!, { "shot-list": idsOf(sheetShots(now, previous.id)) }));
+  const counting = everySheet(state).filter((sheet) => sheet["shot-list"]?.some((id) => left.has(id)));
+  for (const sheet of counting)
+    run(changeFields(sheet, { "shot-list": sheet["shot-list"]!.filter((id) => !left.has(id)) }));
   return done;
 }
