@@ -690,12 +690,19 @@ test.each([
   },
 );
 
-test("a word that one deletes in a line stays so when another has deleted that meanwhile and brought it back", () => {
-  const start = scriptOf("a b:onetwo");
-  const [[, own], [, back]] = [edited(start, "erase b 3 two"), undoneRemoval(start, "erase b 0 o", "b")];
-  expect(textsOf(crossed(start, own, back))).toBe("a|ne");
-  expect(textsOf(crossed(start, back, own))).toBe("a|ne");
-});
+test.each([
+  ["deletes a word in it", "erase b 3 two", "a|ne"],
+  ["cuts it", "split b 3 c", "a|ne|two"],
+  ["cuts it and deletes letters", "split b 3 c, erase c 0 t, erase b 1 n", "a|e|wo"],
+])(
+  "a line that one deletes and brings back is as another wants it who meanwhile %s",
+  (_, edits, expected) => {
+    const start = scriptOf("a b:onetwo");
+    const [[, own], [, back]] = [edited(start, edits), undoneRemoval(start, "erase b 0 o", "b")];
+    expect(textsOf(crossed(start, own, back))).toBe(expected);
+    expect(textsOf(crossed(start, back, own))).toBe(expected);
+  },
+);
 
 test("lines that two delete and bring back stand in their order when one had deleted a word in them", () => {
   const start = scriptOf("a b c:one d e");

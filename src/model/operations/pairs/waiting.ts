@@ -104,9 +104,13 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
   return [touchedBy(other).some((name) => names.includes(name)) ? [] : [left], [other]];
 }
 
+/** A merge that gives way to a removal has become a split, which only leads to that. */
+const isCut = (operation: DocumentOperation): boolean =>
+  isKind(operation, ":split") && !operation[1]["keeps-seam?"];
+
 /**
  * As a pair is transformed, but what was done to a paragraph that the later operation removes waits for it. So does
- * what was deleted, set or moved of one that a co-writer has removed, and what would be undone in it.
+ * what was deleted, set, cut or moved of one that a co-writer has removed, and what would be undone in it.
  */
 export function transformKeeping(
   remote: DocumentOperation,
@@ -125,6 +129,6 @@ export function transformKeeping(
   ];
   if (pair[0].length === 0) return [waitingAfter(remote, local, pair[1]), pair[1]];
   const isChange = isKind(local, ":change-content") || isKind(local, ":set-fields");
-  const mayWait = options?.["undoes?"] || isChange || isKind(local, ":paragraphs/move");
+  const mayWait = options?.["undoes?"] || isChange || isCut(local) || isKind(local, ":paragraphs/move");
   return mayWait && pair[1].length === 0 ? [pair[0], waitingAfter(local, remote, pair[0])] : pair;
 }
