@@ -6,7 +6,7 @@ import { topic } from "../routes/topics";
 import type { EditState } from "../state/state";
 import { testSystem } from "../test-system";
 import { query, question } from "../views/queries";
-import { onErrand } from "./event-loop";
+import { type EventLoop, onErrand } from "./event-loop";
 import { event, handle } from "./events";
 
 declare module "./events" {
@@ -175,4 +175,20 @@ test("views share one reference and hear of changes above, at and below its path
   app.dispatch(event(":test/edit", [insert(0, "z", true)]));
   expect(told.slice(0, 2).sort()).toEqual([":document", ":t"]);
   expect(told).not.toContain("p2");
+});
+
+test("a page that has gone handles no event until it is shown again", () => {
+  const app = testSystem();
+  const loop = app.system[":dispatcher"] as EventLoop;
+  const leaving = new Event("pagehide");
+  const window = new EventTarget();
+  window.addEventListener("pagehide", () => {
+    loop.leaveWith(leaving);
+    app.dispatch(event(":test/log", "leaving"));
+  });
+  window.dispatchEvent(leaving);
+  app.dispatch(event(":test/log", "gone"));
+  expect(logOf(app.state)).toEqual(["leaving0"]);
+  loop.leaveWith(undefined);
+  expect(logOf(app.state)).toEqual(["leaving0", "gone1"]);
 });

@@ -60,6 +60,7 @@ export class EventLoop implements Dispatcher {
   private isCrashing = false;
   private holdsServerEvents = false;
   private isDiverted: ((event: AppEvent) => boolean) | undefined;
+  private leaving: Event | undefined;
   errand: Errand | undefined;
 
   constructor(
@@ -89,8 +90,18 @@ export class EventLoop implements Dispatcher {
     this.isDiverted = takes;
   }
 
+  /**
+   * Once everybody has heard of this "pagehide", events wait until the page is shown again. Safari goes on running the
+   * code of a page that has gone, for which `window` is the next page by then.
+   */
+  leaveWith(leaving: Event | undefined): void {
+    this.leaving = leaving;
+    this.drain();
+  }
+
   private readonly drain = (): void => {
-    if (!this.isOpen || this.isRunning) return;
+    const isGone = this.leaving?.eventPhase === 0;
+    if (!this.isOpen || this.isRunning || isGone) return;
     this.isRunning = true;
     try {
       for (let next = this.take(); next; next = this.take()) {
@@ -286,6 +297,11 @@ component(":dispatcher", {
   ],
   // What the effect runners need, in the builds that have it.
   after: [":analyzer", ":broadcast-channel", ":channel", ":editor.system/persist-buffer", ":session-id"],
-  start: (parts) => new EventLoop(parts as System),
+  start(parts, { window }) {
+    const loop = new EventLoop(parts as System);
+    window.addEventListener("pagehide", (leaving) => loop.leaveWith(leaving), { capture: true });
+    window.addEventListener("pageshow", () => loop.leaveWith(undefined), { capture: true });
+    return loop;
+  },
   resume: kept,
 });
