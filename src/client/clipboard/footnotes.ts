@@ -81,9 +81,12 @@ function checkedReference(value: unknown): Partial<Paragraph>[] {
   ];
 }
 
+export const takesFootnotes = (state: State, path: OrderPath): boolean =>
+  isDocumentFlavour(state) && equal(path, mainOrder);
+
 /** They keep their ids, so that a second paste means the same footnote, and a merge finds it again. */
 export function missingFootnoteOps(state: State, path: OrderPath, given: unknown): Operations {
-  if (!isDocumentFlavour(state) || !equal(path, mainOrder) || !Array.isArray(given)) return [];
+  if (!takesFootnotes(state, path) || !Array.isArray(given)) return [];
   return given.filter(isRecord).flatMap(({ id, content, references }) => {
     if (!isUuid(id) || paragraphById(state, id)) return [];
     const [checked] = checkedParagraphs(state, [{ kind: ":footnote", content }]);

@@ -38,6 +38,50 @@ test("titles and signatures keep their side of the page", () => {
   ]);
 });
 
+test.each([
+  [
+    "Word",
+    `<p>One.<a href="#_ftn1" name="_ftnref1"><span>[1]</span></a> Two.</p><p>Three.<a href="#_ftn2" name="_ftnref2">[2]</a></p>
+    <div style="mso-element:footnote-list"><br clear=all><hr>
+      <div id=ftn1><p><a href="#_ftnref1" name="_ftn1">[1]</a> A <i>b</i>.</p></div>
+      <div id=ftn2><p><a href="#_ftnref2" name="_ftn2">[2]</a> C.</p><p>D.</p></div></div>`,
+  ],
+  [
+    "Google Docs",
+    `<p>One.<sup><a href="#ftnt1" id="ftnt_ref1">[1]</a></sup> Two.</p><p>Three.<sup><a href="#ftnt2" id="ftnt_ref2">[2]</a></sup></p><hr>
+    <div><p><a href="#ftnt_ref1" id="ftnt1">[1]</a><span> A <i>b</i>.</span></p></div>
+    <div><p><a href="#ftnt_ref2" id="ftnt2">[2]</a> C. D.</p></div>`,
+  ],
+  [
+    "an encyclopedia",
+    `<p>One.<sup id="cite_ref-1"><a href="https://e.org/w#cite_note-1"><span>[</span>1<span>]</span></a></sup> Two.</p>
+    <p>Three.<sup id="cite_ref-2"><a href="https://e.org/w#cite_note-2">[2]</a></sup></p>
+    <ol><li id="cite_note-1"><b><a href="https://e.org/w#cite_ref-1">^</a></b> A <i>b</i>.</li>
+    <li id="cite_note-2"><b><a href="https://e.org/w#cite_ref-2">^</a></b> C. D.</li></ol>`,
+  ],
+])("footnotes come along from %s", (_, html) => {
+  const [first, second, ...footnotes] = htmlToParagraphs(html, true);
+  expect(footnotes.map(({ kind, content }) => [kind, content])).toEqual([
+    [":footnote", { t: "A b.", ms: [{ start: 2, end: 3, marks: { i: true } }] }],
+    [":footnote", { t: "C. D." }],
+  ]);
+  const marker = (start: number, index: number) => [
+    { start, end: start + 1, marks: { footnote: footnotes[index]!.id } },
+  ];
+  expect([first?.content, second?.content]).toEqual([
+    { t: "One.* Two.", ms: marker(4, 0) },
+    { t: "Three.*", ms: marker(6, 1) },
+  ]);
+});
+
+test("links within a page are no footnotes, and lead nowhere", () => {
+  const html = `<div id="top"><ul><li><a href="#a">1</a></li></ul><p id="a">A <a href="#top">↑</a></p></div>`;
+  expect(htmlToParagraphs(html, true).map(({ kind, content }) => [kind, content])).toEqual([
+    [":list", { t: "1" }],
+    [":general", { t: "A ↑" }],
+  ]);
+});
+
 test("a line break begins a further line of its paragraph, and two leave a space", () => {
   const lines = htmlToParagraphs("<p>One<br>two<br></p><p>three<br><br>four</p>");
   expect(lines.map(({ content, format }) => [content?.t, format?.top])).toEqual([

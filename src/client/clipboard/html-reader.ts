@@ -2,7 +2,15 @@ import { cleanText } from "@client/core/views/texts";
 import type { Keyword } from "@model/data";
 import type { Alignment } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
-import { type MarkRange, type Marks, mergeMarks, normaliseRichText } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  joinRichTexts,
+  type MarkRange,
+  type Marks,
+  mergeMarks,
+  normaliseRichText,
+  type ParagraphId,
+} from "@model/document/rich-text";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
 const ignored =
@@ -31,7 +39,7 @@ function marksOf(element: HTMLElement): Marks {
     ...(fontStyle && { i: fontStyle === "italic" || null }),
     ...(textDecoration.includes("underline") && !element.closest("a") && { u: true }),
     ...(textDecoration.includes("line-through") && { s: true }),
-    ...(element.matches("a[href]") && { link: element.getAttribute("href") }),
+    ...(element.matches("a[href]:not([href^='#'])") && { link: element.getAttribute("href") }),
   };
 }
 
@@ -91,8 +99,62 @@ function cellsOfLine(row: HTMLElement): readonly Element[] {
   return cells.length > 1 && cells.every(isShort) ? cells : [];
 }
 
-/** Text and its styles, nothing else: the document that is parsed here neither runs nor loads anything. */
-export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
+type Footnote = { readonly number: Element; readonly text: Element; readonly wayBack: Element };
+
+/** Word processors and web pages link a footnote's number with its text further below, and that with the number. */
+function linkedFootnotes(body: HTMLElement): readonly Footnote[] {
+  const named = new Map<string, Element>();
+  for (const element of body.querySelectorAll("[id], a[name]"))
+    for (const key of ["id", "name"]) named.set(element.getAttribute(key) ?? "", element);
+  named.delete("");
+  const targetOf = (link: Element) => named.get(link.getAttribute("href")?.split("#")[1] ?? "");
+  const wordsOf = (element: Element | undefined) => element?.textContent?.trim();
+  return [...body.querySelectorAll("a[href*='#']")].flatMap((number): readonly Footnote[] => {
+    const target = targetOf(number);
+    if (!target || !/^\W?[\p{L}\p{N}*†‡§]{1,4}\W?$/u.test(wordsOf(number) ?? "")) return [];
+    for (const whole of ["li, div[id]", "p, dd, td, div"]) {
+      const text = target.closest(whole);
+      const isBelow = text && number.compareDocumentPosition(text) === Node.DOCUMENT_POSITION_FOLLOWING;
+      const waysOut = [...((isBelow && text.querySelectorAll("a[href*='#']")) || [])].filter((link) => {
+        const to = targetOf(link);
+        return to && !text?.contains(to);
+      });
+      const start = waysOut.length === 1 ? targetOf(waysOut[0]!) : undefined;
+      if (text && start?.contains(number) && wordsOf(start) === wordsOf(number))
+        return [{ number, text, wayBack: waysOut[0]! }];
+    }
+    return [];
+  });
+}
+
+/**
+ * Text and its styles, nothing else: the document that is parsed here neither runs nor loads anything. Where
+ * footnotes can stand, they come last.
+ */
+export function htmlToParagraphs(html: string, takesFootnotes = false): readonly ReadParagraph[] {
+  const { body } = new DOMParser().parseFromString(html, "text/html");
+  const found = takesFootnotes ? linkedFootnotes(body) : [];
+  const footnotes = found.map((footnote) => ({ ...footnote, ...newParagraph(":footnote") }));
+  const markers = new Map<Node, ParagraphId>(footnotes.map(({ number, id }) => [number, id]));
+  const apart = new Set<Node>(footnotes.flatMap(({ text, wayBack }) => [text, wayBack]));
+  return [
+    ...readText(body, markers, apart),
+    ...footnotes.map(({ id, kind, text }) => {
+      const lines = readText(text, markers, apart).map(({ content }) => content ?? emptyRichText);
+      const content = lines.reduce(
+        (all, line) => (all.t === "" ? line : joinRichTexts(joinRichTexts(all, { t: " " }), line)),
+        emptyRichText,
+      );
+      return { id, kind, content };
+    }),
+  ];
+}
+
+function readText(
+  root: Element,
+  footnotes: ReadonlyMap<Node, ParagraphId>,
+  apart: ReadonlySet<Node>,
+): readonly ReadParagraph[] {
   const paragraphs: ReadParagraph[] = [];
   let text = "";
   let ranges: MarkRange[] = [];
@@ -128,7 +190,12 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
       });
       return;
     }
-    if (!(node instanceof HTMLElement) || ignored.test(node.localName)) return;
+    if (!(node instanceof HTMLElement) || ignored.test(node.localName) || apart.has(node)) return;
+    const footnote = footnotes.get(node);
+    if (footnote) {
+      append("*", { ...marks, footnote });
+      return;
+    }
     if (node.hidden || node.style.display === "none" || isListSign(node)) return;
     const isBlock = blocks.test(node.localName);
     const source = node.localName === "img" ? node.getAttribute("src") : null;
@@ -154,7 +221,7 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
       paragraphs.splice(-2, 2, { ...picture, content: caption.content });
   };
   const plain: Block = { kind: ":general" };
-  walk(new DOMParser().parseFromString(html, "text/html").body, plain, {}, false);
+  for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
   return paragraphs;
 }

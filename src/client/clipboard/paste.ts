@@ -32,7 +32,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undo";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
-import { missingFootnoteOps } from "./footnotes";
+import { missingFootnoteOps, takesFootnotes } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 import { placeQuotations } from "./quotations";
 
@@ -119,12 +119,17 @@ function fitted(
 /** Marks that tie a text to this draft. */
 const draftMarks = ["comment", "tag", "container-ref", "production-tagging", "fact-id", "color"];
 
-function newParagraphs(state: State, paste: Paste, plain: Keyword, recorded?: readonly Paragraph[]) {
-  const { text = "", html, paragraphs } = paste;
-  const own = recorded ?? paragraphs;
-  const fromHtml = !own && html && plain === ":general" ? htmlToParagraphs(html) : [];
-  const given =
-    own ?? (fromHtml.length > 0 ? fromHtml : markdownToParagraphs(text.replace(/^\s*\n/, ""), plain));
+/** What another application has copied. */
+function foreignParagraphs(
+  { html, text = "" }: Paste,
+  plain: Keyword,
+  withFootnotes: boolean,
+): readonly ReadParagraph[] {
+  const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
+  return fromHtml.length > 0 ? fromHtml : markdownToParagraphs(text.replace(/^\s*\n/, ""), plain);
+}
+
+function newParagraphs(state: State, given: readonly unknown[], recorded?: readonly Paragraph[]) {
   const author = state["current-account"]?.id;
   // A scene's number is its own, and stays with it unless it was cut.
   const keepsNumber = (index: number) => !recorded || !paragraphById(state, recorded[index]?.id);
@@ -243,9 +248,12 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     const message = context.text("paste/refused", "Cannot paste paragraphs into %1", [refused]);
     return { dispatch: [event(":notifications/show", { "flash?": true, message })] };
   }
-  const footnoteOps = missingFootnoteOps(state, path, paste.footnotes);
-  const withFootnotes = applyDocumentOperations(state, footnoteOps);
   const plain = defaultKind(state, path);
+  const own = recorded ?? paste.paragraphs;
+  const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
+  const footnotes = paste.footnotes ?? foreign.filter(({ kind }) => kind === ":footnote");
+  const footnoteOps = missingFootnoteOps(state, path, footnotes);
+  const withFootnotes = applyDocumentOperations(state, footnoteOps);
   const offered = kindsOffered(state, path);
   const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
   const staySame = isSameOrder || recorded?.every(({ kind }) => kind !== ":citation" && offered.has(kind));
@@ -254,14 +262,14 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const given =
     recorded && isMove
       ? recorded.map(withoutLockedPage)
-      : newParagraphs(withFootnotes, paste, plain, recorded);
+      : newParagraphs(withFootnotes, own ?? foreign.filter(({ kind }) => kind !== ":footnote"), recorded);
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
     returning || each.kind === ":citation" || (isMove && isSameOrder) ? [each] : fitted(each, offered, plain),
   );
   if (fitting.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
     const { html: _, text: _text, ...place } = paste;
-    const again = event(":paste", { ...place, "uploaded?": true });
+    const again = event(":paste", { ...place, footnotes, "uploaded?": true });
     return {
       dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs: fitting })],
     };
