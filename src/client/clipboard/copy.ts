@@ -12,10 +12,11 @@ import { selectedParagraphsTrimmed, touchedParts } from "@client/richtext/select
 import { caretAfterEdit } from "@client/selection/span";
 import { uploadUrl } from "@client/ui/asset-url";
 import { encode, lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
 import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
-import { paragraphsToMarkdown } from "@model/files/markdown-writer";
+import { documentToMarkdown, footnotesOf, paragraphsToMarkdown } from "@model/files/markdown-writer";
 import { citationText, footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";
 import { withQuotedWords } from "./quotations";
@@ -69,22 +70,34 @@ export const copiedParagraphs = (state: State): readonly Paragraph[] =>
 
 const imageFolder = (state: State) => uploadUrl(`/scripts/${editedScriptId(state)}`);
 
+/** Sources are named in the text; other footnotes follow it under their numbers. */
+const annotationsOf = (state: State, paragraphs: readonly Paragraph[]) =>
+  footnotesOf(state, paragraphs).annotations.filter(({ content }) => content?.t.trim());
+
 function plainText(state: State, paragraphs: readonly Paragraph[]): string {
-  const text = paragraphsToMarkdown(
-    { document: state.document, "image-folder": imageFolder(state) },
-    paragraphs,
-  );
+  const options = { document: state.document, "image-folder": imageFolder(state), "skip-references?": true };
+  if (annotationsOf(state, paragraphs).length > 0) return documentToMarkdown(options, paragraphs);
+  const text = paragraphsToMarkdown(options, paragraphs);
   return `${text.replace(/^\n+/, "").replaceAll(FOOTNOTE_MARKER, "")}\n`;
+}
+
+function styledText(state: State, paragraphs: readonly Paragraph[]): string {
+  const annotations = annotationsOf(state, paragraphs);
+  const signs = new Map(annotations.map(({ id }, index) => [id, `[${index + 1}]`]));
+  const notes = annotations.map(({ id, content = emptyRichText }) =>
+    newParagraph(":general", { content: joinRichTexts({ t: `${signs.get(id)} ` }, content) }),
+  );
+  return paragraphsToHtml([...paragraphs, ...notes], {
+    imageFolder: imageFolder(state),
+    footnoteText: (id) => signs.get(id) ?? citationText(state, id),
+    citationStyle: state.document?.format?.citations?.style,
+    elements: state.document?.format?.elements,
+  });
 }
 
 export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]): Contents => ({
   "text/plain": plainText(state, paragraphs),
-  "text/html": paragraphsToHtml(paragraphs, {
-    imageFolder: imageFolder(state),
-    footnoteText: (id) => citationText(state, id),
-    citationStyle: state.document?.format?.citations?.style,
-    elements: state.document?.format?.elements,
-  }),
+  "text/html": styledText(state, paragraphs),
   [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
   ...footnoteContents(state, paragraphs),
 });
