@@ -82,12 +82,13 @@ describe.each([
     }
   });
 
-  test("the caret jumps to both ends, and an arrow brings it back after Escape", async () => {
+  test("the caret jumps to both ends, and the keys that move it bring it back after Escape", async () => {
     const { page, texts } = await open("a", "b", "c");
     await press(page, "Control+ArrowDown", "1", "Control+ArrowUp", "2", "Escape");
     await expect.poll(() => page.locator(".paragraph-text:focus").count()).toBe(0);
     await press(page, "ArrowDown", "End", "3");
-    await expect.poll(texts, saving).toEqual(["2a", "b3", "c1"]);
+    await press(page, "Escape", "Control+End", "4", "Escape", "Control+Home", "5");
+    await expect.poll(texts, saving).toEqual(["52a", "b3", "c14"]);
   });
 
   test("Escape and Tab lead to the tools, which have what was selected, and through the window back to the text", async () => {

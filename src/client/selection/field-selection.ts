@@ -3,6 +3,7 @@ import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { FieldProps } from "@client/richtext/field-props";
+import { keyChord, keyDescriptor } from "@client/richtext/keys/key-descriptor";
 import { caretCoordsAtOffset } from "@client/richtext/text-offsets";
 import type { OrderPath } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -56,22 +57,16 @@ export const fieldSelectionHandler =
     );
   };
 
-// Left to itself the browser would select the paragraphs that are drawn, which looks like the whole text.
+// Outside the text, too. Left to itself the browser would select the paragraphs that are drawn, which looks like the
+// whole text, and the next words would go to where the caret had been.
 listenOnPage((system) => {
   const { window } = system.platform;
   window.addEventListener("keydown", (pressed) => {
-    const isAll =
-      (pressed.ctrlKey || pressed.metaKey) && !pressed.altKey && !pressed.shiftKey && pressed.key === "a";
-    if (
-      !isAll ||
-      pressed.defaultPrevented ||
-      isCovered(window) ||
-      !system[":app-state"].value.edit?.["opened?"]
-    )
-      return;
+    const widening = wideningEvent(keyChord(keyDescriptor(pressed)));
+    if (!widening || pressed.defaultPrevented || isCovered(window)) return;
     const isTaken = (pressed.target as Element).closest?.("input, textarea, [contenteditable=true]");
-    if (isTaken || !window.document.querySelector(".page .paragraph")) return;
+    if (isTaken || !window.document.querySelector(".page-loaded .paragraph")) return;
     pressed.preventDefault();
-    system.dispatch(event(":selection/all"));
+    system.dispatch(widening);
   });
 });
