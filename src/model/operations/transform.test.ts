@@ -623,7 +623,7 @@ test.each([
 
 test.each([
   ["undoing", "undo?", "abcd", "abXcd"],
-  ["undoing, with other words", "undo?", "1abcd2", "1abcd2X"],
+  ["undoing, with other words", "undo?", "1abcd2", "1abXcd2"],
   ["pasting", "paste?", "abcd", "abXcd"],
 ])(
   "what is typed into a paragraph stays when a co-writer brings it back too by %s",
@@ -853,6 +853,17 @@ test("a line that a co-writer has brought back uncut gets its colours again when
   const state = applyDocumentOperations(mine, since);
   const undone = applyDocumentOperations(state, undoStep(state, removal, since).operations);
   expect(documentDifference(undone.document, colored.document)).toBeNull();
+});
+
+test("undoing a removal takes no letters of a line that a co-writer has joined to it, deleted and brought back", () => {
+  const start = scriptOf("a:abcd b:efgh c:ijk");
+  const [written, writing] = edited(start, "erase b 2 g, erase a 2 c");
+  const [mine, removal] = edited(written, "remove b c");
+  const [, theirs] = undoneRemoval(start, "merge a b, merge a c", "a");
+  const [since] = transformOpLists(theirs, [...writing, ...removal]);
+  const state = applyDocumentOperations(mine, since);
+  const undone = applyDocumentOperations(state, undoStep(state, removal, since).operations);
+  expect(textsOf(undone)).toBe("abd|efh|ijk");
 });
 
 test("a new line can be undone when all lines have got something since", () => {

@@ -1,6 +1,6 @@
 import { WIDE } from "@model/document/lines/wide-characters";
 import { emptyRichText, joinRichTexts, type RichText, splitRichText } from "@model/document/rich-text";
-import { replacementOf } from "../text/text-change";
+import { replacementOf, stretchesBeside } from "../text/text-change";
 import type { TextChange } from "../types";
 import { shifted } from "./pair-basics";
 
@@ -73,10 +73,8 @@ function sideBySide(first: RichText, second: RichText): readonly (readonly [Rich
 
 /** Whether the whole is the part with more words, or one word with more letters. */
 function isWithin(part: string, whole: string): boolean {
-  const [sought, given] = /\s/.test(whole) ? [wordsOf(part), wordsOf(whole)] : [part, whole];
-  let found = 0;
-  for (let k = 0; k < given.length; k++) if (given[k] === sought[found]) found++;
-  return found === sought.length;
+  const partsOf = /\s/.test(whole) ? wordsOf : (text: string): Words => [...text];
+  return stretchesBeside(partsOf(part), partsOf(whole)) !== undefined;
 }
 
 /** What both texts share, once. Where each has words of its own, those of the first come first. */

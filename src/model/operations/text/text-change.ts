@@ -103,14 +103,36 @@ export function exchangeOf(value: RichText, start: number, end: number, insertio
   return [...insertion, ...deletionOf(value, start, end).map((edit) => ({ ...edit, p: edit.p + added }))];
 }
 
+/** The stretches that the whole has beside the letters or words of the part; nothing when it doesn't have all those. */
+export function stretchesBeside(
+  part: ArrayLike<string>,
+  whole: ArrayLike<string>,
+): readonly (readonly [start: number, end: number])[] | undefined {
+  const stretches: [number, number][] = [];
+  let found = 0;
+  for (let k = 0; k < whole.length; k++) {
+    const last = stretches.at(-1);
+    if (whole[k] === part[found]) found++;
+    else if (last?.[1] === k) last[1]++;
+    else stretches.push([k, k + 1]);
+  }
+  return found === part.length ? stretches : undefined;
+}
+
 /** Replaces the letters that differ. All others keep the marks that they have. */
 export function respellingOf(old: RichText, wanted: RichText): TextChange {
   const most = Math.min(old.t.length, wanted.t.length);
   let [start, end] = [0, 0];
   while (start < most && old.t[start] === wanted.t[start]) start++;
   while (start + end < most && old.t.at(-1 - end) === wanted.t.at(-1 - end)) end++;
-  const [, middle] = splitRichText(splitRichText(wanted, wanted.t.length - end)[0], start);
-  return exchangeOf(old, start, old.t.length - end, insertionOf(middle, start));
+  const between = ({ t }: RichText) => t.slice(start, t.length - end);
+  const gone = stretchesBeside(between(wanted), between(old));
+  if (gone) return gone.toReversed().flatMap(([from, to]) => deletionOf(old, start + from, start + to));
+  const part = (from: number, to: number) =>
+    insertionOf(splitRichText(splitRichText(wanted, to)[0], from)[1], from);
+  const added = stretchesBeside(between(old), between(wanted));
+  if (added) return added.flatMap(([from, to]) => part(start + from, start + to));
+  return exchangeOf(old, start, old.t.length - end, part(start, wanted.t.length - end));
 }
 
 /**
