@@ -6,10 +6,19 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { encode, equal, isRecord, isUuid } from "@model/data";
 import { footnoteCitation } from "@model/document/citations/citations";
+import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
-import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  markSegments,
+  type ParagraphId,
+  type RichText,
+  splitRichText,
+} from "@model/document/rich-text";
+import type { ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn, footnoteWithIdOps, plainWork, shortCitation } from "@model/notes/footnotes";
+import { applyTextChange } from "@model/operations/text/text-change";
 import type { Operations } from "@model/outline/beat-ops";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { escaped } from "./html-writer";
@@ -79,6 +88,32 @@ function checkedReference(value: unknown): Partial<Paragraph>[] {
       suffix: textIn(suffix),
     },
   ];
+}
+
+const REFERENCE = /(?<!^)\[\^[^\]\s]+\]/g;
+
+/** Those of Markdown, whose texts stand among the paragraphs. They come last. */
+export function markdownFootnotes(paragraphs: readonly ReadParagraph[]): readonly ReadParagraph[] {
+  const referred = new Set(paragraphs.flatMap(({ content }) => content?.t.match(REFERENCE) ?? []));
+  const footnotes = new Map<string, ReadParagraph>();
+  const text = paragraphs.filter(({ content = emptyRichText }) => {
+    const [start = "", sign = ""] = /^(\[\^[^\]\s]+\]): */.exec(content.t) ?? [];
+    if (!referred.has(sign)) return true;
+    footnotes.set(sign, newParagraph(":footnote", { content: splitRichText(content, start.length)[1] }));
+    return false;
+  });
+  const withMarkers = ({ content = emptyRichText, ...paragraph }: ReadParagraph): ReadParagraph => ({
+    ...paragraph,
+    content: [...content.t.matchAll(REFERENCE)].reverse().reduce((value, { 0: d, index: p }) => {
+      const footnote = footnotes.get(d)?.id;
+      const marker = [
+        { p, d },
+        { p, i: "*", m: { footnote } },
+      ];
+      return footnote ? applyTextChange(value, marker) : value;
+    }, content),
+  });
+  return footnotes.size > 0 ? [...text.map(withMarkers), ...footnotes.values()] : paragraphs;
 }
 
 export const takesFootnotes = (state: State, path: OrderPath): boolean =>

@@ -32,7 +32,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undo";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
-import { missingFootnoteOps, takesFootnotes } from "./footnotes";
+import { markdownFootnotes, missingFootnoteOps, takesFootnotes } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 import { placeQuotations } from "./quotations";
 
@@ -126,7 +126,8 @@ function foreignParagraphs(
   withFootnotes: boolean,
 ): readonly ReadParagraph[] {
   const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
-  return fromHtml.length > 0 ? fromHtml : markdownToParagraphs(text.replace(/^\s*\n/, ""), plain);
+  const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(text.replace(/^\s*\n/, ""), plain);
+  return withFootnotes ? markdownFootnotes(read) : read;
 }
 
 function newParagraphs(state: State, given: readonly unknown[], recorded?: readonly Paragraph[]) {
