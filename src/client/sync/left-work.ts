@@ -213,15 +213,7 @@ const uploadRequest = (state: State, work: LeftWork) =>
     then: event(":sync/set-aside-uploaded", { work }),
   }) as const;
 
-/** With a line, another window that shows the draft needs its record about as long. */
-const LOOK_AGAIN = 2000;
-
 handle(":sync/left-work-read", ({ state }, { data: records = [] }) => ({
-  // What the desk still names is another window's to send.
-  dispatch:
-    records.length === 0 && isDeskTopic(state.topic)
-      ? [{ event: event(":desk/index-database"), "delay-ms": LOOK_AGAIN }]
-      : [],
   backend: records.filter((work) => !work["unreadable?"]).map((work) => handOver(work)),
   http: records
     .filter((work) => work["unreadable?"] && !work["uploaded?"])

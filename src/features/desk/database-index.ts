@@ -26,9 +26,10 @@ declare module "./desk-state" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":desk/index-database": null;
+    /** `pause` is how long to wait before the next look. */
+    ":desk/index-database": { readonly pause?: number };
     ":desk/line-changed": null;
-    ":desk/work-found": { readonly data?: readonly Topic[] };
+    ":desk/work-found": { readonly pause: number; readonly data?: readonly Topic[] };
     /** The offline cache may have another copy of the draft now. */
     ":db/add-cache": { readonly item: readonly [":drafts", DraftId] };
     ":desk/cached-draft-read": {
@@ -67,7 +68,11 @@ query(":desk/unsynced-scripts", () => ({
     }),
 }));
 
-handle(":desk/index-database", ({ state }) => {
+/** With a line, another window that shows a draft has sent its edits about then. */
+const LOOK_AGAIN = 2000;
+const LONGEST_PAUSE = 3_600_000;
+
+handle(":desk/index-database", ({ state }, payload) => {
   const scripts = [...values(state["scripts/stale"])];
   const topics = scripts.flatMap((script) =>
     Array.from(script["draft-ids"] ?? [], (id) => topic(":drafts", id)),
@@ -77,13 +82,23 @@ handle(":desk/index-database", ({ state }) => {
     ? scripts.flatMap((script) => draftToOpen(script, settings?.["last-draft-id"]) ?? [])
     : [];
   return {
-    db: [{ event: [":db/find-work", { topics }], then: event(":desk/work-found") }],
+    db: [
+      {
+        event: [":db/find-work", { topics }],
+        then: event(":desk/work-found", { pause: payload?.pause ?? LOOK_AGAIN }),
+      },
+    ],
     dispatch: offered.map((id) => event(":db/add-cache", { item: [":drafts", id] })),
   };
 });
 
-handle(":desk/work-found", (_, payload) => {
-  const topics = payload?.data ?? [];
+handle(":desk/work-found", ({ state }, { pause, data: topics = [] }) => {
+  // Some of it may be another window's to send, and one that sleeps may need hours.
+  const next = {
+    event: event(":desk/index-database", { pause: Math.min(2 * pause, LONGEST_PAUSE) }),
+    "delay-ms": pause,
+  };
+  const looksAgain = isDeskTopic(state.topic) && isChannelConnected(state);
   return {
     "apply-ops": [
       setAt(
@@ -91,7 +106,7 @@ handle(":desk/work-found", (_, payload) => {
         topics.map((found) => found[1] as DraftId),
       ),
     ],
-    dispatch: topics.length > 0 ? [event(":sync/send-unopened-work")] : [],
+    dispatch: topics.length > 0 ? [event(":sync/send-unopened-work"), ...(looksAgain ? [next] : [])] : [],
   };
 });
 
