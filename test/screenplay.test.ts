@@ -3,7 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { patient } from "./gestures";
+import { button, patient } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const paces = [
@@ -130,6 +130,13 @@ describe("a screenplay", () => {
       expect.poll(() => page.getByRole("option").allTextContents()).toEqual(names);
     await type(page, "{End}\n{Tab}Nora\nGo.\nIvo\nNo.\n");
     await offers("NORA", "IVO");
+    // The list gives way to a menu, which then has the next Escape.
+    await button(page, "Production menu").click(patient);
+    await page.getByRole("menuitem").first().waitFor(patient);
+    await type(page, "{Escape}");
+    await page.getByRole("menuitem").first().waitFor({ state: "detached" });
+    await type(page, "n");
+    await offers("NORA");
     await type(page, "\nPlease.\nI");
     await offers("IVO");
     await type(page, "{Tab} (v\nNever.");

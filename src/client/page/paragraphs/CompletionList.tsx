@@ -41,7 +41,19 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
   const { dispatch } = useApp();
   const { fontSize } = useQuery(":page/surface");
   const completer = useQuery(":autocompleter", id);
-  if (!completer || !isAutocompleteVisible(completer)) return null;
+  const list = useRef<HTMLDivElement>(null);
+  const isShown = isAutocompleteVisible(completer);
+  // Whoever presses elsewhere, as on a menu, has chosen nothing, and means that by the next Escape.
+  useEffect(() => {
+    if (!isShown) return;
+    const dismiss = ({ target }: PointerEvent) => {
+      if (list.current?.contains(target as Node)) return;
+      dispatch(event(":autocompleter/reset", { "paragraph-id": id, "dismiss?": true }));
+    };
+    window.addEventListener("pointerdown", dismiss, { capture: true });
+    return () => window.removeEventListener("pointerdown", dismiss, { capture: true });
+  }, [isShown, id, dispatch]);
+  if (!completer || !isShown) return null;
   // A finished heading offers only itself, and the list would just cover the next line.
   if (completer.suggestions?.length === 1 && autocompleteCompletionRest(completer) === "") return null;
   const side = kind === ":transition" ? "right" : "left";
@@ -61,6 +73,7 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
       transitionClass=":none"
     >
       <div
+        ref={list}
         id={listId}
         role="listbox"
         className="completion-list"
