@@ -1,4 +1,5 @@
 import { dict, lookup, newId, setOf, values } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isSoundParagraph } from "@model/document/sound-document";
 import { titleCase } from "@model/document/text-patterns";
@@ -637,6 +638,15 @@ describe("publishing", () => {
     edit(deleteShotOps(script, b));
     edit(changeFields(shotById(script, a)!, { "scene-id": barn!, "paragraph-ids": [barn!] }));
     expect(publish()).toEqual(["own e", "A"]);
+
+    // So does one whose scene loses its heading, and it goes back with that.
+    it.run((state) => title(state, shotCalled("A"), "mine"));
+    const whole = script;
+    edit(changeFields(shotById(script, a)!, { "scene-id": kitchen!, "paragraph-ids": [kitchen!] }));
+    edit([[":remove-paragraphs-after", { paragraphs: [paragraphById(script, barn)!] }]]);
+    expect(publish()).toEqual(["mine own e", ""]);
+    script = whole;
+    expect(publish()).toEqual(["own e", "mine"]);
   });
 
   test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {

@@ -110,7 +110,7 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
     const [id, previous] = [newId(), lastSheets.get(scene.id)];
     return { ...scene, previous, "new-id": id, "sheet-id": previous?.id ?? id };
   });
-  const shotOps = publishShots(state, made, resources.resourceIds);
+  const shotOps = publishShots(state, made, [...lastSheets.values()], resources.resourceIds);
   const withShots = applyDocumentOperations(state, shotOps);
   const sheets = made.map(
     ({ fields, previous, ...scene }): Sheet => ({

@@ -42,16 +42,20 @@ const insertion = (path: OrderPath, after: ParagraphId | null, item: Shot | Shot
   [":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [item as Paragraph] }],
 ];
 
-/** Those that the schedule has dropped stay away. */
+/**
+ * Those that the schedule has dropped stay away. `earlier` has the last sheet of each scene, also of those that are gone:
+ * a shot may have come to another scene from there.
+ */
 export function publishShots(
   state: HoldsDocument,
   scenes: readonly SceneShots[],
+  earlier: readonly Sheet[],
   resourceIds: ReadonlyMap<ParagraphId, ParagraphId>,
 ): Ops {
   const { byId } = resourceIndexOf(state);
   const copies = new Map(
-    scenes
-      .flatMap((scene) => sheetShots(state, scene["sheet-id"]))
+    earlier
+      .flatMap((sheet) => sheetShots(state, sheet.id))
       .flatMap(({ id, published }) => (published ? [[published.id, id]] : [])),
   );
   const known = new Set(scenes.flatMap(({ previous }) => previous?.["published-shots"] ?? []));
@@ -127,10 +131,13 @@ export function publishShots(
     }
   }
 
+  const sceneIds = new Set(scenes.map(({ id }) => id));
   const present = new Set(scenes.flatMap(({ shots }) => idsOf(shots)));
   for (const [sourceId, id] of copies) {
     const copy = shotById(now, id)!;
-    if (present.has(sourceId) || untouched(copy, copy.published!).length < followed.length) continue;
+    // A scene that is gone may come back, and then has its shots.
+    if (present.has(sourceId) || !sceneIds.has(copy["scene-id"]!)) continue;
+    if (untouched(copy, copy.published!).length < followed.length) continue;
     left.add(id);
     const path = shotOrder(listOfShot(now, id)!.id);
     run([[":remove-paragraphs-after", { path, paragraphs: [copy as Paragraph] }]]);
