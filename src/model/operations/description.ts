@@ -43,3 +43,9 @@ export function description([kind, params]: DocumentOperation): string {
       return nameOf(kind);
   }
 }
+
+/** Each kind of change once: beside "Removed paragraphs" nobody needs "Removed paragraph". */
+export function descriptions(operations: readonly DocumentOperation[]): readonly string[] {
+  const found = new Set(operations.map(description));
+  return [...found].filter((words) => !found.has(`${words}s`));
+}

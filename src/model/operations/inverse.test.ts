@@ -2,7 +2,7 @@ import { dict, equal, getIn, isEmptyMap, type Keyword, mapValues } from "@model/
 import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import { cursor } from "./cursor";
-import { description } from "./description";
+import { description, descriptions } from "./description";
 import { applyDocumentOperation, applyDocumentOperations } from "./document-operations";
 import { inverse } from "./inverse";
 import { randomOf } from "./random";
@@ -194,4 +194,9 @@ test("caret, scope and label", () => {
   expect(description([":set-fields", { "paragraph-id": "a", unset: [":act-name"] }])).toBe(
     "Edited act title",
   );
+  const removing = (...ids: readonly string[]): DocumentOperation => [
+    ":remove-paragraphs-after",
+    { paragraphs: ids.map((id) => ({ id, kind: ":action" })) },
+  ];
+  expect(descriptions([removing("a"), removing("b", "c"), removing("d")])).toEqual(["Removed paragraphs"]);
 });

@@ -10,7 +10,7 @@ import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
-import { description } from "@model/operations/description";
+import { descriptions } from "@model/operations/description";
 import { roleAllows } from "@model/sharing/rights";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { memo, useEffect, useRef } from "react";
@@ -69,7 +69,7 @@ const EntryRow = memo(function EntryRow({ entry, isSelected, isActive }: EntryPr
   } as const;
   return (
     <ChangeRow
-      label={[...new Set(entry.ops.map(description))]
+      label={descriptions(entry.ops)
         .map((words) => text(`operations/${words}`, words))
         .join(", ")}
       aside={entry["gap-label"]}

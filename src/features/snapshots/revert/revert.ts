@@ -19,7 +19,7 @@ import { resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems, revertParagraphs } from "@model/diff/revert";
 import { type Document, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { description } from "@model/operations/description";
+import { descriptions } from "@model/operations/description";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { namesakeOps } from "@model/outline/namesakes";
@@ -239,7 +239,7 @@ handle(":revert-mode/?revert-all!", ({ state, text }) => {
     "info-kind": ":warn",
     info: [
       text("revert-mode/kept", "The present text is kept as a snapshot: %1", [kept]),
-      ...[...new Set(ops.map(description))].map((words) => text(`operations/${words}`, words)),
+      ...descriptions(ops).map((words) => text(`operations/${words}`, words)),
     ],
     then: event(":revert-mode/revert-all!", { ...of, description: kept }),
   });
