@@ -74,6 +74,17 @@ test.each([
   ]);
 });
 
+test("a source with two numbers becomes two footnotes, and the heading above it stays", () => {
+  const html = `<p>One.<sup id="r1"><a href="#n">[1]</a></sup> Two.<sup id="r2"><a href="#n">[1]</a></sup></p>
+    <div id="notes"><h2>Notes</h2><p id="n">^ <a href="#r1">a</a> <a href="#r2">b</a> Hale.</p></div>`;
+  expect(htmlToParagraphs(html, true).map(({ kind, content }) => [kind, content?.t])).toEqual([
+    [":general", "One.* Two.*"],
+    [":heading-2", "Notes"],
+    [":footnote", "Hale."],
+    [":footnote", "Hale."],
+  ]);
+});
+
 test("links within a page are no footnotes, and lead nowhere", () => {
   const html = `<div id="top"><ul><li><a href="#a">1</a></li></ul><p id="a">A <a href="#top">↑</a></p></div>`;
   expect(htmlToParagraphs(html, true).map(({ kind, content }) => [kind, content])).toEqual([

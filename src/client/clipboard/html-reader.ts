@@ -10,6 +10,7 @@ import {
   mergeMarks,
   normaliseRichText,
   type ParagraphId,
+  splitRichText,
 } from "@model/document/rich-text";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
@@ -99,32 +100,43 @@ function cellsOfLine(row: HTMLElement): readonly Element[] {
   return cells.length > 1 && cells.every(isShort) ? cells : [];
 }
 
-type Footnote = { readonly number: Element; readonly text: Element; readonly wayBack: Element };
+type Footnote = { readonly number: Element; readonly text: Element; readonly waysBack: readonly Element[] };
 
-/** Word processors and web pages link a footnote's number with its text further below, and that with the number. */
+/** Word processors and web pages link a footnote's number with its text further below, and that with each number. */
 function linkedFootnotes(body: HTMLElement): readonly Footnote[] {
   const named = new Map<string, Element>();
   for (const element of body.querySelectorAll("[id], a[name]"))
     for (const key of ["id", "name"]) named.set(element.getAttribute(key) ?? "", element);
   named.delete("");
+  const linksIn = (element: Element) => [...element.querySelectorAll("a[href*='#']")];
   const targetOf = (link: Element) => named.get(link.getAttribute("href")?.split("#")[1] ?? "");
-  const wordsOf = (element: Element | undefined) => element?.textContent?.trim();
-  return [...body.querySelectorAll("a[href*='#']")].flatMap((number): readonly Footnote[] => {
+  const wordsOf = (element: Element) => element.textContent.trim();
+  const waysToNumbers = new Map(
+    linksIn(body).flatMap((link): readonly [Element, Element][] => {
+      const start = targetOf(link);
+      const number = start?.matches("a") ? start : start?.querySelector("a[href*='#']");
+      return start && number && wordsOf(start) === wordsOf(number) ? [[link, number]] : [];
+    }),
+  );
+  const found = linksIn(body).flatMap((number): readonly Footnote[] => {
     const target = targetOf(number);
-    if (!target || !/^\W?[\p{L}\p{N}*†‡§]{1,4}\W?$/u.test(wordsOf(number) ?? "")) return [];
+    if (!target || !/^\W?[\p{L}\p{N}*†‡§]{1,4}\W?$/u.test(wordsOf(number))) return [];
     for (const whole of ["li, div[id]", "p, dd, td, div"]) {
       const text = target.closest(whole);
       const isBelow = text && number.compareDocumentPosition(text) === Node.DOCUMENT_POSITION_FOLLOWING;
-      const waysOut = [...((isBelow && text.querySelectorAll("a[href*='#']")) || [])].filter((link) => {
-        const to = targetOf(link);
-        return to && !text?.contains(to);
+      // What has a heading is a chapter, or all the footnotes.
+      if (!isBelow || text.querySelector("h1, h2, h3, h4, h5, h6")) continue;
+      const ways = linksIn(text).flatMap((link) => {
+        const to = waysToNumbers.get(link);
+        return to && !text.contains(to) ? [{ link, to }] : [];
       });
-      const start = waysOut.length === 1 ? targetOf(waysOut[0]!) : undefined;
-      if (text && start?.contains(number) && wordsOf(start) === wordsOf(number))
-        return [{ number, text, wayBack: waysOut[0]! }];
+      if (ways.some(({ to }) => to === number) && ways.every(({ to }) => targetOf(to) === target))
+        return [{ number, text, waysBack: ways.map(({ link }) => link) }];
     }
     return [];
   });
+  // A footnote has none of its own.
+  return found.filter(({ number }) => !found.some(({ text }) => text.contains(number)));
 }
 
 /**
@@ -136,7 +148,7 @@ export function htmlToParagraphs(html: string, takesFootnotes = false): readonly
   const found = takesFootnotes ? linkedFootnotes(body) : [];
   const footnotes = found.map((footnote) => ({ ...footnote, ...newParagraph(":footnote") }));
   const markers = new Map<Node, ParagraphId>(footnotes.map(({ number, id }) => [number, id]));
-  const apart = new Set<Node>(footnotes.flatMap(({ text, wayBack }) => [text, wayBack]));
+  const apart = new Set<Node>(footnotes.flatMap(({ text, waysBack }) => [text, ...waysBack]));
   return [
     ...readText(body, markers, apart),
     ...footnotes.map(({ id, kind, text }) => {
@@ -145,7 +157,9 @@ export function htmlToParagraphs(html: string, takesFootnotes = false): readonly
         (all, line) => (all.t === "" ? line : joinRichTexts(joinRichTexts(all, { t: " " }), line)),
         emptyRichText,
       );
-      return { id, kind, content };
+      // Encyclopedias set a sign before several ways back that isn't part of one.
+      const sign = /^\^ /.exec(content.t)?.[0].length ?? 0;
+      return { id, kind, content: splitRichText(content, sign)[1] };
     }),
   ];
 }
