@@ -3,8 +3,7 @@ import type { Keyword } from "@model/data";
 import type { Alignment } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
-  emptyRichText,
-  joinRichTexts,
+  joinAllRichTexts,
   type MarkRange,
   type Marks,
   mergeMarks,
@@ -152,10 +151,10 @@ export function htmlToParagraphs(html: string, takesFootnotes = false): readonly
   return [
     ...readText(body, markers, apart),
     ...footnotes.map(({ id, kind, text }) => {
-      const lines = readText(text, markers, apart).map(({ content }) => content ?? emptyRichText);
-      const content = lines.reduce(
-        (all, line) => (all.t === "" ? line : joinRichTexts(joinRichTexts(all, { t: " " }), line)),
-        emptyRichText,
+      const lines = readText(text, markers, apart);
+      const content = joinAllRichTexts(
+        " ",
+        lines.map((line) => line.content),
       );
       // Encyclopedias set a sign before several ways back that isn't part of one.
       const sign = /^\^ /.exec(content.t)?.[0].length ?? 0;
