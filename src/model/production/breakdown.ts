@@ -11,7 +11,14 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { placeFromLowerCase, titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
-import { documentTaggings, type TaggedRange, taggedRanges, taggingTitle, titleKey } from "./taggings";
+import {
+  documentTaggings,
+  normalizeTitle,
+  type TaggedRange,
+  taggedRanges,
+  taggingTitle,
+  titleKey,
+} from "./taggings";
 import { tagOfKind } from "./tags";
 import type { ProductionTag, Tagging, TagId } from "./types";
 
@@ -165,16 +172,21 @@ function namedIn(
   ];
 }
 
-/** Of two who tag the same words at once one gets the mark, and the other leaves an element without anything. */
-const isOvertaken = (state: HoldsDocument, { id: own, marks, description, images }: Tagging): boolean =>
-  Boolean(marks?.length) &&
-  !description?.t &&
-  keys(images).next().done === true &&
-  marks!.every(({ "paragraph-id": id, "original-text": words }) => {
+/**
+ * Of two who tag the same words at once one gets the mark, and the other leaves an element without anything, not even a
+ * title of its own.
+ */
+function isOvertaken(state: HoldsDocument, tagging: Tagging): boolean {
+  const { marks, description, images } = tagging;
+  if (!marks?.length || description?.t || !keys(images).next().done) return false;
+  const title = normalizeTitle(taggingTitle(tagging));
+  return marks.every(({ "paragraph-id": id, "original-text": words = "" }) => {
     const paragraph = paragraphById(state, id);
     const ranges = paragraph ? factsOf(paragraph).ranges : [];
-    return ranges.some((range) => range.text === words && range["tagging-id"] !== own);
+    const isTaken = ranges.some((range) => range.text === words && range["tagging-id"] !== tagging.id);
+    return isTaken && normalizeTitle(words) === title;
   });
+}
 
 type OpenSceneTag = { id: TagId; taggings: ParagraphId[]; "auto-taggings": Tagging[] };
 type OpenScene = Pick<SceneBreakdown, "index" | "paragraph-ids"> & {

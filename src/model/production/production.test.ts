@@ -138,6 +138,8 @@ test("two who tag the same words at once see one element", () => {
   const both = applyDocumentOperations(state, [...own!, ...rebaseEnvelope(own!, [late!]).lists.flat()]);
   const listed = (now: Held) => taggingsByScene(tags, now)["taggings-by-tag"].get("Props");
   expect(listed(both)?.map(({ id }) => [id, marks(both)])).toEqual([["late", [["knife", "late"]]]]);
+  const named = [":change-content", { "paragraph-id": "own", change: [{ p: 0, i: "Mara's " }] }] as const;
+  expect(listed(applyDocumentOperations(both, [named]))).toHaveLength(2);
   // One whose words are gone can still be given to another scene.
   const cut = after(state, createTaggingOps("own", "Props", words));
   expect(listed(after(cut, [[":remove-paragraphs-after", { paragraphs: [line] }]]))).toHaveLength(1);
