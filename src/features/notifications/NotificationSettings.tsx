@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { scriptName } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { RadioChoices } from "@client/ui/buttons/CheckButton";
@@ -149,7 +150,7 @@ function useTargetTexts(
   const project = lookup(useQuery(":projects/all"), target["project-id"] ?? "");
   if (target["draft-id"]) return [text("draft", "Draft"), draft?.description];
   return target["script-id"]
-    ? [text("script", "Script"), script?.title]
+    ? [text("script", "Script"), script && scriptName(script, text)]
     : [text("project", "Project"), project?.name];
 }
 

@@ -1,10 +1,12 @@
 import { event } from "@client/core/loop/events";
+import { scriptName } from "@client/core/records/script-records";
 import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import type { Collaborator } from "@features/drafts/collaborators";
+import { lookup } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
 import { implies } from "@model/sharing/roles";
 import { CollaboratorRow } from "./CollaboratorRow";
@@ -32,8 +34,11 @@ function ShareModal() {
   const projectId = shown?.target["project-id"];
   const isLoading = useQuery(":projects/collabs", projectId ?? "")?.["remote/loading?"];
   const account = useQuery(":current-account");
+  const scripts = useQuery(":scripts/all");
   if (!shown) return null;
   const { target } = shown;
+  const script = lookup(scripts, target["script-id"] ?? "");
+  const name = script ? scriptName(script, text) : target.description.trim();
   const canManage = implies(shown["my-role"], "admin");
   return (
     <div id="share-modal" className="dialog-panel share-modal">
@@ -41,7 +46,7 @@ function ShareModal() {
         <div className="minw-0 flex-g1">
           <h2>{text("share/title", "Share %1", [shareTargetLabel(text, target)])}</h2>
           <p id="share-modal-title" className="dialog-title is-bold truncate">
-            {target.description.trim() || text("share/untitled", "Untitled")}
+            {name || text("share/untitled", "Untitled")}
           </p>
         </div>
         {isLoading && <LoadingDots small color="primary" />}
