@@ -77,9 +77,14 @@ function lettersBack(state: unknown, own: Operations, operations: Operations): r
   );
 }
 
+/** Of what undoes a step, the part that co-writers haven't built on since. It still comes before what they did. */
+export function notBuiltOn(state: unknown, undoing: Operations, remote: Operations): Undoing {
+  const { operations, kept } = builtOn(undoing, remote, state);
+  return leavingOut(operations, kept);
+}
+
 function undoingOf(state: unknown, change: Operations, remote: Operations): Undoing {
-  const { operations: undoing, kept } = builtOn(inverseOf(change), remote, state);
-  const own = leavingOut(undoing, kept);
+  const own = notBuiltOn(state, inverseOf(change), remote);
   const transformed = (options?: TransformOptions) => {
     const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true, ...options });
     const left = lists.flat().filter(([kind]) => kind !== ":no-op");

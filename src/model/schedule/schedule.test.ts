@@ -38,6 +38,7 @@ import {
 import { dayWeather } from "./lookups";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
+import { undoneOnSuccessors } from "./operations/carry-over";
 import { editField, toggleTravelOps } from "./operations/fields";
 import { groupInboxByLocationOps } from "./operations/groups";
 import { mergeResourcesOps } from "./operations/merge-resources";
@@ -66,6 +67,7 @@ import {
   duplicateBoardOps,
   earlierIds,
   latestStripId,
+  type MadeBoard,
   upgradeBoardOps,
 } from "./operations/versions";
 import { emptySchedule } from "./publishing/publish";
@@ -820,6 +822,39 @@ describe("two schedulers", () => {
     const state = applyDocumentOperations(it.state, remote);
     expect(undoStep(state, change, remote).operations).toEqual([]);
     expect(undoStep(it.state, change, []).operations).toHaveLength(change.length);
+  });
+
+  test.each<[string, (state: Held, boardId: string) => MadeBoard, typeof dragging]>([
+    [
+      "version",
+      (state, id) => {
+        const entries = boardById(state, id)!["script-entries"]!;
+        return appendBoardOps(state, { settings: testSettings, entries }, new Date(0));
+      },
+      () => [],
+    ],
+    [
+      "day",
+      (state, id) => ({ "board-id": id, ops: appendDayOps(state, id) }),
+      ({ state }, id) => setFieldsOps(dayById(state, boardDayIds(state, id)[1]), { length: 300 }),
+    ],
+  ])("undoing a new %s leaves it to those who have updated the schedule and work on", (_, make, work) => {
+    const it = bench();
+    it.become(published(it.state, it.script));
+    const { "board-id": id, ops } = make(it.state, it.boardId);
+    const step = exactOperations(it.state, ops);
+    it.become(applyDocumentOperations(it.state, step));
+    const updated = upgradeBoardOps(it.state, { "board-id": id }, new Date(0), "2027-01-05")!;
+    const update = exactOperations(it.state, updated.ops);
+    it.become(applyDocumentOperations(it.state, update));
+    it.boardId = updated["board-id"];
+    const more = exactOperations(it.state, work(it, it.boardId));
+    it.become(applyDocumentOperations(it.state, more));
+    const before = it.picture();
+    const since = [...update, ...more];
+    const { operations } = undoneOnSuccessors(it.state, step, since, undoStep(it.state, step, since));
+    it.become(applyDocumentOperations(it.state, operations));
+    expect(it.picture()).toBe(before);
   });
 
   test("undo leaves strips where a co-writer has put them since", () => {

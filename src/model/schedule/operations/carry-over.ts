@@ -9,7 +9,7 @@ import { inverseOf } from "@model/operations/inverse";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
 import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
-import type { Undoing } from "@model/operations/undo";
+import { notBuiltOn, type Undoing } from "@model/operations/undo";
 import { isStrip } from "../document";
 import type { ScheduleItem } from "../types";
 import type { Ops } from "./basics";
@@ -86,8 +86,15 @@ function forSuccessors(operations: Ops, successorOf: Successor, made: Made): Ops
  */
 export const carriedOver = (others: Ops, mine: Ops): Ops => carrying(others, mine).carried;
 
-/** With `after`, if anything is carried: what the others did as it is after `mine`, and that in its place. */
-function carrying(others: Ops, mine: Ops): { readonly carried: Ops; readonly after: Ops } {
+/**
+ * With `after`, if anything is carried: what the others did as it is after `mine`, and that in its place. When `mine` undoes
+ * a step, what they have built on in the new version stays; `undoneIn` is the state that they have come to.
+ */
+function carrying(
+  others: Ops,
+  mine: Ops,
+  undoneIn?: HoldsDocument,
+): { readonly carried: Ops; readonly after: Ops } {
   const made: Made = new Map();
   const replaced = new Set(mine.flatMap((operation) => replacedBoard(operation) ?? []));
   let [own, carried, since]: [Ops, Ops, DocumentOperation[]] = [mine, [], []];
@@ -98,13 +105,14 @@ function carrying(others: Ops, mine: Ops): { readonly carried: Ops; readonly aft
     [own, carried, since] = [ownNow.flat(), carriedNow.flat(), []];
     after.push(...afterCarried);
   };
-  for (const operation of others) {
+  for (const [k, operation] of others.entries()) {
     for (const item of insertedBy(operation)) made.set(item.id, item);
     since.push(operation);
     const successorOf = successorsBy(operation, made);
     if (!successorOf || replaced.has(replacedBoard(operation) ?? "")) continue;
     pass();
-    const added = forSuccessors([...own, ...carried], successorOf, made);
+    const again = forSuccessors([...own, ...carried], successorOf, made);
+    const added = undoneIn ? notBuiltOn(undoneIn, again, others.slice(k + 1)).operations : again;
     carried = [...carried, ...added];
     // A new board is complete before the old one names it.
     after.splice(replacedBoard(operation) ? -1 : after.length, 0, ...added);
@@ -120,12 +128,13 @@ function carrying(others: Ops, mine: Ops): { readonly carried: Ops; readonly aft
 export function undoneOnSuccessors(state: HoldsDocument, step: Ops, remote: Ops, undoing: Undoing): Undoing {
   if (!state.document?.schedule) return undoing;
   try {
-    const { carried, after } = carrying(remote, inverseOf(step));
+    const own = notBuiltOn(state, inverseOf(step), remote);
+    const { carried, after } = carrying(remote, own.operations, state);
     if (carried.length === 0) return undoing;
     const undone = applyDocumentOperations(state, undoing.operations);
     const exact = exactOperations(undone, carried);
     applyDocumentOperations(undone, exact);
-    return { operations: [...undoing.operations, ...exact], remote: after };
+    return { operations: [...undoing.operations, ...exact], remote: [...own.remote, ...after] };
   } catch {
     return undoing;
   }
