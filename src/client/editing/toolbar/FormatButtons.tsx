@@ -120,6 +120,7 @@ export function FormatButtons({ noUpperCase, withPalette }: Props) {
           anchorCorner="top center"
           popoverCorner="bottom center"
           offset={[0, -8]}
+          autoFlip
           shadow
         >
           <Bar>
@@ -133,6 +134,7 @@ export function FormatButtons({ noUpperCase, withPalette }: Props) {
         anchorCorner="top right"
         popoverCorner="bottom right"
         offset={[0, -8]}
+        autoFlip={withPalette}
         transitionClass=":none"
         shadow
       >
