@@ -103,6 +103,8 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
       "rgba(0, 0, 0, 0)",
     );
   }
+  // Tags are also found without a model; a synopsis isn't.
+  expect(await button(page, "Have AI generate a synopsis for this scene").count()).toBe(0);
   await button(page, "Have AI tag this scene automagically").click();
   await sees(page, "Auto-Breakdown Completed");
   await expect.poll(async () => (await tagged()).titles, patient).toContain("Causeway");

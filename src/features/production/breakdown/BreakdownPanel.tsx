@@ -105,6 +105,8 @@ function SceneFacts({ sceneId }: OfScene) {
   // Safe: the id is a scene's.
   const scene = useQuery(":paragraph-raw", sceneId) as SceneHeading | undefined;
   const preview = useQuery(":analysis/paragraph", sceneId)?.["scene-preview"];
+  // Tags are also found without it.
+  const hasAi = useQuery(":ai/enabled?");
   const own = { "scene-id": sceneId };
   const [day, synopsis] = [
     text("breakdown/script-day", "Script Day"),
@@ -123,10 +125,12 @@ function SceneFacts({ sceneId }: OfScene) {
       </div>
       <div className="panel-line">
         <h3>{synopsis}</h3>
-        <AiButton
-          label={text("breakdown/ai-synopsis", "Have AI generate a synopsis for this scene")}
-          task={event(":breakdown-mode/ai-synopsis")}
-        />
+        {hasAi && (
+          <AiButton
+            label={text("breakdown/ai-synopsis", "Have AI generate a synopsis for this scene")}
+            task={event(":breakdown-mode/ai-synopsis")}
+          />
+        )}
       </div>
       <SavedInput
         isMultiline
