@@ -36,6 +36,7 @@ function TranslationRow({ id, label = "" }: Translation) {
   const isChosen = useQuery(":translation-mode/translation-id") === id;
   const hasScene = Boolean(useQuery(":nav-outline/focus-scene-id"));
   const mayWrite = useQuery(":write-access?");
+  const hasAi = useQuery(":ai/enabled?");
   const own = { "translation-id": id };
   if (!isChosen) {
     return (
@@ -58,7 +59,7 @@ function TranslationRow({ id, label = "" }: Translation) {
         value={label}
         onCommit={(typed) => dispatch(event(":translation-mode/update-label", { ...own, label: typed }))}
       />
-      {hasScene && mayWrite && <TranslateButton />}
+      {hasAi && hasScene && mayWrite && <TranslateButton />}
     </div>
   );
 }
