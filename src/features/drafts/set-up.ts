@@ -1,9 +1,9 @@
 import type { Delayed, Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
-import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { editedScript } from "@client/core/records/script-records";
+import { editedScript, type Script, scriptName } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import {
   isChannelConnected,
@@ -14,6 +14,7 @@ import {
 import { viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
 import { hasUnsentWork } from "@client/sync/outbox";
@@ -46,12 +47,12 @@ declare module "@client/core/state/state" {
   }
 }
 
-export const windowTitle = (title: string | null | undefined): string =>
-  title?.trim() ? `${title} | ${appName}` : appName;
+export const windowTitle = (script: Script | undefined, text: Text): string =>
+  script?.title?.trim() ? `${scriptName(script, text)} | ${appName}` : appName;
 
-handle(":drafts/refresh-window-title", ({ state }) =>
+handle(":drafts/refresh-window-title", ({ state, text }) =>
   state.topic?.[0] === ":drafts" && state.edit?.loading === ":done"
-    ? { "set-title": windowTitle(editedScript(state)?.title) }
+    ? { "set-title": windowTitle(editedScript(state), text) }
     : undefined,
 );
 afterChangesOf([[":scripts"]], event(":drafts/refresh-window-title"));
@@ -106,12 +107,12 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
   ];
 }
 
-function fullLoad(state: State, topic: Topic, now: number): Effects {
+function fullLoad({ state, now, text }: HandlerContext, topic: Topic): Effects {
   const document = state.document!;
   const script = editedScript(state);
   const accountId = state["current-account"]?.id;
   return {
-    "set-title": windowTitle(script?.title),
+    "set-title": windowTitle(script, text),
     // From now on the draft changes; what a crash leaves behind is its stored work.
     "cache-write": { content: dict([[topic as Path, null]]) },
     "apply-ops": [
@@ -135,7 +136,8 @@ function fullLoad(state: State, topic: Topic, now: number): Effects {
   };
 }
 
-handle(":drafts/loaded", ({ state, now }, { topic }) => {
+handle(":drafts/loaded", (context, { topic }) => {
+  const { state } = context;
   const { draft, loading, "script-retried?": hasRetried } = state.edit ?? {};
   if (!equal(topic, state.topic) || loading !== ":document" || !draft?.["script-id"]) return;
   const script = editedScript(state);
@@ -148,9 +150,9 @@ handle(":drafts/loaded", ({ state, now }, { topic }) => {
     };
   }
   const isMerged = draft["merged-at"] ?? getIn(state, [":draft-infos", draft.id ?? "", ":merged-at"]);
-  if (!isMerged) return fullLoad(state, topic, now);
+  if (!isMerged) return fullLoad(context, topic);
   // A merged copy is closed; words that never reached it get a copy of their own.
-  if (hasUnsentWork(state)) return mergeEffects(fullLoad(state, topic, now), forkEffects(state));
+  if (hasUnsentWork(state)) return mergeEffects(fullLoad(context, topic), forkEffects(state));
   const [mainId, forkId] = [script?.["master-id"], draft["fork-snapshot-id"]];
   const elsewhere = mainId ? topicOf(":drafts", mainId) : topicOf(":desk");
   const next = forkId && draft.id ? topicOf(":snapshots/compare-current", forkId, draft.id) : elsewhere;

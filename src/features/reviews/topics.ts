@@ -172,7 +172,7 @@ handle(":reviews/loaded", (context, { topic }) => {
   const parts = { "script?": !review.outline, "outline?": Boolean(review.outline) };
   const draft = { id: review["draft-id"], "script-id": script.id, info: { "excerpt-config": parts } };
   const installing: Effects = {
-    "set-title": windowTitle(review.info.title),
+    "set-title": windowTitle(review.info, context.text),
     "apply-ops": [
       forgetData,
       setAt([":scripts", standInScriptId(review.id)], script),

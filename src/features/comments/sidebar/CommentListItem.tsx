@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { scriptName } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
@@ -46,12 +47,13 @@ function ContextLine({ comment }: OfComment) {
   const script = lookup(useQuery(":scripts/all"), useQuery(":edited-script-id") ?? "");
   const description = useQuery(":edited-draft")?.["description"];
   const isMain = comment["draft-id"] === script?.["master-id"];
+  const title = script?.title?.trim() && scriptName(script, text);
   return (
     <p className="comment-where">
       {label && <span className="flex-n">{label}</span>}
       <Icon icon={isMain ? ":ui/star" : ":snapshots/branch"} size={10} noColor />
       <span className="truncate">
-        {isMain ? script?.title?.trim() || text("main-draft", "Main Draft") : String(description ?? "")}
+        {isMain ? title || text("main-draft", "Main Draft") : String(description ?? "")}
       </span>
       {comment.visibility === ":private" && (
         <span className="flex-n primary">{text("private", "Private")}</span>

@@ -208,7 +208,7 @@ handle(":merge/script-loaded", (context) => {
     return cannotMerge(context, text("merge/is-merged", "This branch copy has been merged already."));
   const accountId = state["current-account"]?.id;
   return {
-    "set-title": windowTitle(script.title),
+    "set-title": windowTitle(script, text),
     "apply-ops": [
       ...mergeChanges({ "main-id": mainId }),
       // The copy's own base has nothing to do with what is compared here.

@@ -225,7 +225,7 @@ handle(":snapshots/index-loaded", ({ state }, { topic }) => {
 const hasRecords = (state: State, draftId: DraftId, scriptId: string | undefined): boolean =>
   Boolean(lookup(state["draft-infos"], draftId)?.id && lookup(state.scripts, scriptId ?? "")?.id);
 
-handle(":snapshots/document-loaded", ({ state }, { topic }) => {
+handle(":snapshots/document-loaded", ({ state, text }, { topic }) => {
   const { draft, loading, snapshots: comparison } = state.edit ?? {};
   if (!equal(topic, state.topic) || loading !== ":pending" || !draft?.id) return;
   const { "snapshot-id": shownId, "base-snapshot-id": baseId } = comparison ?? {};
@@ -233,7 +233,7 @@ handle(":snapshots/document-loaded", ({ state }, { topic }) => {
   if (!isThere || !hasRecords(state, draft.id, draft["script-id"])) return;
   const script = editedScript(state);
   return {
-    "set-title": windowTitle(script?.title),
+    "set-title": windowTitle(script, text),
     "apply-ops": [
       // The draft's own base has nothing to do with what is compared here.
       setAt([":edit", ":draft"], { ...lookup(state["draft-infos"], draft.id), "tracking-base-id": null }),
