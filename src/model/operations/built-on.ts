@@ -1,4 +1,4 @@
-import { entries, equal, getIn, isMap, type Path, ValueSet } from "@model/data";
+import { entries, equal, getIn, isMap, lookup, type Path, ValueSet } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
@@ -57,6 +57,15 @@ const textsIn = (value: unknown): readonly unknown[] => {
     : [];
 };
 
+/** What a co-writer has named by writing the same into a field at the same time. They count on it as well. */
+function namedAlike(operation: DocumentOperation): readonly unknown[] {
+  if (!isKind(operation, ":set-fields")) return [];
+  const { from, to } = operation[1];
+  return Array.from(entries(to)).flatMap(([field, value]) =>
+    value && equal(value, lookup(from, field)) ? textsIn(value) : [],
+  );
+}
+
 /** With what co-writers have built on stays what holds it, what it holds, and what it names. */
 function stayingIds(undoing: Operations, remote: Operations, state: unknown): ReadonlySet<unknown> {
   const staying = new Set<unknown>();
@@ -70,7 +79,10 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): Re
     for (const [other, { holder }] of made) if (holder === id) keep(other);
     for (const name of textsIn(kept.paragraph)) keep(name);
   };
-  for (const operation of remote) keep(builtOnBy(operation, made, state));
+  for (const operation of remote) {
+    keep(builtOnBy(operation, made, state));
+    for (const id of namedAlike(operation)) keep(id);
+  }
   return staying;
 }
 

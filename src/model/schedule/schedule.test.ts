@@ -783,6 +783,22 @@ describe("two schedulers", () => {
     expect(it.picture()).toBe("D | 1 2 3 4 5 6");
   });
 
+  test("update a board at once, and it stays updated when one of them undoes that", () => {
+    const it = bench();
+    it.become(published(it.state, it.script));
+    const [first, late] = [1, 2].map((time) => {
+      const { ops } = upgradeBoardOps(it.state, { "board-id": it.boardId }, new Date(time), "2027-01-05")!;
+      return exactOperations(it.state, ops);
+    }) as [Ops, Ops];
+    const { since, lists } = rebaseEnvelope(first, [late]);
+    const state = applyDocumentOperations(it.state, [...first, ...lists.flat()]);
+    for (const [own, others] of [
+      [first, lists.flat()],
+      [late, since],
+    ] as const)
+      expect(undoStep(state, own, others).operations).toEqual([]);
+  });
+
   test("each links another actor to one strip, and both stay", () => {
     const it = bench();
     const link = (name: string) => linkResourcesOps(it.state, it.strips[0]!, [it.resource(name).id]);
