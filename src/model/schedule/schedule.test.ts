@@ -1,4 +1,5 @@
 import { dict, lookup, newId, setOf, values } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isSoundParagraph } from "@model/document/sound-document";
@@ -11,6 +12,7 @@ import { undoStep } from "@model/operations/undo";
 import { taggingsByScene } from "@model/production/breakdown";
 import { changeFields } from "@model/production/set-fields";
 import { createShotOps, deleteShotOps, moveShotOps, sheetShots, shotById } from "@model/production/shots";
+import { shotListsOrder } from "@model/production/types";
 import { describe, expect, test } from "vitest";
 import { mergeDateRanges, shootingDates, subtractDateRange } from "./dates";
 import { mergeScheduleChanges, ScheduleDerivation, scheduleAnalysis } from "./derivation/derive";
@@ -644,11 +646,47 @@ describe("publishing", () => {
     // So does one whose scene loses its heading, and it goes back with that.
     it.run((state) => title(state, shotCalled("A"), "mine"));
     const whole = script;
-    edit(changeFields(shotById(script, a)!, { "scene-id": kitchen!, "paragraph-ids": [kitchen!] }));
-    edit([[":remove-paragraphs-after", { paragraphs: [paragraphById(script, barn)!] }]]);
+    const loseBarn = () => {
+      edit(changeFields(shotById(script, a)!, { "scene-id": kitchen!, "paragraph-ids": [kitchen!] }));
+      edit([[":remove-paragraphs-after", { paragraphs: [paragraphById(script, barn)!] }]]);
+    };
+    loseBarn();
     expect(publish()).toEqual(["mine own e", ""]);
     script = whole;
     expect(publish()).toEqual(["own e", "mine"]);
+
+    // What the schedule has dropped doesn't come back with another scene.
+    it.run((state) => deleteShotOps(state, shotCalled("mine")));
+    loseBarn();
+    expect(publish()).toEqual(["own e", ""]);
+    script = whole;
+
+    // Somebody without a line has planned the first shot of the scene meanwhile, too.
+    const { id, "shot-list": counted } = sheets()[0]!;
+    const list = { ...newParagraph(":production/shot-list"), "shot-order": [], "sheet-id": id };
+    it.run(() => [[":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list] }]]);
+    expect(publish()).toEqual(["own e", ""]);
+    expect(sheetById(it.state, id)?.["shot-list"]).toEqual(counted);
+  });
+
+  test("shots that were published before their ids were noted don't come twice", () => {
+    const it = bench();
+    const sceneId = it.script["paragraph-order"][0]!;
+    let script: Held = { document: it.script };
+    const sheet = () => sheetById(it.state, scriptVersions(it.state, "pilot").at(-1)?.sheets?.[0])!;
+    const publishNew = () => {
+      const breakdown = taggingsByScene(testTags, script);
+      const shot = { id: newId(), listId: newId(), sceneId };
+      script = applyDocumentOperations(script, createShotOps(script, breakdown, shot));
+      it.become(published(it.state, script.document));
+      return idsOf(sheetShots(it.state, sheet().id));
+    };
+    const [first] = publishNew();
+    it.run((state) => changeFields(shotById(state, first)!, { published: null }));
+    it.run(() => changeFields(sheet(), { "published-shots": null }));
+    it.become(published(it.state, script.document));
+    expect(idsOf(sheetShots(it.state, sheet().id))).toEqual([first]);
+    expect(publishNew()).toEqual([first, expect.any(String)]);
   });
 
   test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {

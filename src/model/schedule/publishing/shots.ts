@@ -58,7 +58,7 @@ export function publishShots(
       .flatMap((sheet) => sheetShots(state, sheet.id))
       .flatMap(({ id, published }) => (published ? [[published.id, id]] : [])),
   );
-  const known = new Set(scenes.flatMap(({ previous }) => previous?.["published-shots"] ?? []));
+  const known = new Set(earlier.flatMap((sheet) => sheet["published-shots"] ?? []));
 
   /** Copies that are no longer in the list that earlier sheets count. */
   const left = new Set<ParagraphId>();
@@ -83,12 +83,19 @@ export function publishShots(
     return followed.filter((name) => equal(copy[name] ?? null, before[name] ?? null));
   };
 
-  for (const { id: sceneId, "sheet-id": sheetId, shots } of scenes) {
-    let list = shots.length > 0 ? sheetLists(now, sheetId)[0] : undefined;
-    let last: ParagraphId | null = null;
+  for (const { id: sceneId, "sheet-id": sheetId, previous, shots } of scenes) {
+    // Two, when somebody else has planned the scene's first shot at the same time.
+    const lists = shots.length > 0 ? sheetLists(now, sheetId) : [];
+    const withCopies = lists.find((each) =>
+      shots.some(({ id }) => each["shot-order"]?.includes(copies.get(id) ?? "")),
+    );
+    let list = withCopies ?? lists[0];
+    let last = withCopies ? null : (list?.["shot-order"]?.at(-1) ?? null);
+    // An older copy of the application didn't note which shots it published. What it did is in the list.
+    const isKnown = list && previous && !previous["published-shots"];
     for (const shot of shots) {
       const copy = shotById(now, copies.get(shot.id));
-      if (!copy && known.has(shot.id)) continue;
+      if (!copy && (isKnown || known.has(shot.id))) continue;
       if (!list) {
         list = {
           id: newId(),
