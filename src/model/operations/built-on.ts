@@ -57,13 +57,24 @@ const textsIn = (value: unknown): readonly unknown[] => {
     : [];
 };
 
-/** What a co-writer has named by writing the same into a field at the same time. They count on it as well. */
-function namedAlike(operation: DocumentOperation): readonly unknown[] {
-  if (!isKind(operation, ":set-fields")) return [];
-  const { from, to } = operation[1];
-  return Array.from(entries(to)).flatMap(([field, value]) =>
-    value && equal(value, lookup(from, field)) ? textsIn(value) : [],
-  );
+const namesIn = (value: unknown): readonly unknown[] =>
+  Array.isArray(value) || value instanceof ValueSet ? Array.from(value) : [value];
+
+/**
+ * What a field names because of a co-writer, also when the writer has put the same there at that moment. Records in it,
+ * such as where the words of a breakdown element stand, only follow the text.
+ */
+function namedBy(operation: DocumentOperation, state: unknown): readonly unknown[] {
+  if (!isKind(operation, ":set-fields") || operation[1]["everywhere?"]) return [];
+  const { "paragraph-id": id, from, to } = operation[1];
+  const paragraph = id && getIn(state, paragraphPath(id));
+  if (!paragraph) return [];
+  return Array.from(entries(to)).flatMap(([field, value]) => {
+    const old = lookup(from, field);
+    const before = equal(old, value) ? [] : namesIn(old);
+    const now = namesIn(getIn(paragraph, fieldPath(field)));
+    return namesIn(value).filter((each) => now.includes(each) && !before.includes(each));
+  });
 }
 
 /** With what co-writers have built on stays what holds it, what it holds, and what it names. */
@@ -81,7 +92,7 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): Re
   };
   for (const operation of remote) {
     keep(builtOnBy(operation, made, state));
-    for (const id of namedAlike(operation)) keep(id);
+    for (const id of namedBy(operation, state)) keep(id);
   }
   return staying;
 }

@@ -42,7 +42,7 @@ import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { undoneOnSuccessors } from "./operations/carry-over";
 import { editField, toggleTravelOps } from "./operations/fields";
-import { groupInboxByLocationOps } from "./operations/groups";
+import { createGroupOps, groupInboxByLocationOps } from "./operations/groups";
 import { mergeResourcesOps } from "./operations/merge-resources";
 import {
   deleteResourceOps,
@@ -909,6 +909,22 @@ describe("two schedulers", () => {
     const { operations } = undoneOnSuccessors(it.state, step, since, undoStep(it.state, step, since));
     it.become(applyDocumentOperations(it.state, operations));
     expect(it.picture()).toBe(before);
+  });
+
+  test("undo leaves a group into which a co-writer has put more strips", () => {
+    const it = bench();
+    const [first, second, third] = it.strips.map((id) => stripById(it.state, id)!);
+    const change = exactOperations(it.state, createGroupOps(it.state, [first!.id, second!.id]));
+    it.become(applyDocumentOperations(it.state, change));
+    const groupOf = (id: ParagraphId) => stripById(it.state, id)?.["group-id"] ?? null;
+    const put = (id: ParagraphId | null) =>
+      exactOperations(it.state, setFieldsOps(stripById(it.state, third!.id), { "group-id": id }));
+    const added = put(groupOf(first!.id));
+    it.become(applyDocumentOperations(it.state, added));
+    expect(undoStep(it.state, change, added).operations).toEqual([]);
+    const taken = put(null);
+    it.become(applyDocumentOperations(it.state, taken));
+    expect(undoStep(it.state, change, [...added, ...taken]).operations).toHaveLength(change.length);
   });
 
   test("undo leaves strips where a co-writer has put them since", () => {
