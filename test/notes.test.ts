@@ -183,6 +183,10 @@ describe("notes beside a document", () => {
     expect(await text()).not.toContain("Floods");
     await press(page, "Control+y");
     await expect.poll(text, patient).toContain("(Hale, 2019, pp. 12–15)");
+    // A second copy has footnotes of its own.
+    await press(page, "End", "Control+v");
+    await expect.poll(footnotes, patient).toBe(4);
+    await expect.poll(text, patient).toMatch(/(Floods come. \(Hale, 2019, pp. 12–15\).*){2}/);
     await page.getByRole("tab", { name: "Notes" }).click(patient);
     await row(page, "Footnotes").click();
     await sees(page, "A remark");

@@ -3,7 +3,7 @@ import type { System } from "@client/core/loop/components";
 import { type Events, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { cleanText } from "@client/core/views/texts";
-import type { App } from "@client/core/views/view";
+import { type App, answerNow } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
@@ -30,6 +30,8 @@ import {
   FOOTNOTES_TYPE,
   footnoteContents,
   MARKED_TEXT_TYPE,
+  newFootnoteIds,
+  withNewIds,
   writeCitations,
 } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
@@ -100,8 +102,9 @@ function lineMarks(html: string | undefined, line: string): readonly MarkRange[]
 
 /** One line goes into the field's text; several become paragraphs. */
 export const fieldPasteHandler =
-  (dispatch: App["dispatch"], place: FieldPlace): NonNullable<FieldProps["onPaste"]> =>
+  (app: App, place: FieldPlace): NonNullable<FieldProps["onPaste"]> =>
   (_, view, paste, slice) => {
+    const { dispatch } = app;
     const data = paste.clipboardData;
     if (!data) return false;
     const pasted = readClipboard(data);
@@ -123,8 +126,12 @@ export const fieldPasteHandler =
       dispatch(event(":clipboard/end-step"));
       // What one of our fields has copied keeps its styles.
       if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === copied) {
-        if (pasted.footnotes) dispatch(bringFootnotes(pasted.footnotes, place["order-path"]));
-        view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
+        const [path, document = null] = [place["order-path"], answerNow(app, ":document")];
+        const newIds = newFootnoteIds({ document }, path, pasted.footnotes);
+        if (pasted.footnotes) dispatch(bringFootnotes(withNewIds(pasted.footnotes, newIds), path));
+        const content = withNewIds(slice.content.toJSON(), newIds);
+        const inserted = view.state.schema.nodeFromJSON({ type: view.state.doc.type.name, content });
+        view.dispatch(view.state.tr.replaceSelection(inserted.slice(0)).scrollIntoView());
       } else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
       dispatch(event(":clipboard/end-step"));
       if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));

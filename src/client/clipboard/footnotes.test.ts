@@ -1,6 +1,17 @@
+import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { dictById } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { mainOrder, orderParagraphs } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
 import { markdownToParagraphs } from "@model/files/markdown-reader";
+import { footnotesIn, footnotesPath } from "@model/notes/footnotes";
 import { expect, test } from "vitest";
+import "@client/editing/paragraphs/operation-events";
+import "./copy";
 import { markdownFootnotes } from "./footnotes";
+import "./paste";
 
 const read = (text: string) => markdownFootnotes(markdownToParagraphs(text, ":general"));
 
@@ -21,4 +32,39 @@ test("footnotes of Markdown get their markers; what nothing refers to stays text
     { t: "See Hale.", ms: [{ start: 4, end: 8, marks: { i: true } }] },
   ]);
   expect([second?.content?.t, other?.content?.t]).toEqual(["B.", "[^3]: C."]);
+});
+
+test.each([
+  ["copied text has footnotes of its own", false, 3],
+  ["cut text keeps its footnotes, and a second paste has its own", true, 2],
+])("%s", (_, isCut, count) => {
+  const note = newParagraph(":footnote", { content: { t: "See Hale." } });
+  const marks = [{ start: 4, end: 5, marks: { footnote: note.id } }];
+  const text = newParagraph(":general", { content: { t: "One.*", ms: marks } });
+  const end = newParagraph(":general", { content: { t: "End" } });
+  const document = {
+    paragraphs: dictById([text, end, note]),
+    "paragraph-order": [text.id, end.id],
+    footnotes: [note.id],
+  };
+  const topic = [":drafts", "draft"] as const;
+  const state: State = { document, topic, "env-info": { app: "plumetta" } };
+  const system = testSystem({ state });
+  const copied = { paragraphs: [text], topic, footnotes: footnotesIn(state, [text]) };
+  const paste = event(":paste", { ...copied, "paragraph-id": end.id, "order-path": mainOrder });
+  system.dispatch(
+    event(":clipboard/copy-paragraphs", {
+      paragraphs: [text],
+      "cut?": isCut,
+      ...(isCut && { "full-paragraph-id": text.id }),
+    }),
+  );
+  system.dispatch(paste);
+  system.dispatch(paste);
+  const markers = orderParagraphs(system.state, mainOrder).flatMap((each) => footnoteIds([each]));
+  const footnotes = orderParagraphs(system.state, footnotesPath);
+  expect(new Set(markers)).toEqual(new Set(footnotes.map(({ id }) => id)));
+  expect(markers).toContain(note.id);
+  expect(markers).toHaveLength(count);
+  expect(footnotes.map(({ content }) => content?.t)).toEqual(Array(count).fill("See Hale."));
 });

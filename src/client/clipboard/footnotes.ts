@@ -4,10 +4,16 @@ import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { encode, equal, isRecord, isUuid } from "@model/data";
+import { encode, equal, isRecord, isUuid, newId } from "@model/data";
 import { footnoteCitation } from "@model/document/citations/citations";
 import { newParagraph } from "@model/document/new-paragraph";
-import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import {
+  type HoldsDocument,
+  mainOrder,
+  type OrderPath,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import {
   emptyRichText,
@@ -17,7 +23,13 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import type { ReadParagraph } from "@model/files/markdown-reader";
-import { footnotesIn, footnoteWithIdOps, plainWork, shortCitation } from "@model/notes/footnotes";
+import {
+  footnotesIn,
+  footnoteWithIdOps,
+  orphanedFootnoteIds,
+  plainWork,
+  shortCitation,
+} from "@model/notes/footnotes";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { Operations } from "@model/outline/beat-ops";
 import { checkedParagraphs } from "./checked-paragraphs";
@@ -119,7 +131,31 @@ export function markdownFootnotes(paragraphs: readonly ReadParagraph[]): readonl
 export const takesFootnotes = (state: State, path: OrderPath): boolean =>
   isDocumentFlavour(state) && equal(path, mainOrder);
 
-/** They keep their ids, so that a second paste means the same footnote, and a merge finds it again. */
+type NewIds = ReadonlyMap<string, ParagraphId>;
+
+/**
+ * Copied text has footnotes of its own, or writing in one would change the other. Those that no text here refers to
+ * keep their ids: they were cut, or come from another document, where a merge finds them again.
+ */
+export function newFootnoteIds(state: HoldsDocument, path: OrderPath, given: unknown): NewIds {
+  if (!equal(path, mainOrder) || !Array.isArray(given)) return new Map();
+  const known = given.flatMap((footnote) => {
+    const id = isRecord(footnote) && footnote["id"];
+    return isUuid(id) && paragraphById(state, id) ? [id] : [];
+  });
+  const orphans = new Set(known.length > 0 ? orphanedFootnoteIds(state) : []);
+  return new Map(known.flatMap((id) => (orphans.has(id) ? [] : [[id, newId()]])));
+}
+
+/** Copies of paragraphs, footnotes or a piece of an editor's text, with the new ids wherever the old ones stood. */
+export function withNewIds(value: unknown, ids: NewIds): unknown {
+  if (ids.size === 0) return value;
+  if (typeof value === "string") return ids.get(value) ?? value;
+  if (Array.isArray(value)) return value.map((each) => withNewIds(each, ids));
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, withNewIds(each, ids)]));
+}
+
 export function missingFootnoteOps(state: State, path: OrderPath, given: unknown): Operations {
   if (!takesFootnotes(state, path) || !Array.isArray(given)) return [];
   return given.filter(isRecord).flatMap(({ id, content, references }) => {

@@ -32,7 +32,13 @@ import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undo";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
-import { markdownFootnotes, missingFootnoteOps, takesFootnotes } from "./footnotes";
+import {
+  markdownFootnotes,
+  missingFootnoteOps,
+  newFootnoteIds,
+  takesFootnotes,
+  withNewIds,
+} from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 import { placeQuotations } from "./quotations";
 
@@ -252,18 +258,24 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const plain = defaultKind(state, path);
   const own = recorded ?? paste.paragraphs;
   const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
-  const footnotes = paste.footnotes ?? foreign.filter(({ kind }) => kind === ":footnote");
-  const footnoteOps = missingFootnoteOps(state, path, footnotes);
-  const withFootnotes = applyDocumentOperations(state, footnoteOps);
   const offered = kindsOffered(state, path);
   const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
   const staySame = isSameOrder || recorded?.every(({ kind }) => kind !== ":citation" && offered.has(kind));
   const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
   const isMove = Boolean(returning ?? recorded?.every(({ id }) => !paragraphById(state, id)));
+  const found = paste.footnotes ?? foreign.filter(({ kind }) => kind === ":footnote");
+  const newIds = newFootnoteIds(state, path, isMove ? [] : found);
+  const footnotes = withNewIds(found, newIds);
+  const footnoteOps = missingFootnoteOps(state, path, footnotes);
+  const copied = own?.map((paragraph) => withNewIds(paragraph, newIds));
   const given =
     recorded && isMove
       ? recorded.map(withoutLockedPage)
-      : newParagraphs(withFootnotes, own ?? foreign.filter(({ kind }) => kind !== ":footnote"), recorded);
+      : newParagraphs(
+          applyDocumentOperations(state, footnoteOps),
+          copied ?? foreign.filter(({ kind }) => kind !== ":footnote"),
+          recorded,
+        );
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
     returning || each.kind === ":citation" || (isMove && isSameOrder) ? [each] : fitted(each, offered, plain),

@@ -15,7 +15,8 @@ export function useFieldHandlers(
   paragraph: Paragraph,
   field: KeyContext["field"],
 ): Handlers {
-  const { dispatch } = useApp();
+  const app = useApp();
+  const { dispatch } = app;
   const { isDocument, isTouch } = useQuery(":page/surface");
   const autocompleter = useQuery(":autocompleter", paragraph.id);
   const isIos = useQuery(":system/ios?");
@@ -45,6 +46,6 @@ export function useFieldHandlers(
       return !widening && onKey(chord, ...more);
     },
     onSelection,
-    onPaste: fieldPasteHandler(dispatch, place),
+    onPaste: fieldPasteHandler(app, place),
   };
 }
