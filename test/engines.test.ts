@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { engines, key, pageOf } from "./engines";
@@ -101,8 +102,10 @@ describe.each(engines)("$name", ({ isInstalled, open }) => {
       await page.press(key.end, [key.control]);
       const top = "return document.querySelector('#page-container').scrollTop";
       await expect.poll(() => page.evaluate(top), patient).toBeGreaterThan(400);
+      // WebKit shows the caret once more a moment after it came there.
+      await setTimeout(1500);
       await page.evaluate("document.querySelector('#page-container').scrollTop = 0");
-      await new Promise((resolve) => setTimeout(resolve, 1500));
+      await setTimeout(1500);
       await isThere(".is-settled [contenteditable=true]:focus");
       expect(await page.evaluate(top)).toBe(0);
     },
