@@ -669,7 +669,7 @@ describe("publishing", () => {
     expect(sheetById(it.state, id)?.["shot-list"]).toEqual(counted);
   });
 
-  test("shots that were published before their ids were noted don't come twice", () => {
+  test("shots that were published before their ids were noted don't come twice, and new ones come", () => {
     const it = bench();
     const sceneId = it.script["paragraph-order"][0]!;
     let script: Held = { document: it.script };
@@ -684,9 +684,9 @@ describe("publishing", () => {
     const [first] = publishNew();
     it.run((state) => changeFields(shotById(state, first)!, { published: null }));
     it.run(() => changeFields(sheet(), { "published-shots": null }));
-    it.become(published(it.state, script.document));
-    expect(idsOf(sheetShots(it.state, sheet().id))).toEqual([first]);
-    expect(publishNew()).toEqual([first, expect.any(String)]);
+    const both = publishNew();
+    expect(both).toEqual([first, expect.any(String)]);
+    expect(publishNew()).toEqual([...both, expect.any(String)]);
   });
 
   test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {

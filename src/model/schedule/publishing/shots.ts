@@ -91,11 +91,20 @@ export function publishShots(
     );
     let list = withCopies ?? lists[0];
     let last = withCopies ? null : (list?.["shot-order"]?.at(-1) ?? null);
-    // An older copy of the application didn't note which shots it published. What it did is in the list.
-    const isKnown = list && previous && !previous["published-shots"];
+    // An older copy of the application didn't note which shots it published. They are those with the same words.
+    const unnoted =
+      previous && !previous["published-shots"]
+        ? sheetShots(now, sheetId).filter(({ published }) => !published)
+        : [];
+    const takeUnnoted = (shot: Shot): Shot | undefined => {
+      const found = unnoted.findIndex(
+        (copy) => equal(copy.title, shot.title) && equal(copy.content, shot.content),
+      );
+      return found < 0 ? undefined : unnoted.splice(found, 1)[0];
+    };
     for (const shot of shots) {
-      const copy = shotById(now, copies.get(shot.id));
-      if (!copy && (isKnown || known.has(shot.id))) continue;
+      const copy = shotById(now, copies.get(shot.id)) ?? takeUnnoted(shot);
+      if (!copy && known.has(shot.id)) continue;
       if (!list) {
         list = {
           id: newId(),
