@@ -27,10 +27,11 @@ test("an answer that names an unknown beat is not applied at all", () => {
   expect(suggestionOps(start, [removeB, addY], { actName: "New" })).toBeUndefined();
 });
 
-test("accepting keeps what was added and takes away what was to go, once", () => {
+test("accepting keeps what was added, and takes what was to go from the board but no words from the script, once", () => {
   const { state, ids } = suggested(addX, removeB);
   const accepted = after(state, decisionOps(state, ids, true, now));
   expect(boardOf(accepted)).toBe("One: A X");
+  expect(scriptOf(accepted)).toBe(scriptOf(state));
   expect(decisionOps(accepted, ids, false, now)).toEqual([]);
 });
 

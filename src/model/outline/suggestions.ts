@@ -15,7 +15,7 @@ import {
   removeTextOps,
 } from "./beat-ops";
 import { isBeat, pendingChange, type Suggestion, setFieldOps } from "./cards";
-import { beatOrder, type Ids, idBefore, isOnBoard, linkedParagraph } from "./outline";
+import { beatOrder, type Ids, idBefore, isOnBoard, linkedParagraph, sectionIds } from "./outline";
 
 /** The id of an addition holds within its answer only. */
 export type OutlineChange = {
@@ -95,6 +95,13 @@ function withdrawOps(state: HoldsOutline, id: ParagraphId): Operations {
     : removal;
 }
 
+/** The model has seen titles and synopses only: what is written in the script stays there. */
+function acceptRemovalOps(state: HoldsOutline, id: ParagraphId): Operations {
+  const heading = linkedParagraph(state, id);
+  const isEmpty = heading && isUnwritten(state, heading) && sectionIds(state, id).length === 1;
+  return removeBeatOps(state, id, { "keep-script?": !isEmpty });
+}
+
 /** Goes by the mark alone, and does nothing where somebody has decided already. */
 export const decisionOps = (start: HoldsOutline, ids: Ids, accepts: boolean, now: Date): Operations =>
   inSteps(start, ids, (state, id) => {
@@ -105,7 +112,7 @@ export const decisionOps = (start: HoldsOutline, ids: Ids, accepts: boolean, now
           ? setFieldOps(beat, ":info", infoWith(beat, { change: ":add", "accepted-at": now }))
           : withdrawOps(state, id);
       case ":remove":
-        return accepts ? removeBeatOps(state, id) : setFieldOps(beat, ":info", infoWith(beat, undefined));
+        return accepts ? acceptRemovalOps(state, id) : setFieldOps(beat, ":info", infoWith(beat, undefined));
       default:
         return [];
     }
