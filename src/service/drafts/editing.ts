@@ -233,11 +233,22 @@ onDisconnect((service, connection) => {
 
 const QUIET_MS = 30 * 60_000;
 
-/** Keeps the state before a new spell of work, and one within long spells. */
-function keepNowAndThen(service: Service, draftId: string, headId: number): void {
+/** Half a page, more than one sees go without noticing. */
+const PASSAGE_LETTERS = 1000;
+
+function removesPassage(operations: Operations): boolean {
+  let letters = 0;
+  for (const [kind, params] of operations)
+    if (kind === ":remove-paragraphs-after")
+      for (const { content } of params.paragraphs) letters += content?.t.length ?? 0;
+  return letters >= PASSAGE_LETTERS;
+}
+
+/** Keeps the state before a new spell of work, one within long spells, and the one before a passage goes. */
+function keepNowAndThen(service: Service, draftId: string, headId: number, operations: Operations): void {
   const last = service.store.changes.last(draftId);
   const isAfterQuiet = last !== undefined && Date.now() - last["inserted-at"].getTime() > QUIET_MS;
-  if (!isAfterQuiet && headId % 1000 !== 0) return;
+  if (!isAfterQuiet && headId % 1000 !== 0 && !removesPassage(operations)) return;
   const draft = service.store.get(":drafts", draftId);
   if (draft) takeSnapshot(service, draft, { accountId: draft["created-by"], changeId: headId });
 }
@@ -350,7 +361,7 @@ function publishPart(
   const { documents, presence } = service;
   const { "change-id": baseId, document } = documents.head(draftId);
   const isLast = part === parts.length - 1;
-  keepNowAndThen(service, draftId, baseId);
+  keepNowAndThen(service, draftId, baseId, ops);
   const logged = documents.append(draftId, {
     ops,
     account,

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Document } from "@model/document/paragraph";
+import { type Document, mainOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { testModel } from "@service/ai/test-model";
@@ -107,6 +108,21 @@ test("a reset keeps the text that it replaces as a snapshot", async () => {
   );
   const document = field(data, "document") as Document;
   expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
+});
+
+test("the history keeps the text as it was before a passage went", async () => {
+  const { topic, second, write, head, listed } = await sharedDraft();
+  const remove = async () => {
+    const { document, "change-id": base } = await head();
+    const paragraphs = [lookup(document.paragraphs, second as ParagraphId)!];
+    const op: DocumentOperation = [":remove-paragraphs-after", { path: mainOrder, paragraphs }];
+    ada.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base, opss: [[op]] });
+    await ada.next(":backend/ack");
+    return base;
+  };
+  await write(ada, second, 0, "Rain. ".repeat(200));
+  const before = await remove();
+  expect((await listed()).map((each) => each["change-id"])).toContain(before);
 });
 
 test("who loses a long draft while it is being reset doesn't reset it", async () => {
