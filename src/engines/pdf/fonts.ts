@@ -48,6 +48,11 @@ const fallbacks: readonly Family[] = [
   noto("noto-sans-thai", "thai"),
   noto("noto-sans-tamil", "tamil"),
   { files: ["@expo-google-fonts/noto-emoji/400Regular/NotoEmoji_400Regular.ttf"] },
+  {
+    files: ["", "-Bold", "-Oblique", "-BoldOblique"].map(
+      (face) => `dejavu-fonts-ttf/ttf/DejaVuSans${face}.ttf`,
+    ),
+  },
 ];
 
 const families: Readonly<Record<FontId, readonly Family[]>> = {
@@ -102,7 +107,8 @@ export function cutByFont(text: string, style: RunStyle, fontId: FontId, missing
   if (isPlain(text)) return [{ text, face: faceOf(choices[0]!, style) }];
   const has = (face: Face, character: string) => face.font.hasGlyphForCodePoint(character.codePointAt(0)!);
   const pieces: { text: string; face: Face }[] = [];
-  for (const typed of inArabicForms(text.normalize("NFC")).replace(/\s/g, " ")) {
+  // Our Japanese font has the wave dash only under the code of its look-alike.
+  for (const typed of inArabicForms(text.normalize("NFC")).replace(/\s/g, " ").replaceAll("〜", "～")) {
     const last = pieces.at(-1);
     if (UNSEEN.test(typed)) continue;
     // An accent belongs to the font of its letter.
