@@ -35,9 +35,11 @@ test("footnotes of Markdown get their markers; what nothing refers to stays text
 });
 
 test.each([
-  ["copied text has footnotes of its own", false, 3],
-  ["cut text keeps its footnotes, and a second paste has its own", true, 2],
-])("%s", (_, isCut, count) => {
+  ["copied text has footnotes of its own", false, false, 3],
+  ["cut text keeps its footnotes, and a second paste has its own", true, false, 2],
+  ["copied text that comes without formatting, too", false, true, 3],
+  ["and so does cut text", true, true, 2],
+])("%s", (_, isCut, isPlain, count) => {
   const note = newParagraph(":footnote", { content: { t: "See Hale." } });
   const marks = [{ start: 4, end: 5, marks: { footnote: note.id } }];
   const text = newParagraph(":general", { content: { t: "One.*", ms: marks } });
@@ -50,8 +52,6 @@ test.each([
   const topic = [":drafts", "draft"] as const;
   const state: State = { document, topic, "env-info": { app: "plumetta" } };
   const system = testSystem({ state });
-  const copied = { paragraphs: [text], topic, footnotes: footnotesIn(state, [text]) };
-  const paste = event(":paste", { ...copied, "paragraph-id": end.id, "order-path": mainOrder });
   system.dispatch(
     event(":clipboard/copy-paragraphs", {
       paragraphs: [text],
@@ -59,6 +59,10 @@ test.each([
       ...(isCut && { "full-paragraph-id": text.id }),
     }),
   );
+  const copied = isPlain
+    ? { text: system.state.edit?.clipboard?.text }
+    : { paragraphs: [text], topic, footnotes: footnotesIn(state, [text]) };
+  const paste = event(":paste", { ...copied, "paragraph-id": end.id, "order-path": mainOrder });
   system.dispatch(paste);
   system.dispatch(paste);
   const markers = orderParagraphs(system.state, mainOrder).flatMap((each) => footnoteIds([each]));

@@ -24,6 +24,7 @@ import {
   stripRevisionMarks,
 } from "@model/document/rich-text";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
+import { footnotesIn } from "@model/notes/footnotes";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { patch } from "@model/operations/pairs/restored-pairs";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
@@ -263,7 +264,10 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const staySame = isSameOrder || recorded?.every(({ kind }) => kind !== ":citation" && offered.has(kind));
   const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
   const isMove = Boolean(returning ?? recorded?.every(({ id }) => !paragraphById(state, id)));
-  const found = paste.footnotes ?? foreign.filter(({ kind }) => kind === ":footnote");
+  // Without formatting the clipboard brings none, but what this window has copied has some.
+  const found =
+    paste.footnotes ??
+    (recorded ? footnotesIn(state, recorded) : foreign.filter(({ kind }) => kind === ":footnote"));
   const newIds = newFootnoteIds(state, path, isMove ? [] : found);
   const footnotes = withNewIds(found, newIds);
   const footnoteOps = missingFootnoteOps(state, path, footnotes);
