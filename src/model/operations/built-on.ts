@@ -52,9 +52,7 @@ const textsIn = (value: unknown): readonly unknown[] => {
   if (typeof value === "string") return [value];
   if (Array.isArray(value) || value instanceof ValueSet) return Array.from(value).flatMap(textsIn);
   // Safe: any map has entries.
-  return isMap(value)
-    ? Array.from(entries(value as Record<string, unknown>)).flatMap(([, each]) => textsIn(each))
-    : [];
+  return isMap(value) ? Array.from(entries(value as Record<string, unknown>)).flatMap(textsIn) : [];
 };
 
 const namesIn = (value: unknown): readonly unknown[] =>
@@ -72,9 +70,28 @@ function namedBy(operation: DocumentOperation, state: unknown): readonly unknown
   return Array.from(entries(to)).flatMap(([field, value]) => {
     const old = lookup(from, field);
     const before = equal(old, value) ? [] : namesIn(old);
-    const now = namesIn(getIn(paragraph, fieldPath(field)));
-    return namesIn(value).filter((each) => now.includes(each) && !before.includes(each));
+    const held = getIn(paragraph, fieldPath(field));
+    const now = namesIn(held);
+    // A call time stands under the id of whom it is for, and a card under its own on a beat.
+    const keys = value && equal(held, value) ? fieldPath(field) : [];
+    return [...keys, ...namesIn(value).filter((each) => now.includes(each) && !before.includes(each))];
   });
+}
+
+/**
+ * What a paragraph names that a co-writer has made: a strip its scene, a heading its beat, a marker its footnote. What
+ * only comes back named it before.
+ */
+function namedByNew(operation: DocumentOperation, state: unknown): readonly unknown[] {
+  if (operation[1]["undo?"] || operation[1]["revived?"]) return [];
+  if (isKind(operation, ":change-content")) {
+    const { "paragraph-id": id, field = ":content", change } = operation[1];
+    const names = change.flatMap((edit) => ("i" in edit && edit.m ? textsIn(edit.m) : []));
+    const now = names.length > 0 ? textsIn(getIn(state, [...paragraphPath(id), ...fieldPath(field)])) : [];
+    return names.filter((name) => now.includes(name));
+  }
+  if (!isKind(operation, ":insert-paragraphs-after")) return [];
+  return operation[1].paragraphs.flatMap(({ id }) => textsIn(getIn(state, paragraphPath(id))));
 }
 
 /** With what co-writers have built on stays what holds it, what it holds, and what it names. */
@@ -92,7 +109,7 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): Re
   };
   for (const operation of remote) {
     keep(builtOnBy(operation, made, state));
-    for (const id of namedBy(operation, state)) keep(id);
+    for (const id of [...namedBy(operation, state), ...namedByNew(operation, state)]) keep(id);
   }
   return staying;
 }

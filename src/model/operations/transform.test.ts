@@ -805,6 +805,55 @@ const setting = (id: string | null, field: Field, value: unknown): DocumentOpera
   ":set-fields",
   { "paragraph-id": id, to: dict([[field, value]]) },
 ];
+
+const inserting = (paragraph: object): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { "after-paragraph-id": "a", paragraphs: [{ id: "b", kind: ":action", ...paragraph }] },
+];
+
+test.each<[string, DocumentOperation]>([
+  [
+    "marks in a text",
+    [":change-content", { "paragraph-id": "a", change: [{ p: 0, i: "*", m: { footnote: "new" } }] }],
+  ],
+  ["names in a field", setting("a", ":tags", ["new"])],
+  ["gives a value in another one", setting("a", [":hours", "new"], "6:30")],
+  ["names in a new paragraph", inserting({ "scene-ids": ["new"] })],
+])("undoing leaves a new record that a co-writer %s, until that is gone", (_, using) => {
+  const start = scriptOf("a:one");
+  const path = [":document", ":notes"] as const;
+  const change = exactOperations(start, [
+    [
+      ":insert-paragraphs-after",
+      { path, "after-paragraph-id": null, paragraphs: [{ id: "new", kind: ":note" }] },
+    ],
+  ]);
+  const mine = applyDocumentOperations(start, change);
+  const remote = exactOperations(mine, [using]);
+  const state = applyDocumentOperations(mine, remote);
+  expect(undoStep(state, change, remote).operations).toEqual([]);
+  expect(undoStep(mine, change, [...remote, ...inverseOf(remote)]).operations).toHaveLength(1);
+});
+
+test("undoing takes a new footnote from a line that a co-writer has deleted and brought back", () => {
+  const start = scriptOf("a:one b:two");
+  const path = [":document", ":footnotes"] as const;
+  const change = exactOperations(start, [
+    [
+      ":insert-paragraphs-after",
+      { path, "after-paragraph-id": null, paragraphs: [{ id: "new", kind: ":footnote" }] },
+    ],
+    [":change-content", { "paragraph-id": "b", change: [{ p: 3, i: "*", m: { footnote: "new" } }] }],
+  ]);
+  const state = applyDocumentOperations(start, change);
+  const [, removal] = edited(state, "remove b");
+  const back = inverseOf(removal).map(
+    ([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation,
+  );
+  const { operations } = undoStep(state, change, [...removal, ...back]);
+  expect(documentDifference(applyDocumentOperations(state, operations).document, start.document)).toBeNull();
+});
+
 const marking = (color: string): DocumentOperation => [
   ":change-content",
   { "paragraph-id": "a", change: [{ p: 0, l: 2, m: { color } }] },

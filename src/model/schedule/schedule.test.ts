@@ -59,6 +59,7 @@ import {
   deleteDayOps,
   deleteSplitOps,
   dropRowsOps,
+  manualStripOps,
   omitStripOps,
   splitStripOps,
   unscheduleOps,
@@ -909,6 +910,22 @@ describe("two schedulers", () => {
     const { operations } = undoneOnSuccessors(it.state, step, since, undoStep(it.state, step, since));
     it.become(applyDocumentOperations(it.state, operations));
     expect(it.picture()).toBe(before);
+  });
+
+  test("undoing a new strip leaves its sheet to the version that a co-writer has copied with it", () => {
+    const it = bench();
+    const change = exactOperations(it.state, manualStripOps(it.state, it.boardId, undefined)!.ops);
+    it.become(applyDocumentOperations(it.state, change));
+    const copy = duplicateBoardOps(it.state, it.boardId, new Date(0))!;
+    const since = exactOperations(it.state, copy.ops);
+    it.become(applyDocumentOperations(it.state, since));
+    it.become(applyDocumentOperations(it.state, undoStep(it.state, change, since).operations));
+    const sheets = (id: ParagraphId) =>
+      boardStripIds(it.state, id).map((strip) =>
+        sheetById(it.state, stripById(it.state, strip)!["sheet-id"]),
+      );
+    expect(sheets(it.boardId)).toHaveLength(it.strips.length);
+    expect(sheets(copy["board-id"])).toEqual([...sheets(it.boardId), expect.anything()]);
   });
 
   test("undo leaves a group into which a co-writer has put more strips", () => {
