@@ -179,6 +179,25 @@ describe("the outline of a screenplay", () => {
       ]);
   });
 
+  test("what is typed after a beat or an act has begun is its name", async () => {
+    const draft = await writer.newDraft();
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    const begins = async (name: string) => {
+      await button(card(page, name), "Beat menu").click();
+      await choose(page, "Make beginning of act");
+      await page.keyboard.type(`Part ${name}`);
+    };
+    await button(page, "Add first beat").click(patient);
+    await page.keyboard.type("A");
+    await button(page, "Add beat").first().click();
+    await page.keyboard.type("B");
+    await begins("B");
+    await button(card(page, "A"), "Beat menu").click();
+    await choose(page, "Remove act break");
+    await begins("A");
+    await stored(draft).toBe("Part A: A | Part B: B");
+  });
+
   test("a card is written on while the window is narrow, and when it is wide again", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}?view=board`);

@@ -105,7 +105,8 @@ function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefine
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };
   }
   if (layout === ":arc") return {};
-  if (layout && how["new-column?"] && !hasBlockColumns(state)) return enterName(state, "act", id);
+  const namesAct = how["new-column?"] && !how["from-empty-board?"] && !hasBlockColumns(state);
+  if (layout && namesAct) return enterName(state, "act", id);
   if (layout)
     return { "dispatch-after": [event(":outline/open-card", { "card-id": id, "select-title?": true })] };
   const heading = { "paragraph-id": scene?.id, "main-order?": true, "scroll?": true };
@@ -254,7 +255,11 @@ export const setCardField = (
 /** What is typed next is the name of the act or sequence that begins. */
 function enterName(state: State, of: "act" | "sequence", id: ParagraphId): Effects {
   const layout = shownLayout(state);
-  return layout === ":arc" || hasBlockColumns(state) ? {} : { "focus-field": nameFieldId(of, id, !layout) };
+  if (layout === ":arc" || hasBlockColumns(state)) return {};
+  return {
+    // By then the field has the name, and a card that went to another column with its caret has taken the keyboard.
+    "when-drawn": [event(":ui.input/focus", { "element-id": nameFieldId(of, id, !layout) })],
+  };
 }
 
 handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) => ({
