@@ -10,9 +10,9 @@ import type { PathOperation } from "@model/operations/types";
 
 export type EditorTab = ":days" | ":template";
 
-/** What undoing puts back: the layout as it was, or a value of the schedule. */
+/** What undoing puts back, and what stood there instead: a layout, or a value of the schedule. */
 export type Step =
-  | { readonly tree: Tree }
+  | { readonly tree: Tree; readonly replaces: Tree }
   | {
       readonly "item-id": ParagraphId;
       readonly field: Field;
@@ -24,6 +24,8 @@ export type Step =
 export type Layout = {
   readonly "template-id": string;
   readonly tree: Tree;
+  /** The tree without the changes that are in no save yet. */
+  readonly saved: Tree;
   /** The stored version that the tree comes from. */
   readonly version: number;
   /** The saves that the tree has been through since. */
@@ -62,6 +64,8 @@ export type Editor = {
 export type UnsentSave = TemplateSave & {
   readonly "draft-id": DraftId;
   readonly "account-id": string;
+  /** The service may have it already. */
+  readonly "sent?"?: boolean;
   /** Its writer knows that the service refuses it. */
   readonly "told?"?: boolean;
 };

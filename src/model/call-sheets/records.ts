@@ -16,8 +16,10 @@ export type TemplateInfo = {
   readonly template: string;
   /** Counts the changes of `template`. */
   readonly version: number;
-  /** The save that made this version. */
+  /** The save that made this version. Older versions of the application know their own by it. */
   readonly "save-id"?: string;
+  /** The latest saves that this version has, the newest last. */
+  readonly "save-ids"?: readonly string[];
   /** Of a day's own copy. */
   readonly "day-id"?: ParagraphId;
   readonly "script-default?"?: boolean;
@@ -34,6 +36,8 @@ export type TemplateSave = {
   readonly "save-id": string;
   readonly "template-id": string;
   readonly template: string;
+  /** The layout in which the designer made these changes. Older versions of the application don't tell it. */
+  readonly before?: string;
   /** The version that the designer started from. */
   readonly version: number;
   /** The designer's own saves since then, whose answers may be lost or still on their way. */

@@ -131,7 +131,7 @@ function readNode(key: string, record: unknown): SheetNode | undefined {
 }
 
 /** Every node is reached from the root exactly once, and stands where it may. */
-function isSoundTree(nodes: ReadonlyMap<string, SheetNode>): boolean {
+export function isSoundTree(nodes: ReadonlyMap<string, SheetNode>): boolean {
   const reached = new Set<string>();
   const typeOf = (id: string) => nodes.get(id)?.type;
   const isSound = (id: string, parent: string | null, level: number): boolean => {

@@ -134,7 +134,7 @@ export function lineage(tree: Tree | undefined, id: string | null | undefined): 
   return node ? [node, ...lineage(tree, node.parent)] : [];
 }
 
-const subtreeIds = (tree: Tree, id: string): readonly string[] => [
+export const subtreeIds = (tree: Tree, id: string): readonly string[] => [
   id,
   ...childIds(nodeById(tree, id)!).flatMap((child) => subtreeIds(tree, child)),
 ];

@@ -1,4 +1,4 @@
-import type { TemplateInfo, TemplateList } from "@model/call-sheets/records";
+import { MOST_EARLIER_SAVES, type TemplateInfo, type TemplateList } from "@model/call-sheets/records";
 import { dict, getIn, type Path } from "@model/data";
 import { forgetWith } from "@service/accounts/forgetting";
 import type { StateUpdates } from "@service/requests/registry";
@@ -38,6 +38,7 @@ export const infoOf = ({ store }: Service, stored: StoredTemplate): TemplateInfo
   template: stored.template,
   version: stored.version,
   "save-id": stored.saves.at(-1),
+  "save-ids": stored.saves.slice(-MOST_EARLIER_SAVES),
   "day-id": stored["day-id"],
   "script-default?": defaultId(store.get(":scripts", stored["script-id"])) === stored.id,
 });

@@ -1,6 +1,8 @@
 // Making templates and saving their layouts. Every message is answered, and may come twice.
+
+import { mergedTree } from "@model/call-sheets/merging";
 import { builtInTemplate, MOST_EARLIER_SAVES, type TemplateSave } from "@model/call-sheets/records";
-import { readTemplate } from "@model/call-sheets/template-text";
+import { printTemplate, readTemplate } from "@model/call-sheets/template-text";
 import { isUuid, type Keyword, setIn } from "@model/data";
 import { dayById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
@@ -134,9 +136,19 @@ function saveIn(fields: Fields): TemplateSave {
     "save-id": requiredUuid(fields, "save-id"),
     "template-id": requiredId(fields, "template-id"),
     template: templateIn(fields),
+    ...(typeof fields["before"] === "string" && { before: fields["before"] }),
     version: wholeNumber(fields, "version"),
     follows: follows.slice(-MOST_EARLIER_SAVES).filter(isUuid),
   };
+}
+
+/** The template with what the designer has changed; nothing when that can't stand beside what others have changed. */
+function withSave({ template }: StoredTemplate, save: TemplateSave): string | undefined {
+  if (save.before === undefined) return save.template;
+  const [before, stored, later] = [save.before, template, save.template].map(readTemplate);
+  const tree = before && stored && later && mergedTree(before, stored, later);
+  const merged = tree && printTemplate(tree);
+  return merged && readTemplate(merged) && merged;
 }
 
 /** The template has this save already, or nothing but the designer's own earlier ones since it started. */
@@ -153,19 +165,25 @@ serveExchange(":schedule.call-sheet/update-template", {
     const named = store.get(TEMPLATES, save["template-id"]);
     if (save["template-id"] === builtInTemplate.id || (named && named["script-id"] !== script.id))
       throw notFound();
-    const target =
-      named && (named.version === save.version || isContinuedBy(named, save))
-        ? named
-        : listedTemplates(author, script.id).find((each) => isContinuedBy(each, save));
+    const isNext = named && (named.version === save.version || isContinuedBy(named, save));
+    const target = isNext
+      ? named
+      : (listedTemplates(author, script.id).find((each) => isContinuedBy(each, save)) ??
+        (save.before === undefined ? undefined : named));
     if (target?.saves.includes(save["save-id"])) return target;
-    const { template } = save;
+    const merged = target && withSave(target, save);
     const saves = [...new Set([...(target?.saves ?? []), ...save.follows, save["save-id"]])].slice(
       -2 * MOST_EARLIER_SAVES,
     );
-    if (target)
-      return store.put(TEMPLATES, target.id, { ...target, template, saves, version: target.version + 1 });
-    // Somebody has changed or deleted it meanwhile. Both keep their work.
+    if (merged)
+      return store.put(TEMPLATES, target.id, {
+        ...target,
+        template: merged,
+        saves,
+        version: target.version + 1,
+      });
+    // Somebody has deleted it meanwhile, or changed it so that both can't stand. Both keep their work.
     const title = `${(named?.title ?? "Custom Template").slice(0, LONGEST_TITLE - 7)} (copy)`;
-    return create(author, { title, template, saves });
+    return create(author, { title, template: save.template, saves });
   },
 });

@@ -2,6 +2,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
+import { mergedTree } from "@model/call-sheets/merging";
 import type { Tree } from "@model/call-sheets/tree";
 import { equal, getIn, print } from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
@@ -47,7 +48,9 @@ export function changingTree(
   const joins = last && "tree" in last && (joinsLastStep || (typingIn && typingIn === editor["typing-in"]));
   return changingEditor({
     layout: { ...layout, tree, "changed?": true },
-    undos: joins ? editor.undos : withStep(editor, { tree: layout.tree }),
+    undos: joins
+      ? [...editor.undos.slice(0, -1), { ...last, replaces: tree }]
+      : withStep(editor, { tree: layout.tree, replaces: tree }),
     redos: [],
     "typing-in": typingIn,
     ...(selects && { "selected-id": selects }),
@@ -77,7 +80,7 @@ handle(":schedule.call-sheet/schedule-edited", ({ state }, { before, ...place })
   const typingIn = print([place["item-id"], place.field]);
   const last = editor.undos.at(-1);
   const undos =
-    last && typingIn === editor["typing-in"]
+    last && !("tree" in last) && typingIn === editor["typing-in"]
       ? [...editor.undos.slice(0, -1), { ...last, replaces }]
       : withStep(editor, { ...place, value: before, replaces });
   return changingEditor({ undos, redos: [], "typing-in": typingIn });
@@ -94,11 +97,15 @@ for (const [id, from, to] of [
     const { layout } = editor;
     const popped = { [from]: editor[from].slice(0, -1), "typing-in": undefined };
     const moved = (back: Step) => ({ ...popped, [to]: [...editor[to], back] });
-    if ("tree" in step)
+    if ("tree" in step) {
+      // What a co-writer has changed since stays.
+      const tree = mergedTree(step.replaces, layout.tree, step.tree);
+      if (!tree || equal(tree, layout.tree)) return { ...changingEditor(popped), "dispatch-after": [again] };
       return changingEditor({
-        ...moved({ tree: layout.tree }),
-        layout: { ...layout, tree: step.tree, "changed?": true },
+        ...moved({ tree: layout.tree, replaces: tree }),
+        layout: { ...layout, tree, "changed?": true },
       });
+    }
     // What a co-writer has put there since stays; the step before is meant.
     if (!equal(storedValue(state, step), step.replaces))
       return { ...changingEditor(popped), "dispatch-after": [again] };

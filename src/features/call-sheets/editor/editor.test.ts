@@ -163,25 +163,34 @@ test("edits outlive lost answers and a crash without a connection, and make no c
   expect([words(next), templateListOf(next.state)?.["template-ids"] ?? []]).toEqual(["Second", []]);
 });
 
-test("a window without changes follows; of two designers the later gets a template of their own", async () => {
+test("what two write in one sheet at the same time stands, and undo takes back one's own", async () => {
   const { window, project, schedule, days } = await newSchedule(ada);
   await share(ada, bob, project as never, "author");
   const other = await open(await TestBrowser.of(bob), schedule);
   await Promise.all([edit(window, days[0]), edit(other, days[0])]);
-  send(window, typing(window, "Hers"), save);
-  await other.until(() => words(other) === "Hers");
+  send(window, typing(window, "Fog from six"), save);
+  await other.until(() => words(other) === "Fog from six");
 
-  send(other, typing(other, "His"));
-  send(window, typing(window, "Hers again"), save);
+  const title = (t: string) =>
+    event(":schedule.call-sheet/type", { "node-id": notes(other)!.id, key: "title", t });
+  send(window, typing(window, "Thick fog from six"), save, typing(window, "Thick fog from six on"));
+  send(other, typing(other, "Fog from six. Boots!"), title("Boats"), save, title("Boats, dock 4"));
+  await window.until(() => words(window) === "Thick fog from six on. Boots!");
+  other.disconnect();
+  send(other, save, title("Boats, dock 5"), save);
+  send(window, save);
   await saved(window);
-  send(other, save, typing(other, "His again"), save);
+  other.reconnect();
+  await other.until(() => other.state["env-info"]?.channel?.["connected?"]);
+  send(other, event(":schedule.call-sheet/resume-unsent"));
   await saved(other);
-  send(other, typing(other, "His at last"), save);
-  await saved(other);
-  expect(other.notices).toEqual([expect.stringContaining("Standard - Day 1 of 2 (copy)")]);
-  const copyId = layout(other)!["template-id"];
-  await window.until(() => knownTemplate(window.state, copyId)?.template.includes("His at last"));
-  expect([words(window), templateListOf(window.state)?.["template-ids"]]).toEqual(["Hers again", [copyId]]);
+  const sheet = (each: TestWindow) => [typedText(notes(each)?.props.custom, "title"), words(each)];
+  for (const each of [window, other]) {
+    await each.until(() => sheet(each).join() === "Boats, dock 5,Thick fog from six on. Boots!");
+    expect([each.notices, templateListOf(each.state)?.["template-ids"] ?? []]).toEqual([[], []]);
+  }
+  send(window, event(":schedule.call-sheet/undo"));
+  expect(sheet(window)).toEqual(["Boats, dock 5", ". Boots!"]);
 });
 
 test("undo takes back both kinds of edit and nothing from before; any name can be a department's", async () => {

@@ -6,8 +6,8 @@ import type { PathValues } from "@client/core/records/remote-data";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { shownBoardId } from "@features/schedule/state";
+import { mergedTree } from "@model/call-sheets/merging";
 import { builtInTemplate, builtInTree, type TemplateInfo } from "@model/call-sheets/records";
-import { readTemplate } from "@model/call-sheets/template-text";
 import { keys } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardDayIds, placeOfRow } from "@model/schedule/document";
@@ -21,7 +21,7 @@ import {
   warning,
 } from "../state";
 import { dayTemplateId, runningFetches, templateToShow } from "./fetching";
-import { nextTick, saveNow, unsentSaveOf, unsentSavesIn } from "./saving";
+import { nextTick, saveNow, unsentSavesIn, unsentSavesOf, withUnsent } from "./saving";
 
 type Showing = Pick<Editor, "tab" | "day-id" | "oneliner?" | "chosen-id">;
 
@@ -46,17 +46,18 @@ const wantedId = (state: State, editor: Editor): string | undefined =>
 
 /** With the changes that still wait on this device. */
 export function layoutOf(state: State, info: TemplateInfo | undefined): Layout {
-  const standIn = { tree: builtInTree, follows: [], version: info?.version ?? 0 };
+  const standIn = { tree: builtInTree, saved: builtInTree, follows: [], version: info?.version ?? 0 };
   if (!info) return { ...standIn, "template-id": builtInTemplate.id, "stand-in": ":unavailable" };
-  const unsent = state.edit?.["readonly?"] ? undefined : unsentSaveOf(state, info.id);
-  const { template, version } = unsent ?? info;
-  const tree = readTemplate(template);
+  const unsent = state.edit?.["readonly?"] ? [] : unsentSavesOf(state, info.id);
+  const tree = withUnsent(info, unsent);
   if (!tree) return { ...standIn, "template-id": info.id, "stand-in": ":unreadable" };
+  const last = unsent.at(-1);
   return {
     "template-id": info.id,
     tree,
-    version,
-    follows: unsent ? [...unsent.follows, unsent["save-id"]] : [],
+    saved: tree,
+    version: info.version,
+    follows: last ? [...last.follows, last["save-id"]] : [],
   };
 }
 
@@ -170,11 +171,15 @@ handle(":schedule.call-sheet/follow", (context) => {
   if (!info) return;
   if (info.id !== layout?.["template-id"] || layout["stand-in"] === ":unavailable")
     return { "dispatch-first": [saveNow], ...showing(context, editor, layoutOf(state, info), false) };
-  const isOwn = layout.follows.some((id) => id === info["save-id"]);
-  if (isOwn) return changingEditor({ layout: { ...layout, version: info.version } });
-  const hasChanges = layout["changed?"] || unsentSavesIn(state["unsent-layouts"], layout).length > 0;
-  if (hasChanges || info.version <= layout.version) return;
-  return showing(context, editor, layoutOf(state, info), Boolean(editor["editable?"]));
+  if (info.version < layout.version) return;
+  const saved = withUnsent(info, unsentSavesIn(state["unsent-layouts"], layout));
+  if (!saved || layout["stand-in"])
+    return info.version === layout.version
+      ? undefined
+      : showing(context, editor, layoutOf(state, info), Boolean(editor["editable?"]));
+  // Where both can't stand, the service makes a copy of what is here.
+  const tree = mergedTree(layout.saved, saved, layout.tree);
+  return tree && changingEditor({ layout: { ...layout, tree, saved, version: info.version } });
 });
 
 handle(":schedule.call-sheet/templates-fetched", (context, { "load-id": id }) => {

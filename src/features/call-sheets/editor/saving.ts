@@ -12,8 +12,10 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { unsentLayoutPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { mergedTree } from "@model/call-sheets/merging";
 import { MOST_EARLIER_SAVES, type TemplateInfo } from "@model/call-sheets/records";
-import { printTemplate } from "@model/call-sheets/template-text";
+import { printTemplate, readTemplate } from "@model/call-sheets/template-text";
+import type { Tree } from "@model/call-sheets/tree";
 import { dict, lookup, type Path, values } from "@model/data";
 import { changingEditor, editorOf, type Layout, type UnsentSave, warning } from "../state";
 
@@ -56,10 +58,23 @@ export const storingInfo = (info: TemplateInfo) =>
 const ownSaves = (state: State): readonly UnsentSave[] =>
   [...values(state["unsent-layouts"])].filter((save) => save["account-id"] === state["current-account"]?.id);
 
-/** The newest: another tab's earlier one may still be known here. */
-export function unsentSaveOf(state: State, templateId: string): UnsentSave | undefined {
-  const saves = ownSaves(state).filter((save) => save["template-id"] === templateId);
-  return saves.find((save) => !saves.some(({ follows }) => follows.includes(save["save-id"])));
+/** The order in which they were made. */
+const inOrder = (saves: readonly UnsentSave[]): readonly UnsentSave[] => {
+  const earlier = ({ follows }: UnsentSave) =>
+    saves.filter((save) => follows.includes(save["save-id"])).length;
+  return saves.toSorted((a, b) => earlier(a) - earlier(b));
+};
+
+export const unsentSavesOf = (state: State, templateId: string): readonly UnsentSave[] =>
+  inOrder(ownSaves(state).filter((save) => save["template-id"] === templateId));
+
+/** The stored layout with the changes that the service doesn't have yet. Nothing when one can't be read. */
+export function withUnsent(info: TemplateInfo, saves: readonly UnsentSave[]): Tree | undefined {
+  const missing = saves.filter((save) => !info["save-ids"]?.includes(save["save-id"]));
+  return missing.reduce((tree: Tree | undefined, { before, template }) => {
+    const [old, own] = [before === undefined ? undefined : readTemplate(before), readTemplate(template)];
+    return (tree && old && own && mergedTree(old, tree, own)) || own;
+  }, readTemplate(info.template));
 }
 
 export const unsentSavesIn = (
@@ -84,6 +99,7 @@ const messageOf = ({
   "draft-id": draftId,
   "account-id": _,
   "told?": __,
+  "sent?": ___,
   ...save
 }: UnsentSave): ServiceMessage => [
   ":schedule.call-sheet/update-template",
@@ -94,21 +110,30 @@ handle(":schedule.call-sheet/save", ({ state, newId }) => {
   const editor = editorOf(state);
   const layout = editor?.layout;
   if (!editor || !layout?.["changed?"]) return;
+  const isConnected = isChannelConnected(state);
+  const unsent = unsentSavesIn(state["unsent-layouts"], layout);
+  const last = unsent.at(-1);
+  // Without a connection one save grows. Each that the service may have stays as it was sent.
+  const grown = isConnected || last?.["sent?"] ? undefined : last;
+  const before = grown ? grown.before : printTemplate(layout.saved);
   const save: UnsentSave = {
     "save-id": newId(),
     "template-id": layout["template-id"],
     template: printTemplate(layout.tree),
+    ...(before !== undefined && { before }),
     version: layout.version,
     follows: layout.follows,
     "draft-id": editor["draft-id"],
     "account-id": editor["account-id"],
+    "sent?": isConnected,
   };
   const follows = [...layout.follows, save["save-id"]].slice(-MOST_EARLIER_SAVES);
   return mergeEffects(
-    ...unsentSavesIn(state["unsent-layouts"], layout).map(dropping),
+    grown && dropping(grown),
     keeping(save),
-    changingEditor({ layout: { ...layout, follows, "changed?": false } }),
-    { backend: [messageOf(save)] },
+    changingEditor({ layout: { ...layout, saved: layout.tree, follows, "changed?": false } }),
+    // In their order, of which an earlier one may be lost.
+    { backend: [...unsent, save].map(messageOf) },
   );
 });
 
@@ -191,10 +216,15 @@ effect("call-sheet/find-unsent", (accountId, system) => {
 
 handle(":schedule.call-sheet/unsent-found", ({ state }, { saves }) => {
   // A full store has none of those that this window holds.
-  const all = new Map([...saves, ...ownSaves(state)].map((save) => [save["save-id"], save]));
+  const known = new Map([...saves, ...ownSaves(state)].map((save) => [save["save-id"], save]));
+  const isConnected = isChannelConnected(state);
+  const all = inOrder([...known.values()]).map((save) => (isConnected ? { ...save, "sent?": true } : save));
   return {
-    "apply-ops": [setAt([":unsent-layouts"], dict(all))],
-    backend: isChannelConnected(state) && Array.from(all.values(), messageOf),
+    "apply-ops": [setAt([":unsent-layouts"], dict(all.map((save) => [save["save-id"], save])))],
+    ...(isConnected && {
+      storage: { items: dict(all.map((save) => [keyOf(save), save])) },
+      backend: all.map(messageOf),
+    }),
   };
 });
 

@@ -1,8 +1,9 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { useShownText } from "@client/ui/inputs/use-shown-text";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
-import { useLayoutEffect, useRef } from "react";
+import { useRef } from "react";
 
 type Props = {
   readonly id?: string;
@@ -15,23 +16,11 @@ type Props = {
   readonly cardId?: ParagraphId;
 };
 
-/** Where a caret goes when the text changes around it. */
-function caretAfter(before: string, after: string, caret: number): number {
-  const isUntouched = before.slice(0, caret) === after.slice(0, caret);
-  return isUntouched ? caret : Math.max(0, caret + after.length - before.length);
-}
-
 /** The name of an act, a sequence or a role. It follows co-writers and undo, and keeps its caret. */
 export function NameInput({ id, value, placeholder, isEditable, change, className, cardId }: Props) {
   const { dispatch } = useApp();
   const input = useRef<HTMLInputElement>(null);
-  useLayoutEffect(() => {
-    const element = input.current;
-    if (!element || element.value === value) return;
-    const caret = caretAfter(element.value, value, element.selectionStart ?? 0);
-    element.value = value;
-    if (document.activeElement === element) element.setSelectionRange(caret, caret);
-  });
+  useShownText(input, value);
   return (
     <input
       ref={input}
