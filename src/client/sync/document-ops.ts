@@ -1,7 +1,7 @@
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
-import { isMergeView } from "@client/core/state/accessors";
+import { isDiffUnavailable, isMergeView, isTrackingChanges } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -11,10 +11,10 @@ import { diffOps } from "@model/operations/diff-operations";
 import { toPathOperations } from "@model/operations/document-operations";
 import { withOwnParams } from "@model/operations/own-params";
 import { type OperationList, squashOpLists } from "@model/operations/squash";
+import { withChangeMarks } from "@model/operations/text/change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { watchDelivery } from "./health";
 import { pendingLists } from "./outbox";
-import { markTrackedOp, showsChangeMarks } from "./tracked-operations";
 
 const MOST_REMOVED = 30;
 
@@ -64,6 +64,10 @@ function sendFromMergeView(system: System, state: State, operations: OperationLi
   }
 }
 
+/** Whether the shown document carries change marks, which the service's doesn't have. */
+const showsChangeMarks = (state: State): boolean =>
+  isMergeView(state) || (isTrackingChanges(state) && !isDiffUnavailable(state));
+
 /** While changes are marked, the page shows a second document, which every edit reaches as marks. */
 function markedDocumentOps(
   system: System,
@@ -86,7 +90,7 @@ function noteStaleMarks(system: System, { edit }: State): void {
 // Takes the place of the core's runner, which only applies.
 effect("document-ops", (operations, system) => {
   const state = system[":app-state"].value;
-  const shown = showsChangeMarks(state) ? operations.map((each) => markTrackedOp(state, each)) : operations;
+  const shown = showsChangeMarks(state) ? operations.map(withChangeMarks) : operations;
   const changes = [
     ...shown.flatMap((operation) => toPathOperations(operation)),
     ...markedDocumentOps(system, state, operations),

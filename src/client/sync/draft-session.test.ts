@@ -207,6 +207,22 @@ test("while changes are marked, own and co-writers' edits reach the marked docum
   expect(window.problems).toEqual([]);
 });
 
+test("while changes are marked, too, what is typed beside a co-writer is one step", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  applyToState(window.app.system, [{ p: [":edit", ":draft", ":tracking-base-id"], set: "base" }]);
+  for (const text of ["one", " two", " three"]) {
+    type(window, text);
+    await window.settled();
+    type(other, "X", 0);
+    await window.until(() => shown(window) === shown(other));
+  }
+  window.app.dispatch(event(":undo"));
+  await agree("XXX", window, other);
+  window.app.dispatch(event(":redo"));
+  await agree("XXXone two three", window, other);
+});
+
 test("while changes are marked, a line that comes back for who writes in it isn't new", async () => {
   const { draft, window } = await start();
   const other = await open(await TestBrowser.of(client), draft);

@@ -7,6 +7,7 @@ import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { isKind, type Of } from "./pairs/pair-basics";
+import { plainOperation } from "./text/strip-change-marks";
 import { isDelete, isInsert } from "./text/text-change";
 import type { TransformOptions } from "./text/transform-text";
 import { transformOpLists } from "./transform";
@@ -95,7 +96,8 @@ function undoingOf(state: unknown, change: Operations, remote: Operations): Undo
   const staying = following.lost.size > 0 ? transformed({ "stays?": true }) : following;
   const { after, left, lost } = staying.lost.size < following.lost.size ? staying : following;
   const found = leavingOut(left, new Set([...lost, ...lettersBack(state, own.operations, left)]));
-  const operations = exactOperations(state, found.operations);
+  // The open document may carry change marks. A step that had them would no longer fit the letters typed next.
+  const operations = exactOperations(state, found.operations).map(plainOperation);
   // For the entries below it is as if a co-writer had done what is left of the step.
   return { operations, remote: [...own.remote, ...after, ...found.remote] };
 }

@@ -13,8 +13,5 @@ export function applyToCopy(
 ): DraftCopy {
   if (isComparison) return applyPathOperations(copy, diffOps(copy, operations, { "diff/base-path": [] }));
   const isTracking = Boolean(copy.draft?.["tracking-base-id"]);
-  return applyDocumentOperations(
-    copy,
-    isTracking ? operations.map((each) => withChangeMarks(each)) : operations,
-  );
+  return applyDocumentOperations(copy, isTracking ? operations.map(withChangeMarks) : operations);
 }
