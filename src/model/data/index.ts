@@ -37,7 +37,7 @@ export {
 } from "./maps";
 export { newId } from "./new-id";
 export { clampOrNil, maxOfPresent, parseNumber, safeRound } from "./numbers";
-export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
+export { changeAll, getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
 export { print, read } from "./print";
 export { remembered } from "./remembered";
 export { finishAtOnce } from "./steps";

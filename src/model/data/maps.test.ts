@@ -1,11 +1,15 @@
+import { randomOf } from "@model/operations/random";
 import { expect, test } from "vitest";
 import {
+  changeAll,
   dict,
   entries,
   equal,
   getIn,
   hashValue,
   lookup,
+  type PathSegment,
+  print,
   put,
   remove,
   removeIn,
@@ -42,6 +46,22 @@ test("a change that changes nothing returns the same value", () => {
   expect(setIn(state, [":document", ":paragraphs", "p1", ":kind"], ":scene")).toBe(state);
   expect(updateIn(state, [":document", ":title"], (title) => title)).toBe(state);
   expect(removeIn(state, [":document", ":paragraphs", "p2", ":kind"])).toBe(state);
+});
+
+test("many changes at once give what they give one after the other", () => {
+  const { pick, below } = randomOf(7);
+  for (let round = 0; round < 500; round++) {
+    const changes = Array.from({ length: 12 }, () => {
+      const path = Array.from({ length: 1 + below(3) }, () => pick<PathSegment>([":a", ":b", "c", ["d"], 0]));
+      return [path, pick<unknown>([1, null, { a: { b: 2 } }, dict([["c", 3]])])] as const;
+    });
+    const start = { a: { b: 2 }, b: dict([["c", { a: 1 }]]) };
+    const one = ([path, value]: (typeof changes)[number], state: unknown) =>
+      value === null ? removeIn(state, path) : setIn(state, path, value);
+    let expected: unknown = start;
+    for (const change of changes) expected = one(change, expected);
+    expect(print(changeAll(start, changes)), print(changes)).toBe(print(expected));
+  }
 });
 
 test("a record takes a key that is no keyword by becoming a dictionary", () => {

@@ -1,5 +1,6 @@
+import { isKeyword } from "./keyword";
 import { lookup, putAny, removeAny } from "./maps";
-import { PersistentMap } from "./values";
+import { isRecord, PersistentMap } from "./values";
 
 /** A keyword names a key of a record, any other segment a key of a dictionary or an index of a vector. */
 export type PathSegment = string | number | readonly unknown[];
@@ -51,4 +52,34 @@ export function removeIn<T>(value: T, path: Path): T {
   const last = path.at(-1);
   if (last === undefined || getIn(value, parent) === undefined) return value;
   return updateIn(value, parent, (map) => removeAny(map, last));
+}
+
+/** Sets one value after the other, or removes it for nothing. A map that many of them change is copied only once. */
+export function changeAll<T>(value: T, changes: Iterable<readonly [path: Path, value: unknown]>): T {
+  const copies = new Set<unknown>();
+  const change = (map: unknown, [segment, ...rest]: Path, item: unknown): unknown => {
+    if (segment === undefined) return item;
+    const before = step(map, segment);
+    if (item === undefined && (before === undefined || Array.isArray(map))) return map;
+    const after = change(before, rest, item);
+    if (after === before) return map;
+    const isKey = Array.isArray(map)
+      ? typeof segment === "number" && segment in map
+      : isKeyword(segment) && segment !== ":__proto__";
+    if (copies.has(map) && isKey) {
+      const key = typeof segment === "number" ? segment : String(segment).slice(1);
+      // Safe: it was copied here, and nobody else has seen it.
+      const own = map as Record<string | number, unknown>;
+      if (after === undefined) delete own[key];
+      else own[key] = after;
+      return map;
+    }
+    const copy = updateIn(map, [segment], () => after);
+    if (Array.isArray(copy) || isRecord(copy)) copies.add(copy);
+    return copy;
+  };
+  return [...changes].reduce<unknown>(
+    (map, [path, item]) => change(map, path, item ?? undefined),
+    value,
+  ) as T;
 }

@@ -1,4 +1,4 @@
-import { dict, type Path, removeIn, setIn } from "@model/data";
+import { changeAll, dict, type Path } from "@model/data";
 import {
   type ActionReply,
   type SignedIn,
@@ -6,6 +6,7 @@ import {
   servePublicAction,
   serveQuery,
   serveRoute,
+  takesLong,
 } from "@service/requests/registry";
 import {
   fieldsOf,
@@ -105,15 +106,11 @@ serveAction(":accounts/edit", async (request, params) => {
 
 export function changeSettings(
   { store, account }: SignedIn,
-  changes: readonly { readonly path: Path; readonly value: unknown }[],
+  changes: readonly (readonly [path: Path, value: unknown])[],
 ): ActionReply {
   store.transaction(() => {
     const current = store.get(":accounts", account.id) ?? account;
-    const settings = changes.reduce(
-      (before, { path, value }) =>
-        value === null || value === undefined ? removeIn(before, path) : setIn(before, path, value),
-      current.settings,
-    );
+    const settings = changeAll(current.settings, changes);
     refuseGrowth(current.settings, settings, "Your settings");
     store.put(":accounts", account.id, { ...current, settings });
   });
@@ -121,6 +118,7 @@ export function changeSettings(
   return {};
 }
 
+takesLong(":account/update-settings", 3_000_000);
 serveAction(":account/update-settings", (request, params) => {
   const changes = fieldsOf(params)["changes"];
   if (!Array.isArray(changes)) throw new Refusal(400);
@@ -129,7 +127,7 @@ serveAction(":account/update-settings", (request, params) => {
     changes.map((change) => {
       const { p: path, v: value } = fieldsOf(change);
       if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw refused("Malformed setting");
-      return { path, value };
+      return [path, value] as const;
     }),
   );
 });
@@ -139,14 +137,14 @@ serveAction(":accounts/complete-onboarding", (request) => {
   const ownsScript = scriptsOf(store, account.id).some(
     (script) => scriptRole(store, account.id, script) === "owner",
   );
-  const reply = changeSettings(request, [{ path: [":onboarding", ":completed?"], value: true }]);
+  const reply = changeSettings(request, [[[":onboarding", ":completed?"], true]]);
   return { ...reply, then: { "owns-script?": ownsScript } };
 });
 
 serveAction(":account/set-tz-offset", (request, params) => {
   const value = fieldsOf(params)["tz-offset"];
   if (typeof value !== "number") throw new Refusal(400);
-  return changeSettings(request, [{ path: [":schedule", ":tz-offset"], value }]);
+  return changeSettings(request, [[[":schedule", ":tz-offset"], value]]);
 });
 
 serveAction(":accounts/set-avatar", async (request) => {

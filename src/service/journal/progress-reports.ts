@@ -44,7 +44,7 @@ serveAction(":account/set-progress-report", (request, params) => {
       state: "on",
       "done-with": yesterdayOf(request, account.id).toString(),
     });
-  return changeSettings(request, [{ path: [":schedule", ":progress-report", ":active?"], value: isOn }]);
+  return changeSettings(request, [[[":schedule", ":progress-report", ":active?"], isOn]]);
 });
 
 const MORNING_HOUR = 7;

@@ -1,4 +1,4 @@
-import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
+import { changeAll, dict, entries, isKeyword, type Path } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
 import { removeLater } from "@service/accounts/closing/removals";
 import { notify } from "@service/notifications/notify";
@@ -51,15 +51,12 @@ serveQuery(":account-info", ({ store, account }, id) => {
 });
 
 function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
-  let changed = info;
-  for (const [key, value] of entries(changes as never) as Iterable<[unknown, unknown]>) {
+  const given = Array.from(entries(changes as never) as Iterable<[unknown, unknown]>, ([key, value]) => {
     const path: unknown = isKeyword(key) ? [key] : key;
     if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw new Refusal(400);
-    changed =
-      value === null || value === undefined
-        ? removeIn(changed, path as Path)
-        : setIn(changed, path as Path, value);
-  }
+    return [path as Path, value] as const;
+  });
+  const changed = changeAll(info, given);
   if (!isSoundInfo(changed)) throw new Refusal(400);
   refuseGrowth(info, changed, "What is set for a script");
   return changed;
