@@ -17,7 +17,7 @@ import {
   takes,
 } from "./tree";
 
-const MOST_TEMPLATE_BYTES = 1_000_000;
+export const MOST_TEMPLATE_BYTES = 1_000_000;
 
 const LEGACY_ROOT = "canvas-ROOT";
 

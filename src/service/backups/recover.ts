@@ -6,7 +6,7 @@ import type { FlavourId } from "@model/product/build";
 import { implies } from "@model/sharing/roles";
 import { storedForm } from "@service/drafts/documents";
 import { foreignDocument, soundDocument } from "@service/imports/imported-document";
-import { type SignedIn, serveAction } from "@service/requests/registry";
+import { type SignedIn, serveAction, takesLong } from "@service/requests/registry";
 import {
   fieldsOf,
   optionalId,
@@ -45,6 +45,7 @@ function originOf({ store, account }: SignedIn, draftId: string | undefined) {
   }
 }
 
+takesLong(":backups/recover");
 serveAction(":backups/recover", async (request, params) => {
   const { account, documents, settings } = request;
   const fields = fieldsOf(params);

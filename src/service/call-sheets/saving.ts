@@ -2,13 +2,13 @@
 
 import { mergedTree } from "@model/call-sheets/merging";
 import { builtInTemplate, MOST_EARLIER_SAVES, type TemplateSave } from "@model/call-sheets/records";
-import { printTemplate, readTemplate } from "@model/call-sheets/template-text";
+import { MOST_TEMPLATE_BYTES, printTemplate, readTemplate } from "@model/call-sheets/template-text";
 import { isUuid, type Keyword, setIn } from "@model/data";
 import { dayById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import { publish } from "@service/drafts/editing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -50,6 +50,7 @@ type Exchange = {
 };
 
 function serveExchange(id: Keyword, { key, done, failed, run }: Exchange): void {
+  takesLong(id, 2 * MOST_TEMPLATE_BYTES);
   serveMessage(id, (service, connection, payload) => {
     const fields = fieldsOf(payload);
     const echo = { [key]: requiredUuid(fields, key) };

@@ -7,7 +7,7 @@ import { assistantAccountId } from "@model/product/assistant";
 import type { Draft } from "@service/drafts/records";
 import { signedInAccount } from "@service/drafts/topic";
 import type { Connection } from "@service/requests/connections";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
 import {
   fieldsOf,
@@ -118,6 +118,7 @@ function reasonOf({ status, body }: Refusal): string {
   return String(body["backend.mutations/error"] ?? "The comment could not be stored.");
 }
 
+takesLong(":editor/comment-new", 1_000_000);
 serveMessage(":editor/comment-new", (service, connection, payload) => {
   const { store } = service;
   const account = signedInAccount(service, connection);

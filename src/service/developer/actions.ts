@@ -1,13 +1,14 @@
 // What an administrator's developer tools ask of the service.
 import { orderParagraphs } from "@model/document/paragraph";
 import { isStaff } from "@service/accounts/view";
-import { type SignedIn, serveAction } from "@service/requests/registry";
+import { type SignedIn, serveAction, takesLong } from "@service/requests/registry";
 import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 
 function requireStaff(request: SignedIn): void {
   if (!isStaff(request, request.account)) throw refused("Only administrators can do this.");
 }
 
+takesLong(":dev/check-text");
 serveAction(":dev/check-text", (request, params, { draft }) => {
   requireStaff(request);
   const text = optionalText(fieldsOf(params), "text", 1_000_000);

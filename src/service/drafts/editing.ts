@@ -11,7 +11,13 @@ import { finishInTurns, longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message, messageToMany } from "@service/requests/connections";
-import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "@service/requests/registry";
+import {
+  onDisconnect,
+  type StateUpdates,
+  serveMessage,
+  serveQuery,
+  takesLong,
+} from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -525,6 +531,7 @@ export function readEnvelope(fields: Fields): Envelope {
   };
 }
 
+takesLong(":editor/opss");
 serveMessage(":editor/opss", function* (service, connection, payload) {
   const fields = fieldsOf(payload);
   const draftId = draftIdOf(fields["topic"]);

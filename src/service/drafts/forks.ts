@@ -4,7 +4,7 @@ import { opsParagraphIds } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Account } from "@service/accounts/records";
 import { log } from "@service/log";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { countFile } from "@service/storage/allowance";
@@ -106,6 +106,7 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
   });
 }
 
+takesLong(":editor/fork");
 serveMessage(":editor/fork", (service, connection, payload) => {
   const { topic, outbox } = fieldsOf(payload);
   const account = signedInAccount(service, connection);

@@ -1,7 +1,7 @@
 import { finishAtOnce, isRecord } from "@model/data";
 import { carriedByAnswer } from "@model/schedule/operations/carry-over";
 import { hourlyLimit } from "@service/requests/limits";
-import { type Steps, serveMessage } from "@service/requests/registry";
+import { type Steps, serveMessage, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -56,6 +56,7 @@ function* takeOutbox(
 const mayKeep = hourlyLimit(60);
 
 // The unsent edits of a window that has left the draft. Whoever brings them gets them as a co-writer's.
+takesLong(":editor/left-work");
 serveMessage(":editor/left-work", function* (service, connection, payload) {
   const fields = fieldsOf(payload);
   const { topic } = fields;

@@ -4,7 +4,7 @@ import { log } from "@service/log";
 import { fetchPublic } from "@service/outside/public-web";
 import type { Connection } from "@service/requests/connections";
 import { hourlyLimit } from "@service/requests/limits";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import { fieldsOf } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -75,6 +75,7 @@ async function withPictures(service: Service, connection: Connection, given: rea
   return paragraphs;
 }
 
+takesLong(":editor/upload-remote-images");
 serveMessage(":editor/upload-remote-images", (service, connection, payload) => {
   const { topic, paragraphs: given } = fieldsOf(payload);
   draftFor(service.store, signedInAccount(service, connection).id, draftIdOf(topic), "author");

@@ -12,7 +12,7 @@ import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import type { Connection } from "@service/requests/connections";
-import { onDisconnect, serveMessage, serveQuery } from "@service/requests/registry";
+import { onDisconnect, serveMessage, serveQuery, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -139,6 +139,7 @@ serveMessage(":merge/load-review", function* (service, connection, payload) {
   });
 });
 
+takesLong(":merge/decide");
 serveMessage(":merge/decide", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const review = reviewOf(service, pairFor(service, connection, fields, "author").copy.id);
@@ -152,6 +153,7 @@ serveMessage(":merge/decide", (service, connection, payload) => {
   });
 });
 
+takesLong(":merge/mark-seen");
 serveMessage(":merge/mark-seen", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const review = reviewOf(service, pairFor(service, connection, fields, "author").copy.id);
@@ -200,6 +202,7 @@ afterPublish(({ store }, draftId, _, operations) => {
   }
 });
 
+takesLong(":merge.ops/change-content");
 serveMessage(":merge.ops/change-content", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const paragraphId = requiredUuid(fields, "merge.ops/paragraph-id");

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from "node:http";
 import type { UploadedFile } from "./registry";
-import { Refusal, receiveInTurns } from "./request-checks";
+import { Refusal } from "./request-checks";
 
 type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
@@ -49,14 +49,19 @@ function partsOf(body: Buffer, type: string): Part[] {
   return parts;
 }
 
-export async function readBody(chunks: readonly Buffer[], type: string, sender: string): Promise<Body> {
+/** `read` gets the parameters as they were written. */
+export async function readBody(
+  chunks: readonly Buffer[],
+  type: string,
+  read: (text: string) => Promise<unknown>,
+): Promise<Body> {
   const body = Buffer.concat(chunks);
   if (isUpload(type)) {
     const parts = partsOf(body, type);
     const file = parts.find(({ name, filename }) => name === "file" && filename !== undefined);
     const params = parts.find(({ name }) => name === "body-params")?.content.toString("utf8");
     return {
-      params: params ? await receiveInTurns(params, sender) : {},
+      params: params ? await read(params) : {},
       file: file && { name: file.filename!, content: file.content },
     };
   }
@@ -65,7 +70,7 @@ export async function readBody(chunks: readonly Buffer[], type: string, sender: 
     return { params: Object.fromEntries(new URLSearchParams(body.toString("utf8"))), file: undefined };
   }
   return {
-    params: body.length === 0 ? {} : await receiveInTurns(body.toString("utf8"), sender),
+    params: body.length === 0 ? {} : await read(body.toString("utf8")),
     file: undefined,
   };
 }

@@ -9,8 +9,9 @@ import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { storageTrouble } from "@service/storage/trouble";
+import { receiveCall } from "./long-calls";
 import { disconnected, messageOf, type Steps } from "./registry";
-import { isLong, Refusal, receive, receiveInTurns } from "./request-checks";
+import { isLong, Refusal, receive } from "./request-checks";
 
 /** How the writers of a draft tell the windows of their co-writers apart. */
 export type SessionKey = readonly [accountId: string, connectionId: string];
@@ -379,7 +380,7 @@ export function openInbox(service: Service) {
     receive(connection: Connection, text: string, handled: () => void): void {
       let read = () => receive(text);
       const ready = isLong(text)
-        ? receiveInTurns(text, connection.accountId).then(
+        ? receiveCall(text, connection.accountId).then(
             (value) => {
               read = () => value;
             },

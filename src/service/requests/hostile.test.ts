@@ -74,7 +74,7 @@ test("bodies of very many values, fields or parts are refused before they are bu
   const part = '--b\r\nContent-Disposition: form-data; name="a"\r\n\r\n\r\n';
   const start = performance.now();
   expect([
-    await statusOf("application/transit+json", `[${"[],".repeat(5_000_000)}1]`),
+    await statusOf("application/transit+json", `["~:backups/recover",${"[],".repeat(5_000_000)}1]`),
     await statusOf("application/x-www-form-urlencoded", "a&".repeat(5_000_000)),
     await statusOf("multipart/form-data; boundary=b", `${part.repeat(300_000)}--b--`),
   ]).toEqual([400, 413, 400]);

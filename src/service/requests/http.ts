@@ -21,6 +21,7 @@ import { loadDraftsOf } from "./away-drafts";
 import { isUpload, readBody, receiveBody } from "./body";
 import { factsOf, pageFactsOf } from "./facts";
 import { isKnownHost } from "./known-host";
+import { receiveCall } from "./long-calls";
 import { askedBy } from "./news";
 import { doOnce } from "./once";
 import {
@@ -34,7 +35,7 @@ import {
   type Served,
   type SignedIn,
 } from "./registry";
-import { type Fields, fieldsOf, optionalId, Refusal } from "./request-checks";
+import { type Fields, fieldsOf, optionalId, Refusal, receiveInTurns } from "./request-checks";
 import { openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { openTurns } from "./turns";
@@ -42,8 +43,8 @@ import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
 const CAPTCHA_ORIGIN = "https://challenges.cloudflare.com";
-/** Of a request without a login, or with an address that nobody has confirmed. */
-const MAX_STRANGER_BYTES = 256 * 1024;
+/** Of a request without a login or with an address that nobody has confirmed, and of most others. */
+const MAX_USUAL_BYTES = 256 * 1024;
 /** Shorter bodies are taken whatever else their sender has under way. */
 const SMALL_BYTES = 16 * 1024;
 const compress = promisify(gzip);
@@ -307,7 +308,10 @@ export function httpHandler(service: Service) {
       route?.["before-body"]?.(senderId);
       type = headerOf(request, "content-type") ?? "";
       const isKnown = sender !== undefined && isConfirmed(sender);
-      const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
+      const mayBeLarge =
+        route?.["large-from"] === ":everybody" ||
+        (isKnown && (isData || isUpload(type) || route?.["large-from"] === ":accounts"));
+      const most = mayBeLarge ? Number.POSITIVE_INFINITY : MAX_USUAL_BYTES;
       const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
       const size = Math.min(limit, Number(headerOf(request, "content-length") ?? limit));
       if (size > SMALL_BYTES) {
@@ -319,7 +323,8 @@ export function httpHandler(service: Service) {
     // To read a large body may take longer than to answer it.
     await turnOf(senderId);
     const isRead = bytes.length > 0 && !route?.["unread?"];
-    const { params, file } = isRead ? await readBody(bytes, type, senderId) : { params: {}, file: undefined };
+    const read = (text: string) => (isData ? receiveCall : receiveInTurns)(text, senderId);
+    const { params, file } = isRead ? await readBody(bytes, type, read) : { params: {}, file: undefined };
     if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
     // Anew: a login may have ended while its body was on the way, which can take minutes.
     const { session, account } = findAsker();

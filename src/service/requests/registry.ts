@@ -40,6 +40,16 @@ const queries = new Map<Keyword, Served<StateUpdates>>();
 const actions = new Map<Keyword, Served<ActionReply>>();
 const messages = new Map<Keyword, MessageHandler>();
 
+/** Of a whole query, action or message as it is written. */
+const USUAL_LENGTH = 256 * 1024;
+const lengths = new Map<Keyword, number>();
+
+/** For an action or message that brings more than others, such as the words or the ids of a whole draft. */
+export const takesLong = (id: Keyword, longest = Number.POSITIVE_INFINITY): void =>
+  void lengths.set(id, longest);
+
+export const longestOf = (id: Keyword): number => lengths.get(id) ?? USUAL_LENGTH;
+
 /** Answers a query of signed-in clients. The handler checks the right to every record that it names. */
 export function serveQuery(id: Keyword, run: Handler<SignedIn, StateUpdates>): void {
   queries.set(id, { anonymous: false, run });
@@ -136,8 +146,8 @@ export type Route = {
   readonly "any-session?"?: boolean;
   /** A form that the service's own page posts; it checks its token itself. */
   readonly "plain-form?"?: boolean;
-  /** Takes large bodies from visitors too, such as the work of somebody whose login has ended. */
-  readonly "any-size?"?: boolean;
+  /** Who may send a large body. The work of somebody whose login has ended comes from a visitor. */
+  readonly "large-from"?: ":everybody" | ":accounts";
   /** Gets only the bytes of the body: to read a large one costs many times its length. */
   readonly "unread?"?: boolean;
   /** Throws when whoever sends this (an account's id, else an address) may not even send the body. */

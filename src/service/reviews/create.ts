@@ -4,7 +4,7 @@ import { LONGEST_REVIEW_NAME, LONGEST_REVIEW_TEXT } from "@model/reviews/review"
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
 import type { Draft, Snapshot } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
-import { type SignedIn, serveAction } from "@service/requests/registry";
+import { type SignedIn, serveAction, takesLong } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
 import { fieldsOf, notFound, optionalId, optionalText, refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
@@ -86,6 +86,7 @@ function infoOf(
   };
 }
 
+takesLong(":reviews/create");
 serveAction(":reviews/create", async (request, params, { draft, script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);

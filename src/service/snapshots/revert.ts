@@ -8,7 +8,7 @@ import { editAhead, publish, withEdit } from "@service/drafts/editing";
 import { writtenDraft } from "@service/drafts/head-edits";
 import { Conflict, rebase } from "@service/drafts/rebase";
 import { takeSnapshot } from "@service/drafts/snapshots";
-import { serveAction, serveMessage } from "@service/requests/registry";
+import { serveAction, serveMessage, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -53,6 +53,7 @@ function revert(service: Service, draftId: string, account: string, fields: Fiel
   return { "change-id": change["change-id"], "crossed?": since.length > 0 };
 }
 
+takesLong(":revert-mode/revert!");
 serveMessage(":revert-mode/revert!", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const { topic } = fields;

@@ -146,7 +146,7 @@ serveRoute(
       throw new Refusal(507);
     return { body: {} };
   },
-  { "any-session?": true, "any-size?": true, "unread?": true, "before-body": refuseFlood },
+  { "any-session?": true, "large-from": ":everybody", "unread?": true, "before-body": refuseFlood },
 );
 
 serveRoute(
@@ -158,7 +158,7 @@ serveRoute(
     if (!tryToKeep(request, "state", account, Buffer.from(text))) throw new Refusal(507);
     return { body: {} };
   },
-  { "any-session?": true, "before-body": refuseFlood },
+  { "any-session?": true, "large-from": ":accounts", "before-body": refuseFlood },
 );
 
 serveRoute(
@@ -168,5 +168,5 @@ serveRoute(
     return { body: {} };
   },
   // Counted apart: a window that fails again and again must still be able to hand over its work.
-  { "any-session?": true, "before-body": floodGuard() },
+  { "any-session?": true, "large-from": ":accounts", "before-body": floodGuard() },
 );

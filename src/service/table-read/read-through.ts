@@ -8,7 +8,7 @@ import type { TableReadExports } from "@model/table-read/voices";
 import { forgetWith } from "@service/accounts/forgetting";
 import { allowedDraft } from "@service/drafts/editing";
 import { log } from "@service/log";
-import { onStart, serveMessage, serveQuery } from "@service/requests/registry";
+import { onStart, serveMessage, serveQuery, takesLong } from "@service/requests/registry";
 import { fieldsOf, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
@@ -146,6 +146,7 @@ async function record(
   announce(service, run);
 }
 
+takesLong(":table-read/read-through");
 serveMessage(":table-read/read-through", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   try {

@@ -19,7 +19,7 @@ import { writtenDraft } from "@service/drafts/head-edits";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
 import { hourlyLimit } from "@service/requests/limits";
-import { onDisconnect, serveAction, serveMessage } from "@service/requests/registry";
+import { onDisconnect, serveAction, serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, notFound, optionalId, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { audioIdOf, inTurn, makeClip } from "./clips";
@@ -82,6 +82,7 @@ function assignVoices(service: Service, connection: Connection, fields: Fields):
   if (ops.length > 0) publish(service, draft.id, { ...byAssistant, ops: doneEverywhere(ops) });
 }
 
+takesLong(":table-read/assign-voices");
 serveMessage(":table-read/assign-voices", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   // The event goes back to the window that wrote it, and to no other.

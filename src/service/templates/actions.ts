@@ -2,7 +2,7 @@ import { encode } from "@model/data";
 import type { TemplateContent } from "@model/templates/template";
 import { encodeInTurns } from "@service/in-turns";
 import { tellAbout } from "@service/requests/news";
-import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
+import { type ActionReply, type SignedIn, serveAction, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -85,6 +85,7 @@ async function create(request: SignedIn, naming: Naming, content: TemplateConten
 }
 
 for (const kind of ["format", "outline", "notes"] as const) {
+  takesLong(`:templates/new-${kind}`);
   serveAction(`:templates/new-${kind}`, async (request, params) => {
     const fields = fieldsOf(params);
     const description = nameIn(fields);
