@@ -87,7 +87,7 @@ function mentionOf(
 
 const cueFields = { ":character": ["content"], ":dual": ["character", "right-character"] } as const;
 
-const speakersOf = (paragraph: Paragraph): readonly Speaker[] =>
+export const speakersOf = (paragraph: Paragraph): readonly Speaker[] =>
   (paragraph.kind === ":character" || paragraph.kind === ":dual" ? cueFields[paragraph.kind] : []).flatMap(
     (field) => {
       const name = characterParts(paragraph[field]?.t ?? "")["character/name"];

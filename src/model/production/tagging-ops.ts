@@ -16,7 +16,7 @@ import { changeFields } from "./set-fields";
 import { scriptNames, type TaggedRange, taggedRanges, taggingById, taggingTitle, titleKey } from "./taggings";
 import { type MarkEntry, type Shot, type Tagging, type TagId, taggingsOrder } from "./types";
 
-type Operations = readonly DocumentOperation[];
+export type Operations = readonly DocumentOperation[];
 type Step = (state: HoldsDocument) => Operations;
 
 /** Builds each step on the document that the ones before it leave. */

@@ -1,12 +1,16 @@
+import type { HoldsDocument } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { renamedCastOps } from "@model/production/renamed-cast";
 import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";
-import { boardById } from "@model/schedule/document";
+import { boardById, scriptVersions } from "@model/schedule/document";
 import { publishOps, type StripsTarget } from "@model/schedule/publishing/publish";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
 import { publish } from "@service/drafts/editing";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { ensureProductionTags } from "@service/production/tags";
-import { serveAction, serveMessage } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -27,7 +31,16 @@ function targetOf(fields: Fields): StripsTarget | undefined {
   return kind === ":new" || kind === ":none" ? { kind } : undefined;
 }
 
-serveAction(":schedule.sync/publish", (request, params, { draft, script }) => {
+/** The script as it was published last. */
+async function lastPublished(request: SignedIn, scheduleId: string, scriptId: string) {
+  const { documents, store, account } = request;
+  const last = scriptVersions(documents.head(scheduleId), scriptId).at(-1);
+  const [draftId, changeId] = [last?.["draft-id"], last?.["change-id"]];
+  if (!draftId || !changeId || !store.get(":drafts", draftId)) return undefined;
+  return documents.atInTurns(draftId, changeId, account.id);
+}
+
+serveAction(":schedule.sync/publish", async (request, params, { draft, script }) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
   const project = store.get(":projects", script["project-id"]);
@@ -35,8 +48,12 @@ serveAction(":schedule.sync/publish", (request, params, { draft, script }) => {
   const scheduleId = draftFor(store, account.id, scheduleOf(request, project)?.["master-id"] ?? "", "author")
     .draft.id;
   const changeId = wholeNumber(fields, "change-id");
+  const before = await lastPublished(request, scheduleId, script.id);
   const document = documents.at(draft.id, changeId);
   if (!document) throw notFound();
+  const tags = sortProductionTags(ensureProductionTags(request, project.id));
+  const renamingIn = (state: HoldsDocument) =>
+    before ? exactOperations(state, renamedCastOps({ document: before }, state, tags)) : [];
 
   const schedule = documents.head(scheduleId).document;
   const target = targetOf(fields);
@@ -48,10 +65,13 @@ serveAction(":schedule.sync/publish", (request, params, { draft, script }) => {
   const now = new Date();
 
   return store.transaction(() => {
+    const renaming = renamingIn(documents.head(draft.id));
+    if (renaming.length > 0)
+      publish(request, draft.id, { ops: renaming, account: account.id, "envelope-id": null });
     const snapshot = takeSnapshot(request, draft, { accountId: account.id, changeId, description });
     const ops = publishOps(schedule, {
-      script: document,
-      tags: sortProductionTags(ensureProductionTags(request, project.id)),
+      script: applyDocumentOperations({ document }, renamingIn({ document })).document,
+      tags,
       version: {
         "script-id": script.id,
         "draft-id": draft.id,

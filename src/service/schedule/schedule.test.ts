@@ -4,19 +4,25 @@ import { storedDraft, TestBrowser, TestWindow } from "@client/sync/test-window";
 import { dict, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
+import { taggingsByScene } from "@model/production/breakdown";
+import { documentTaggings, taggingTitle } from "@model/production/taggings";
+import type { ProductionTag } from "@model/production/types";
 import {
   boardOrder,
   boardStripIds,
   inboxOrder,
   itemsOf,
   mainBoard,
+  plainLabel,
   scheduleBoards,
+  scheduleResources,
   scriptVersions,
   stripById,
 } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import { dropRowsOps } from "@model/schedule/operations/rows";
 import { appendBoardOps } from "@model/schedule/operations/versions";
+import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { taggedScript, testSettings } from "@model/schedule/test-schedule";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { TestWriter } from "@service/test-writer";
@@ -174,6 +180,38 @@ describe("publishing", () => {
       next.crash();
     },
   );
+
+  test("a character who was renamed in the script keeps the actor", async () => {
+    const { project, version, scheduleId } = await production();
+    const publish = async (writer: TestWriter) => {
+      const made = await result(ada, ":projects/create-schedule", project);
+      const tags = field(made, "tags") as readonly ProductionTag[];
+      writer.write(...missingTaggingsOps(taggingsByScene(tags, { document: writer.document })));
+      await settled(writer);
+      await ada.mutate(":schedule.sync/publish", { ...version, "change-id": writer.changeId });
+    };
+    const writer = await opened(ada, version["draft-id"]);
+    await publish(writer);
+    const cast = async () =>
+      scheduleResources(await storedDraft(bob, scheduleId)).filter(
+        (each) => each["tag-kind"] === ":tag/cast",
+      );
+    const [mara] = await cast();
+    const cue = orderParagraphs(writer).find(({ content }) => content?.t === "MARA")!;
+    const change = [
+      { p: 0, d: "MARA" },
+      { p: 0, i: "NORA" },
+    ];
+    writer.write([":change-content", { "paragraph-id": cue.id, change }]);
+    await publish(writer);
+    expect((await cast()).map((each) => [plainLabel(each), each["int-id"]])).toEqual([
+      ["Nora", mara!["int-id"]],
+      ["Jon", 2],
+    ]);
+    expect((await cast())[0]!.id).toBe(mara!.id);
+    const elements = () => documentTaggings({ document: writer.document }).map(taggingTitle).sort().join(" ");
+    await expect.poll(elements).toBe("Boat Jon Nora Pier");
+  });
 
   test("whoever has the script alone gets nothing of the project's schedule", async () => {
     const { project, script, version, scheduleId } = await production();
