@@ -1,5 +1,5 @@
 import { type Dict, encode, entries, type Path } from "@model/data";
-import { share } from "@service/test-client";
+import { field, mailsTo, share } from "@service/test-client";
 import { beforeAll, expect, test } from "vitest";
 import { expectFailure, type Product, startProduct } from "./browser";
 import { button, lateCode, patient, press, sees, writable } from "./gestures";
@@ -50,6 +50,32 @@ test("what is typed about a script reaches the service though the tab closes wit
   await settings.getByLabel("Logline").pressSequentially("A lighthouse keeper waits.");
   await page.close({ runBeforeUnload: true });
   await stored().toContain("A lighthouse keeper waits.");
+});
+
+test("when the answers get lost, a new script opens and is there once, and so is the invitation to it", async () => {
+  const ada = await Writer.signUp(product);
+  const page = await ada.open("/desk");
+  await lateCode(page);
+  const heard = new Set<string>();
+  await page.route("**/*", async (route) => {
+    const id = route.request().headers()["x-once"];
+    if (!id || heard.has(id)) return route.fallback();
+    heard.add(id);
+    await route.fetch();
+    return route.abort();
+  });
+  await button(page, "Start a new script").click(patient);
+  await page.getByLabel("Written by").waitFor();
+  await page.keyboard.type("Pilot");
+  await press(page, "Enter");
+  await page.waitForURL("/drafts/*", patient);
+  await button(page, "Share").click(patient);
+  await page.getByRole("combobox", { name: "Enter names or emails" }).fill("eve@example.com");
+  await press(page, "Enter");
+  await button(page, "Send Invite").click();
+  await button(page, "Options for eve").waitFor(patient);
+  expect(mailsTo(product.dataDir, "eve@example.com")).toHaveLength(1);
+  expect(field(await ada.client.ask([":desk"]), "script-ids")).toHaveLength(1);
 });
 
 test("whoever has become a reader meanwhile is no longer offered to write, and gets back what they typed", async () => {

@@ -76,6 +76,7 @@ export class TestClient {
         "x-csrf-token": this.csrfToken,
         "x-app-version": "0.225.0",
         "x-tab": this.tabId,
+        "x-once": randomUUID(),
         cookie: this.cookie,
         ...(this.authToken && { authorization: `Bearer ${this.authToken}` }),
         ...headers,

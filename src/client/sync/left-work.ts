@@ -209,6 +209,7 @@ const uploadRequest = (state: State, work: LeftWork) =>
   ({
     method: ":post",
     uri: "/wips",
+    "gives-up?": true,
     params: { wips: [encode(work)], buffers: [], account: state["current-account"]?.id ?? null },
     then: event(":sync/set-aside-uploaded", { work }),
   }) as const;

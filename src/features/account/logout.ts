@@ -83,7 +83,12 @@ export const readWork = (account: Account | null, then: AppEvent): Effects => ({
 export const hasWork = (data: StoredWork | undefined): boolean => Boolean(data?.wips?.length);
 
 const upload = (data: StoredWork | undefined, account: Account | null | undefined) =>
-  ({ method: ":post", uri: "/wips", params: { ...data, account: account?.id ?? null } }) as const;
+  ({
+    method: ":post",
+    uri: "/wips",
+    "gives-up?": true,
+    params: { ...data, account: account?.id ?? null },
+  }) as const;
 
 /** Asks before a step that gives up what the service doesn't have yet. */
 export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>
@@ -198,6 +203,7 @@ handle(":logout/end-session", (_, { token }) => ({
   http: {
     method: ":post",
     uri: "/logout",
+    "gives-up?": true,
     headers: { Authorization: `Bearer ${token}` },
     "on-error": event(":logout/end-unanswered", { token }),
   },

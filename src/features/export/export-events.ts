@@ -84,6 +84,7 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
     http: {
       method: ":post",
       uri,
+      "gives-up?": true,
       params: { ...request, "service-request?": true },
       then: event(":scripts/save-export", { settings, "unsynced-at-start?": !isAllSent(state) }),
       "on-error": event(":export/failed", isScriptPdf ? { params: request } : {}),

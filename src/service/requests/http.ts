@@ -35,7 +35,7 @@ import {
   type Served,
   type SignedIn,
 } from "./registry";
-import { type Fields, fieldsOf, optionalId, Refusal, receiveInTurns } from "./request-checks";
+import { type Fields, fieldsOf, Refusal, receiveInTurns } from "./request-checks";
 import { openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { openTurns } from "./turns";
@@ -83,7 +83,11 @@ async function* buffersOf(body: object): AsyncGenerator<Buffer, undefined> {
   yield Buffer.from(text);
 }
 
-async function run<Value>(served: Served<Value>, request: Request, args: readonly unknown[]): Promise<Value> {
+function run<Value>(
+  served: Served<Value>,
+  request: Request,
+  args: readonly unknown[],
+): Value | Promise<Value> {
   if (served.anonymous) return served.run(request, ...args);
   if (!request.account || !request.session)
     throw new Refusal(401, { "backend.mutations/error": "Please sign in." });
@@ -91,9 +95,11 @@ async function run<Value>(served: Served<Value>, request: Request, args: readonl
 }
 
 /** A vector of a keyword and its arguments, as queries and actions are asked for. */
-function callOf(value: unknown): readonly [Keyword, ...unknown[]] {
+type Call = readonly [id: Keyword, ...args: unknown[]];
+
+function callOf(value: unknown): Call {
   if (!Array.isArray(value) || !isKeyword(value[0])) throw new Refusal(400, { error: "Malformed request" });
-  return value as unknown as readonly [Keyword, ...unknown[]];
+  return value as unknown as Call;
 }
 
 const replyBody = ({ updates, then }: ActionReply): Fields => ({
@@ -109,25 +115,20 @@ const upgradeRequired = () =>
 const isForSupport = ({ mutation }: Fields): boolean =>
   Array.isArray(mutation) && isKeyword(mutation[0]) && mutation[0].startsWith(":support/");
 
-async function answerData(request: Request, params: Fields): Promise<object> {
-  const call = params["mutation"] ?? params["query"];
-  if (request.account && Array.isArray(call)) await loadDraftsOf(request, request.account.id, call);
-  if (params["mutation"] !== undefined) {
-    const [id, ...args] = callOf(params["mutation"]);
-    const served = actionOf(id);
-    if (!served) throw new Refusal(422, { "backend.mutations/error": "This isn't available yet." });
-    if (!served.anonymous && request.account) requireConfirmed(request.account, id);
-    const once = optionalId(params, "once");
-    const { account } = request;
-    const answer = () => run(served, request, args);
-    return replyBody(
-      (await (once && account ? doOnce({ ...request, account }, once, answer) : answer())) ?? {},
-    );
-  }
-  const query = callOf(params["query"]);
-  const served = queryOf(query[0]);
-  if (!served) throw new Refusal(404, { error: `Unknown query ${print(query[0])}` });
-  return run(served, request, query.slice(1));
+function answerAction(request: Request, [id, ...args]: Call): HttpAnswer | Promise<HttpAnswer> {
+  const served = actionOf(id);
+  if (!served) throw new Refusal(422, { "backend.mutations/error": "This isn't available yet." });
+  if (!served.anonymous && request.account) requireConfirmed(request.account, id);
+  const reply = run(served, request, args);
+  return reply instanceof Promise
+    ? reply.then((value) => ({ body: replyBody(value) }))
+    : { body: replyBody(reply) };
+}
+
+async function answerQuery(request: Request, [id, ...args]: Call): Promise<HttpAnswer> {
+  const served = queryOf(id);
+  if (!served) throw new Refusal(404, { error: `Unknown query ${print(id)}` });
+  return { body: await run(served, request, args) };
 }
 
 /** Whether a page from there may talk to the service. */
@@ -184,7 +185,7 @@ export function httpHandler(service: Service) {
     response.setHeader("vary", "origin");
     response.setHeader(
       "access-control-allow-headers",
-      "X-CSRF-Token, X-App-Version, X-Tab, Authorization, Content-Type",
+      "X-CSRF-Token, X-App-Version, X-Tab, X-Once, Authorization, Content-Type",
     );
     response.setHeader("access-control-max-age", "3600");
   }
@@ -336,7 +337,17 @@ export function httpHandler(service: Service) {
       address,
       "user-agent": headerOf(request, "user-agent") ?? "",
     };
-    if (!route) return { body: await answerData(asked, fieldsOf(params)) };
+    const once = headerOf(request, "x-once");
+    const answered = (work: () => HttpAnswer | Promise<HttpAnswer>) =>
+      once && request.method === "POST"
+        ? doOnce(service, { accountId: account?.id ?? "", secret: once.slice(0, 100) }, work)
+        : work();
+    if (!route) {
+      const { mutation, query } = fieldsOf(params);
+      const call = callOf(mutation ?? query);
+      if (account) await loadDraftsOf(service, account.id, call);
+      return mutation === undefined ? answerQuery(asked, call) : answered(() => answerAction(asked, call));
+    }
     if (account && route.method === "POST" && !route["any-session?"]) requireConfirmed(account);
     const httpRequest: HttpRequest = {
       ...asked,
@@ -351,7 +362,7 @@ export function httpHandler(service: Service) {
       visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),
     };
     if (account) await loadDraftsOf(service, account.id, [httpRequest.named, params]);
-    return route.run(httpRequest);
+    return answered(() => route.run(httpRequest));
   }
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {

@@ -1,9 +1,23 @@
+// What changes something is asked for under an id of its own. Whoever gets no answer asks again under the same id: the
+// service does it once, and answers as it did the first time.
+import { deflateRawSync, inflateRawSync } from "node:zlib";
+import { decode, encodeInPieces } from "@model/data";
 import { forgetWith } from "@service/accounts/forgetting";
-import { recordKind } from "@service/storage/store";
-import type { SignedIn } from "./registry";
+import { log } from "@service/log";
+import type { Service } from "@service/start";
+import { hashToken, sealedWith, unsealedWith } from "@service/storage/secrets";
+import { recordKind, type Store } from "@service/storage/store";
+import type { HttpAnswer } from "./registry";
+import { Refusal } from "./request-checks";
 
-/** A request that a closing page has sent without waiting for the answer; its next page sends it again. */
-type Done = { readonly "account-id": string };
+type Done = {
+  readonly id?: string;
+  /** Nobody's is "". */
+  readonly "account-id": string;
+  readonly "done-at"?: Date;
+  /** It may hold a login, so only the id of the request opens it. What was very long is missing. */
+  readonly "sealed-answer"?: string;
+};
 
 declare module "@service/storage/store" {
   interface Records {
@@ -14,15 +28,91 @@ declare module "@service/storage/store" {
 recordKind(":done-requests", ["account-id"]);
 forgetWith(":accounts", ":done-requests", "account-id");
 
-/** Does the work unless the account has had it done under this id. Whatever fails, or ends the service, may come again. */
-export async function doOnce<Result>(
-  { store, account }: Pick<SignedIn, "store" | "account">,
-  id: string,
-  work: () => Promise<Result>,
-): Promise<Result | undefined> {
-  const key = `${account.id} ${id}`;
-  if (store.get(":done-requests", key)) return undefined;
-  const result = await work();
-  store.put(":done-requests", key, { "account-id": account.id });
-  return result;
+/** Of each account; the oldest go. */
+const MOST_KEPT = 300;
+/** A desk of some hundred scripts. */
+const MOST_LETTERS = 100_000;
+
+function sealedAnswer(secret: string, answer: HttpAnswer): string | undefined {
+  let text = "";
+  for (const piece of encodeInPieces(answer)) {
+    text += piece;
+    if (text.length > MOST_LETTERS) return undefined;
+  }
+  return sealedWith(secret, deflateRawSync(text).toString("base64"));
+}
+
+function openedAnswer(secret: string, sealed: string | undefined): HttpAnswer {
+  if (sealed === undefined) return { body: {} };
+  // Safe: `sealedAnswer` has written it.
+  return decode(inflateRawSync(Buffer.from(unsealedWith(secret, sealed), "base64")).toString()) as HttpAnswer;
+}
+
+function keep(store: Store, accountId: string, id: string, sealed: string | undefined): void {
+  store.put(":done-requests", id, {
+    id,
+    "account-id": accountId,
+    "done-at": new Date(),
+    ...(sealed !== undefined && { "sealed-answer": sealed }),
+  });
+  const all = store.find(":done-requests", "account-id", accountId);
+  if (all.length <= MOST_KEPT) return;
+  const age = ({ "done-at": at }: Done) => at?.getTime() ?? 0;
+  for (const { id } of [...all].sort((a, b) => age(b) - age(a)).slice(MOST_KEPT))
+    if (id) store.remove(":done-requests", id);
+}
+
+type Result<Value> = Value | Promise<Value>;
+
+/** Goes to disk whole. What was stored before a refusal stays, such as a count of wrong codes. */
+function inOneStep<Value>(store: Store, work: () => Value): Value {
+  const end = store.transaction((): { readonly value: Value } | { readonly refusal: Refusal } => {
+    try {
+      return { value: work() };
+    } catch (error) {
+      if (error instanceof Refusal) return { refusal: error };
+      throw error;
+    }
+  });
+  if ("refusal" in end) throw end.refusal;
+  return end.value;
+}
+
+const underWay = new Map<string, Promise<HttpAnswer>>();
+
+/** Whatever is refused or fails may come again. */
+export function doOnce(
+  { store }: Pick<Service, "store">,
+  request: { readonly accountId: string; readonly secret: string },
+  work: () => Result<HttpAnswer>,
+): Result<HttpAnswer> {
+  const { accountId, secret } = request;
+  const id = `${accountId} ${hashToken(secret)}`;
+  const earlier = underWay.get(id);
+  if (earlier) return earlier;
+  const done = store.get(":done-requests", id);
+  if (done) return openedAnswer(secret, done["sealed-answer"]);
+  const keepAnswer = (answer: HttpAnswer) => {
+    // A file or a page is made anew, which changes nothing. An account that was closed leaves nothing behind.
+    const isThere = accountId === "" || store.get(":accounts", accountId);
+    if (answer.body && isThere) keep(store, accountId, id, sealedAnswer(secret, answer));
+  };
+  const answer = inOneStep(store, () => {
+    const given = work();
+    if (!(given instanceof Promise)) keepAnswer(given);
+    return given;
+  });
+  if (!(answer instanceof Promise)) return answer;
+  const kept = answer
+    .then((given) => {
+      try {
+        keepAnswer(given);
+      } catch (error) {
+        log.error("An answer could not be kept", error);
+      }
+      return given;
+    })
+    .finally(() => underWay.delete(id));
+  underWay.set(id, kept);
+  return kept;
 }

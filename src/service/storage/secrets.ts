@@ -55,22 +55,23 @@ export function csrfTokens(key: string) {
   };
 }
 
-const sealingKey = (dataDir: string): Buffer =>
-  createHash("sha256")
-    .update(`seal:${loadKey(dataDir)}`)
-    .digest();
+const sealingKey = (password: string): Buffer => createHash("sha256").update(`seal:${password}`).digest();
 
-/** For a secret that the service must read again: the database alone doesn't give it away. */
-export function sealed(dataDir: string, secret: string): string {
+/** Only who has the password can read it. */
+export function sealedWith(password: string, secret: string): string {
   const nonce = randomBytes(12);
-  const cipher = createCipheriv("aes-256-gcm", sealingKey(dataDir), nonce);
+  const cipher = createCipheriv("aes-256-gcm", sealingKey(password), nonce);
   const text = Buffer.concat([cipher.update(secret, "utf8"), cipher.final()]);
   return Buffer.concat([nonce, cipher.getAuthTag(), text]).toString("base64url");
 }
 
-export function unsealed(dataDir: string, stored: string): string {
+export function unsealedWith(password: string, stored: string): string {
   const bytes = Buffer.from(stored, "base64url");
-  const cipher = createDecipheriv("aes-256-gcm", sealingKey(dataDir), bytes.subarray(0, 12));
+  const cipher = createDecipheriv("aes-256-gcm", sealingKey(password), bytes.subarray(0, 12));
   cipher.setAuthTag(bytes.subarray(12, 28));
   return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString("utf8");
 }
+
+/** For a secret that the service must read again: the database alone doesn't give it away. */
+export const sealed = (dataDir: string, secret: string): string => sealedWith(loadKey(dataDir), secret);
+export const unsealed = (dataDir: string, stored: string): string => unsealedWith(loadKey(dataDir), stored);

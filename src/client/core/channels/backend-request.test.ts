@@ -44,6 +44,7 @@ test("a success adds its answer to the caller's event", async () => {
     ["content-type", "application/transit+json"],
     ["x-app-version", "1.0"],
     ["x-csrf-token", "csrf"],
+    ["x-once", expect.stringMatching(/^[\w-]{36}$/)],
   ]);
 });
 
@@ -78,7 +79,7 @@ test("a request refused for its token can be sent again as it was written", asyn
   const request = { uri: "/data", method: ":post", params: { a: 1 }, then } as const;
   const { events } = await ask(request, 403);
   expect(events[0]?.[1]).toEqual({
-    redo: { ...request, "on-error": onError },
+    redo: { ...request, "on-error": onError, once: expect.any(String) },
     "on-error": [":failed", { reply: { status: 403, response: null, "status-text": "" } }],
     "csrf-token": "csrf",
   });
@@ -99,4 +100,31 @@ test("a file travels with its parameters; a signed-out client sends no bearer", 
   expect(decode(String(form.get("body-params")))).toEqual({ a: 1 });
   expect(headers.has("Authorization")).toBe(false);
   expect(headers.get("X-CSRF-Token")).toBe("csrf");
+});
+
+test.each<[string, Partial<HttpRequest>, readonly string[]]>([
+  ["an action is sent under one id until it is answered", {}, ["a", "a", "a"]],
+  ["a question is asked once", { params: { query: [":desk"] } }, ["none"]],
+  ["so is what does no harm twice", { "gives-up?": true }, ["a"]],
+])("without an answer %s", async (_, request, ids) => {
+  const sent: string[] = [];
+  const events: AppEvent[] = [];
+  await backendRequest(
+    {
+      fetch: async (_, options) => {
+        sent.push(new Headers(options?.headers).get("x-once") ?? "none");
+        if (sent.length < 3) throw new TypeError("Failed to fetch");
+        return new Response(encode({ id: "x" }));
+      },
+      url: (path) => path,
+      version: "1.0",
+      csrfToken: () => "csrf",
+      authToken: () => "auth",
+      dispatch: (event) => void events.push(event),
+      nextTry: async () => true,
+    },
+    { uri: "/data", method: ":post", then, "on-error": onError, ...request },
+  );
+  expect(sent.map((id) => (id === sent[0] && id !== "none" ? "a" : id))).toEqual(ids);
+  expect(events.map(([id]) => id)).toEqual([ids.length === 3 ? ":done" : ":failed"]);
 });

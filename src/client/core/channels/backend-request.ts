@@ -1,4 +1,4 @@
-import { decode, encode, entriesOf, getIn, isMap, type Keyword } from "@model/data";
+import { decode, encode, entriesOf, getIn, isMap, type Keyword, newId } from "@model/data";
 import { putAny } from "@model/data/maps";
 import { version } from "@model/product/build";
 import { log } from "../errors/log";
@@ -23,6 +23,12 @@ export type HttpRequest = {
   readonly "response-format"?: ":transit" | ":json" | ":text" | ":blob";
   /** Another host: it learns nothing of the session. */
   readonly "external?"?: boolean;
+  /** The service does what comes twice under one such id only once. Without any, the request gets a new one. */
+  readonly once?: string;
+  /** Tells at once that no answer came. Only for what does no harm when it is done twice. */
+  readonly "gives-up?"?: boolean;
+  /** Nobody waits for it, and nobody is told that it has to wait. */
+  readonly "quiet?"?: boolean;
 };
 
 /** What `on-error` gets: status 0 means that no answer came at all. */
@@ -57,6 +63,8 @@ type RequestPlatform = {
   readonly csrfToken: () => string | null | undefined;
   readonly authToken: () => string | null | undefined;
   readonly dispatch: (event: AppEvent) => void;
+  /** Settles when it is time for the next try, with false when whoever has asked has gone. Without it there is none. */
+  readonly nextTry?: (tries: number) => Promise<boolean>;
 };
 
 const TRANSIT = "application/transit+json";
@@ -80,12 +88,47 @@ async function bodyOf(response: Response, format: HttpRequest["response-format"]
   return format === ":json" ? JSON.parse(text) : decode(text);
 }
 
+const isQuestion = ({ method = ":get", params }: HttpRequest): boolean =>
+  method === ":get" || getIn(params, [":query"]) !== undefined;
+
+/** Nobody knows whether the service has done it. */
+const isLost = ({ isOk, value }: Answer): boolean =>
+  !isOk && ([0, 502, 503, 504].includes(value.status) || value.status < 300);
+
+/** Most lost answers are found before the writer could read of it. */
+const TRIES_BEFORE_NOTICE = 2;
+const NOTICE = ":backend/no-answer";
+
+const noAnswer = event(":notifications/show", {
+  "notification-id": NOTICE,
+  kind: ":warn",
+  "text-key": "errors/no-answer",
+  message: "There is no connection right now. What you asked for follows as soon as it is back.",
+});
+
+/** What may have been done is asked for, under the same id, until the service has said what became of it. */
+async function untilAnswered(platform: RequestPlatform, request: HttpRequest): Promise<Answer | undefined> {
+  const { dispatch, nextTry } = platform;
+  let answer = await send(platform, request);
+  if (!nextTry || request["gives-up?"]) return answer;
+  let isTold = false;
+  for (let tries = 1; isLost(answer) && (await nextTry(tries)); tries++) {
+    answer = await send(platform, request);
+    if (isTold || tries < TRIES_BEFORE_NOTICE || !isLost(answer) || request["quiet?"]) continue;
+    dispatch(noAnswer);
+    isTold = true;
+  }
+  if (isTold) dispatch(event(":notifications/dismiss", { "notification-id": NOTICE, "force?": true }));
+  return isLost(answer) ? undefined : answer;
+}
+
 /** Sends a request of the client. Everything that comes of it is dispatched as events. */
-export async function backendRequest(platform: RequestPlatform, request: HttpRequest): Promise<void> {
+export async function backendRequest(platform: RequestPlatform, asked: HttpRequest): Promise<void> {
   const { dispatch } = platform;
-  const isExternal = request["external?"];
-  const csrfToken = isExternal ? undefined : platform.csrfToken();
-  const answer = await send(platform, request, csrfToken);
+  const isExternal = asked["external?"];
+  const request = isExternal || isQuestion(asked) || asked.once ? asked : { ...asked, once: newId() };
+  const answer = await (request.once ? untilAnswered(platform, request) : send(platform, request));
+  if (!answer) return;
   if (answer.isOk) {
     if (request.then) dispatch(withEntry(request.then, ":reply", answer.value));
     return;
@@ -104,7 +147,7 @@ export async function backendRequest(platform: RequestPlatform, request: HttpReq
       event(":login/hello", {
         redo: request,
         ...(onError ? { "on-error": onError } : {}),
-        "csrf-token": csrfToken ?? null,
+        "csrf-token": answer.csrfToken ?? null,
       }),
     );
     return;
@@ -120,19 +163,18 @@ export async function backendRequest(platform: RequestPlatform, request: HttpReq
 }
 
 type Answer =
-  { readonly isOk: true; readonly value: unknown } | { readonly isOk: false; readonly value: HttpFailure };
+  | { readonly isOk: true; readonly value: unknown }
+  | { readonly isOk: false; readonly value: HttpFailure; readonly csrfToken: string | null | undefined };
 
-async function send(
-  platform: RequestPlatform,
-  request: HttpRequest,
-  csrfToken: string | null | undefined,
-): Promise<Answer> {
+async function send(platform: RequestPlatform, request: HttpRequest): Promise<Answer> {
   const { uri, method = ":get", params, file, "external?": isExternal } = request;
   const headers = new Headers();
+  const csrfToken = isExternal ? undefined : platform.csrfToken();
   if (!isExternal) {
     if (csrfToken) headers.set("X-CSRF-Token", csrfToken);
     headers.set("X-App-Version", platform.version);
     if (platform.tabId) headers.set("X-Tab", platform.tabId);
+    if (request.once) headers.set("X-Once", request.once);
     const authToken = platform.authToken();
     if (authToken) headers.set("Authorization", `Bearer ${authToken}`);
   }
@@ -161,11 +203,11 @@ async function send(
     status = response.status;
     if (response.ok) return { isOk: true, value: await bodyOf(response, request["response-format"]) };
     const value = await bodyOf(response, request["response-format"]).catch(() => null);
-    return { isOk: false, value: { status, response: value, "status-text": response.statusText } };
+    return { isOk: false, value: { status, response: value, "status-text": response.statusText }, csrfToken };
   } catch (error) {
     // The address may be a secret in itself, as that of an invitation is.
     log.warn("editor.backend", method, status, error);
-    return { isOk: false, value: { status, "status-text": String(error) } };
+    return { isOk: false, value: { status, "status-text": String(error) }, csrfToken };
   }
 }
 
@@ -183,9 +225,13 @@ const outlivingPage = (options: RequestInit | undefined): RequestInit => ({
   keepalive: typeof options?.body === "string" && new Blob([options.body]).size < KEPT_ALIVE,
 });
 
+const LONGEST_PAUSE = 5000;
+
 effect("http", (requests, system) => {
   const { window } = system.platform;
   const errand = system[":dispatcher"].errand ?? { screen: system[":app-state"].value.topic };
+  const accountId = () => system[":app-state"].value["current-account"]?.id;
+  const asker = accountId();
   const platform: RequestPlatform = {
     fetch: (address, options) => window.fetch(address, isPageClosing() ? outlivingPage(options) : options),
     url: pageInputs(window).url,
@@ -194,6 +240,10 @@ effect("http", (requests, system) => {
     csrfToken: () => currentCsrfToken(system),
     authToken: () => system[":app-state"].value["auth-token"],
     dispatch: (answer) => system.dispatch(onErrand(answer, errand)),
+    async nextTry(tries) {
+      await new Promise((resolve) => setTimeout(resolve, Math.min(500 * 2 ** tries, LONGEST_PAUSE)));
+      return accountId() === asker;
+    },
   };
   for (const request of [requests].flat()) void backendRequest(platform, request);
 });

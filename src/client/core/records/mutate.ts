@@ -51,8 +51,10 @@ export type MutationRequest = {
    * by a later connection it may lack it.
    */
   readonly refetch?: AppEvent | undefined;
-  /** The service does what comes twice under one such id only once. */
+  /** Of an action that is sent anew by another page; others get a new one. */
   readonly once?: string;
+  /** See there. */
+  readonly "gives-up?"?: HttpRequest["gives-up?"];
   /** The dialog that sends it closes with the answer: what is typed meanwhile goes on in the text. */
   readonly "closes-dialog?"?: boolean;
   /** Shows this text, or "Working...", until the answer is there. */
@@ -129,7 +131,11 @@ query(":mutation-queues", () => [":mutation-queues"]);
 const requestOf = (sent: Sent): HttpRequest => ({
   method: ":post",
   uri: "/data",
-  params: { mutation: sent.action, ...(sent.once && { once: sent.once }) },
+  params: { mutation: sent.action },
+  ...(sent.once && { once: sent.once }),
+  // What is kept on the device goes with the next connection.
+  "gives-up?": sent["keep-as"] !== undefined || sent["gives-up?"],
+  "quiet?": !(sent["on-error"] || sent["on-error-alert?"] || sent["error-notice"]),
   ...(sent.file ? { file: sent.file } : {}),
   then: event(":mutate/done", sent),
   "on-error": event(":mutate/error", sent),

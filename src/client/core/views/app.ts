@@ -26,7 +26,9 @@ export function appOf(system: System): App {
     },
     mutate: (asked, options) => dispatch(event(":mutate", { ...options, action: asked })),
     metrics: (name, properties) =>
-      app.mutate(action(":track/event", { "event-name": name, ...(properties && { props: properties }) })),
+      app.mutate(action(":track/event", { "event-name": name, ...(properties && { props: properties }) }), {
+        "gives-up?": true,
+      }),
     openDraftAtPointer: (draftId, { clientX, clientY }) =>
       app.transition(topic(":drafts", draftId), { "pointer-position": [clientX, clientY] }),
   };

@@ -169,5 +169,7 @@ effect("reload", (how, { platform }) => {
 
 effect("metrics", (events, { dispatch }) => {
   for (const [name, props] of events)
-    dispatch(event(":mutate", { action: action(":track/event", { "event-name": name, props }) }));
+    dispatch(
+      event(":mutate", { action: action(":track/event", { "event-name": name, props }), "gives-up?": true }),
+    );
 });

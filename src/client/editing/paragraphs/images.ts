@@ -162,7 +162,16 @@ handle(":image/upload", ({ state }, { "upload-file": file, then }) => {
   const failed = event(":image/prepare-failed");
   if (!id || !file) return { dispatch: [failed] };
   return {
-    mutate: [{ action: action(":scripts/add-image", { "draft-id": id }), file, then, "on-error": failed }],
+    mutate: [
+      {
+        action: action(":scripts/add-image", { "draft-id": id }),
+        file,
+        // Nobody writes on behind the spinner.
+        "gives-up?": true,
+        then,
+        "on-error": failed,
+      },
+    ],
   };
 });
 

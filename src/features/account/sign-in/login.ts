@@ -94,6 +94,7 @@ handle(":login/submit", ({ state, text }, payload) => {
     http: {
       method: ":post",
       uri: "/login",
+      "gives-up?": true,
       params: { email, password, otp, token, "max-age": maxAge, "next-topic": target["next-topic"] },
       then: event(":login/success", { ...target, "max-age": maxAge }),
       "on-error": event(":login/fail"),

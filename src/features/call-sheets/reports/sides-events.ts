@@ -73,6 +73,7 @@ handle(":schedule.sides/export", (context, { "day-id": dayId }) => {
     http: {
       method: ":post",
       uri: `/drafts/${state.edit?.draft?.id}/export`,
+      "gives-up?": true,
       params: { ...request, scenes, "server-export?": true },
       then: event(":schedule.sides/exported", {}),
       "on-error": event(":schedule.sides/export-failed", {}),
