@@ -13,6 +13,7 @@ import {
   scheduleResources,
   stripById,
 } from "@model/schedule/document";
+import { latestId } from "@model/schedule/operations/versions";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { sceneParagraphs } from "@model/schedule/test-schedule";
 import { field, newScript, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
@@ -298,4 +299,44 @@ test("steps from before somebody else's update are undone in the new version, to
   expect([shownBoardId(window.state), strips(updated)]).toEqual([updated, [...before, false]]);
   await edits(event(":redo"));
   expect(strips(updated).filter(Boolean)).toHaveLength(before.filter(Boolean).length + 1);
+});
+
+test("a sentence that somebody else's update has met in its middle stands whole in the new version", async () => {
+  const old = scheduleBoards(window.state)[1]!.id;
+  window.app.dispatch(event(":schedule/open-board", { "board-id": old }));
+  const [strip] = inboxOrder(window.state, old);
+  const synopsisOf = (id: string) => stripById(window.state, id)?.["scene-synopsis"];
+  const type = (value: string) =>
+    window.app.dispatch(event(":schedule/edit-field", { "strip-id": strip!, col: ":scene-synopsis", value }));
+  await publishScript([["INT. CELLAR - DAY"]]);
+  await expect.poll(() => size(latestScriptEntries(other.state))).toBe(5);
+  await other.settled();
+  type("The boat");
+  other.app.dispatch(event(":schedule/upgrade-board", { "board-id": old }));
+  type("The boat lea");
+  await expect.poll(() => boardById(window.state, old)?.["upgraded-to"]).toBeTruthy();
+  type("The boat leaves");
+  await window.settled();
+  const next = latestId(window.state, strip!);
+  expect(next).not.toBe(strip);
+  await other.until(() => stripById(other.state, next)?.["scene-synopsis"] === "The boat leaves");
+  other.app.dispatch(
+    event(":schedule/edit-field", {
+      "strip-id": next,
+      col: ":scene-synopsis",
+      value: "Night. The boat leaves",
+    }),
+  );
+  await window.until(() => synopsisOf(next)?.startsWith("Night"));
+  type("The boat leaves at dawn");
+  expect([strip!, next].map(synopsisOf)).toEqual([
+    "The boat leaves at dawn",
+    "Night. The boat leaves at dawn",
+  ]);
+
+  // What is begun on the old version, once everybody knows the new one, is meant for the old one.
+  window.app.dispatch(event(":schedule/edit-field", { "strip-id": strip!, col: ":time", value: "DUSK" }));
+  type("Gone");
+  expect([strip!, next].map(synopsisOf)).toEqual(["Gone", "Night. The boat leaves at dawn"]);
+  await window.settled();
 });

@@ -31,6 +31,8 @@ export interface ScheduleState {
   readonly "arrived-on"?: ParagraphId | null;
   /** How many steps could be undone then. */
   readonly "arrived-with"?: number;
+  /** The fields of the newest edit, and whether a newer version had them when the writer began there. */
+  readonly "writing-in"?: { readonly places: string; readonly "replaced?": boolean };
   /** The analyzer's last result. It lags behind the document. */
   readonly analysis?: ScheduleAnalysis;
   readonly "rendered?"?: boolean;

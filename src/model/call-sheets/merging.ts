@@ -1,15 +1,8 @@
 // Two people change one sheet: what each has done since the layout that both had stands.
 import { dict, equal, isRecord, keys } from "@model/data";
-import { retextKeepMarksOps } from "@model/diff/text-diff";
-import { applyTextChange } from "@model/operations/text/text-change";
-import { transformTextOps } from "@model/operations/text/transform-text";
+import { mergedText } from "@model/diff/merged-text";
 import { isSoundTree } from "./template-text";
 import { lineage, nodeById, type SheetNode, subtreeIds, type Tree } from "./tree";
-
-function mergedText(before: string, first: string, later: string): string {
-  const [theirs, own] = [first, later].map((text) => retextKeepMarksOps({ t: before }, text));
-  return applyTextChange({ t: first }, transformTextOps(theirs!, own!)[1]).t;
-}
 
 /** Where both have chosen something the later choice holds; what both have typed stands. */
 function mergedValue(before: unknown, first: unknown, later: unknown, isTyped = false): unknown {

@@ -69,7 +69,7 @@ import {
   appendBoardOps,
   duplicateBoardOps,
   earlierIds,
-  latestStripId,
+  latestId,
   type MadeBoard,
   upgradeBoardOps,
 } from "./operations/versions";
@@ -737,7 +737,7 @@ describe("publishing", () => {
     ]);
     expect(it.names(second!.id)).toEqual(["Maria", "Ranch - Barn"]);
     expect(earlierIds(it.state, second!.id)).toEqual([b]);
-    expect(latestStripId(it.state, b)).toBe(second!.id);
+    expect(latestId(it.state, b)).toBe(second!.id);
 
     // The scene comes back, published by somebody who still knows the first board.
     const again = { "update-board-id": oldId };

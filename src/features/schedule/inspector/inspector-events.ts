@@ -4,7 +4,7 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardDayIds, itemsOf, sheetById } from "@model/schedule/document";
 import { daySheetIds } from "@model/schedule/lookups";
-import { latestStripId } from "@model/schedule/operations/versions";
+import { latestId } from "@model/schedule/operations/versions";
 import type { PlaceSuggestion } from "@model/schedule/places";
 import { scheduleQuery } from "../queries";
 import { inSchedule } from "../state";
@@ -82,7 +82,7 @@ export const commentsOpenFlag = ":schedule/comments-open?";
 
 handle(":schedule/show-thread", ({ state }, { "row-id": rowId, "root-id": rootId }) => ({
   "dispatch-after": [
-    event(":schedule/select-row", { "row-id": latestStripId(state, rowId) }),
+    event(":schedule/select-row", { "row-id": latestId(state, rowId) }),
     event(":schedule/open-comments", { "root-id": rootId }),
     event(":ui/toggle-on", { flag: commentsOpenFlag }),
   ],

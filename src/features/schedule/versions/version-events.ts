@@ -1,11 +1,12 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
-import { followEdits } from "@client/core/loop/guards";
+import { followEdits, followEvents, isReplay, localOps } from "@client/core/loop/guards";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { formOf } from "@client/ui/forms";
-import { type Dict, dict, entries, lookup, type ValueSet } from "@model/data";
+import { type Dict, dict, entries, lookup, print, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { dateAt } from "@model/schedule/dates";
@@ -18,6 +19,7 @@ import {
   placeOfRow,
 } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
+import { areReplaced, goingOnOps, writtenPlaces } from "@model/schedule/operations/going-on";
 import {
   addScriptOps,
   appendBoardOps,
@@ -76,6 +78,25 @@ followEdits(({ state, event: [cause] }, operations) => {
   if (cause !== ":apply-undo-ops" || !state.document?.schedule) return undefined;
   const ids = operations.flatMap((each) => toPathOperations(each)).map(({ p }) => String(p[2]));
   return { "dispatch-after": [event(":schedule/undone", { ids: [...new Set(ids)] })] };
+});
+
+// A sentence that was begun before others replaced its version goes on in both.
+followEvents(({ state, event: handled }, effects) => {
+  const operations = localOps(effects);
+  const isWritten = !isReplay(handled) && handled[0] !== ":sync/carry-over";
+  if (!state.document?.schedule || operations.length === 0 || !isWritten) return effects;
+  const places = writtenPlaces(operations);
+  const key = print(places);
+  const last = state.edit?.schedule?.["writing-in"];
+  const goesOn = last?.places === key && !last["replaced?"];
+  const isReplaced = areReplaced(state, places);
+  const writing = { places: key, "replaced?": !goesOn && isReplaced };
+  const added = goesOn && isReplaced ? goingOnOps(state, operations) : [];
+  return {
+    ...effects,
+    "apply-ops": [...(effects["apply-ops"] ?? []), setAt([":edit", ":schedule", ":writing-in"], writing)],
+    ...(added.length > 0 && { "document-ops": [...added, ...(effects["document-ops"] || [])] }),
+  };
 });
 
 handle(":schedule/undone", ({ state }, { ids }) => {

@@ -18,6 +18,7 @@ import {
   isStrip,
   itemsOf,
   latestScriptEntries,
+  placeOfRow,
   scheduleBoards,
   scheduleItem,
   schedulePath,
@@ -234,11 +235,13 @@ export function earlierIds(state: HoldsDocument, id: ParagraphId): readonly Para
   return ids.slice(1);
 }
 
-/** The strip that goes on with the plan of this one, on the latest version of its board. */
-export function latestStripId(state: HoldsDocument, id: ParagraphId): ParagraphId {
-  const old = boardById(state, stripById(state, id)?.["board-id"]);
-  const next = old?.["upgraded-to"] && stripById(state, idOnNextBoard(old, id));
-  return next ? latestStripId(state, next.id) : id;
+/** What has taken the place of an item of a board, or of a sheet, in the latest version; the item itself while nothing has. */
+export function latestId(state: HoldsDocument, id: ParagraphId): ParagraphId {
+  const old = placeOfRow(state, id)?.board;
+  const next = sheetById(state, id)
+    ? everySheet(state).find((sheet) => sheet["previous-sheet-id"] === id)?.id
+    : old?.["upgraded-to"] && scheduleItem(state, idOnNextBoard(old, id))?.id;
+  return next ? latestId(state, next) : id;
 }
 
 export type Upgrade = {
