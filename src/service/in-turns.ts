@@ -1,5 +1,57 @@
-import { setImmediate as othersTurn } from "node:timers/promises";
+// Work in steps. Between any two of them messages and requests are taken in, and those in whose name it is done take
+// turns: however much one of them has asked for, everybody else's next step comes after one of theirs.
+import { AsyncLocalStorage } from "node:async_hooks";
+import { fairQueue } from "@engines/jobs/fair-queue";
 import { encodeInPieces } from "@model/data";
+
+const asking = new AsyncLocalStorage<string>();
+
+/** All that the work does in turns, now or later, is done for this account, or for a visitor's address. */
+export const inNameOf = <Result>(id: string, work: () => Result): Result => asking.run(id, work);
+
+/** Whose step took longer than this waits as long with the next. */
+const LONG_MS = 50;
+
+type Waiting = { readonly id: string; readonly goOn: () => void };
+
+const waiting = fairQueue<Waiting>();
+const resting = new Set<string>();
+let isPlanned = false;
+
+function plan(): void {
+  if (isPlanned) return;
+  isPlanned = true;
+  let start = 0;
+  let next: Waiting | undefined;
+  setImmediate(() => {
+    start = performance.now();
+    next = waiting.next((id) => !resting.has(id));
+    next?.goOn();
+  });
+  // By now it has gone as far as it does at once.
+  setImmediate(() => {
+    isPlanned = false;
+    if (!next) return;
+    const { id } = next;
+    const took = performance.now() - start;
+    if (took > LONG_MS) {
+      resting.add(id);
+      setTimeout(() => {
+        resting.delete(id);
+        plan();
+      }, took);
+    }
+    plan();
+  });
+}
+
+/** Settles when the work may go on. */
+export const othersTurn = (): Promise<void> =>
+  new Promise((goOn) => {
+    const id = asking.getStore() ?? "";
+    waiting.add(id, { id, goOn });
+    plan();
+  });
 
 const LONGEST_STEP_MS = 5;
 

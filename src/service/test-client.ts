@@ -117,7 +117,7 @@ export class TestClient {
   }
 
   /** Takes the oldest message of this kind, once it is there; all before it are forgotten. */
-  next(id: Keyword): Promise<Payload> {
+  next(id: Keyword, patience = 8000): Promise<Payload> {
     return new Promise((resolve, reject) => {
       const stop = () => {
         clearTimeout(timer);
@@ -126,7 +126,7 @@ export class TestClient {
       const timer = setTimeout(() => {
         stop();
         reject(new Error(`No ${id}; there are ${this.received.map(([other]) => other).join(" ")}`));
-      }, 8000);
+      }, patience);
       const check = () => {
         const index = this.received.findIndex(([other]) => other === id);
         if (index < 0) return;

@@ -68,18 +68,31 @@ function mentionsIn(
   return found;
 }
 
-/** Findings count only under a known category and with words that stand in the scene. */
-export function autoTagScene(
+export type AutoTagged = AutoAdded & {
+  /** In which something was added. */
+  readonly "scene-ids": readonly ParagraphId[];
+  readonly operations: readonly DocumentOperation[];
+};
+
+/**
+ * Findings count only under a known category and with words that stand in the scenes. Many scenes at once take hardly
+ * longer than one: the whole script is looked through for either.
+ */
+export function autoTagScenes(
   state: HoldsDocument,
   tags: readonly ProductionTag[],
-  sceneId: ParagraphId,
+  sceneIds: readonly ParagraphId[],
   findings: readonly Finding[],
-): AutoAdded & { readonly operations: readonly DocumentOperation[] } {
+): AutoTagged {
   const offered = new Set<TagId | undefined>(tags.filter(isVisibleTag).map(({ id }) => id));
-  const scene = taggingsByScene(tags, state)["nav-items"].get(sceneId);
-  if (!scene) return { operations: [], "tagging-ids": [], marks: [] };
-  const proposals = scene["auto-taggings"].filter((proposal) => offered.has(proposal["tag-id"]));
-  const accepting = proposals.map((proposal) => acceptProposalOp(proposal, sceneId));
+  const breakdown = taggingsByScene(tags, state);
+  const scenes = sceneIds.flatMap((id) => breakdown["nav-items"].get(id) ?? []);
+  // Each in the first of the scenes that it is made for.
+  const firstScenes = new Map<Tagging, ParagraphId>();
+  for (const id of sceneIds)
+    for (const proposal of breakdown["nav-items"].get(id)?.["auto-taggings"] ?? [])
+      if (offered.has(proposal["tag-id"]) && !firstScenes.has(proposal)) firstScenes.set(proposal, id);
+  const accepting = Array.from(firstScenes, ([proposal, id]) => acceptProposalOp(proposal, id));
   const known = documentTaggings(applyDocumentOperations({ document: state.document }, accepting)).filter(
     (tagging) => offered.has(tagging["tag-id"]),
   );
@@ -92,9 +105,11 @@ export function autoTagScene(
   );
   const pattern = characterNamePattern(byTitle.keys());
   // What is only spoken of needn't be on the set.
-  const described = orderParagraphs(state, null, scene["paragraph-ids"]).filter(
-    ({ kind }) => ![":scene", ":character", ":dialogue", ":dual", ":transition"].includes(kind),
-  );
+  const described = orderParagraphs(
+    state,
+    null,
+    scenes.flatMap((scene) => scene["paragraph-ids"]),
+  ).filter(({ kind }) => ![":scene", ":character", ":dialogue", ":dual", ":transition"].includes(kind));
   const mentions = described.flatMap((paragraph) => mentionsIn(paragraph, pattern, byTitle));
   const mentionsOf = groupBy(mentions, (range) => range["tagging-id"]);
   const made = fresh
@@ -104,15 +119,20 @@ export function autoTagScene(
     const added = mentionsOf.get(tagging.id);
     return added ? changeFields(tagging, { marks: [...(tagging.marks ?? []), ...markEntries(added)] }) : [];
   });
-  const operations = [
-    ...accepting,
-    ...made.map(insertTaggingOp),
-    ...mentions.map((range) => markOp(range, range["tagging-id"])),
-    ...listing,
-  ];
+  const added = new Set([
+    ...firstScenes.values(),
+    ...mentions.map((range) => breakdown["scene-of"].get(range["paragraph-id"])!),
+  ]);
   return {
-    operations: operations.length > 0 ? [...operations, ...startSceneOps(state, sceneId)] : [],
-    "tagging-ids": [...proposals, ...made].map(({ id }) => id),
+    "scene-ids": [...added],
+    operations: [
+      ...accepting,
+      ...made.map(insertTaggingOp),
+      ...mentions.map((range) => markOp(range, range["tagging-id"])),
+      ...listing,
+      ...[...added].flatMap((id) => startSceneOps(state, id)),
+    ],
+    "tagging-ids": [...firstScenes.keys(), ...made].map(({ id }) => id),
     marks: mentions.map((range) => ({
       "tagging-id": range["tagging-id"],
       "paragraph-id": range["paragraph-id"],

@@ -18,7 +18,7 @@ import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { expect, test } from "vitest";
-import { autoTagScene, undoAutoTaggingOps } from "./auto-tagging";
+import { autoTagScenes, undoAutoTaggingOps } from "./auto-tagging";
 import { taggingSceneIds, taggingsByScene } from "./breakdown";
 import { changelogBetween } from "./distribution";
 import { assignSceneNumbersOps, omitScene, unOmitScene } from "./numbers";
@@ -205,7 +205,7 @@ test("an automatic breakdown tags only words of the scene, and its undo leaves w
   const [scene, line] = [heading("EXT. PIER"), action("A lantern swings over the crate.")];
   const state = tagged(scriptOf(scene, line), "crate", line, "crate");
   const findings = ["lantern", "crate", "helicopter"].map((words) => ({ "tag-id": "Props", words }));
-  const run = autoTagScene(state, tags, scene.id, findings);
+  const run = autoTagScenes(state, tags, [scene.id], findings);
   const done = after(state, run.operations);
   expect(titles(done)).toEqual(["Pier", "crate", "lantern"]);
   const undone = after(done, undoAutoTaggingOps(done, run));

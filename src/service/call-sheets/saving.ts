@@ -50,7 +50,7 @@ type Exchange = {
 };
 
 function serveExchange(id: Keyword, { key, done, failed, run }: Exchange): void {
-  takesLong(id, 2 * MOST_TEMPLATE_BYTES);
+  takesLong(id, 4 * MOST_TEMPLATE_BYTES);
   serveMessage(id, (service, connection, payload) => {
     const fields = fieldsOf(payload);
     const echo = { [key]: requiredUuid(fields, key) };

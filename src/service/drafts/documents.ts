@@ -1,4 +1,3 @@
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { getHeapStatistics } from "node:v8";
 import { gunzip, gunzipSync, gzip, gzipSync } from "node:zlib";
@@ -8,7 +7,7 @@ import type { Document } from "@model/document/paragraph";
 import { hashInSteps } from "@model/operations/document-hash";
 import { applyInSteps } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { encodeInTurns, finishInTurns, inTurns } from "@service/in-turns";
+import { encodeInTurns, finishInTurns, inTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { refused } from "@service/requests/request-checks";
 import { type PackedOps, packOpsInSteps } from "@service/storage/change-block";

@@ -1,5 +1,5 @@
 // Notes that the service is filling. Whatever it was stopped in shows as failed after its next start.
-import { setImmediate as othersTurn } from "node:timers/promises";
+
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, notesPath, removeDeepOps } from "@model/notes/note-ops";
@@ -7,6 +7,7 @@ import type { Operations } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { forgetWith } from "@service/accounts/forgetting";
 import { afterPublish } from "@service/drafts/editing";
+import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import { recordKind } from "@service/storage/store";

@@ -2,15 +2,17 @@
 import { isRecord } from "@model/data";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
-import { autoTagScene, type Finding } from "@model/production/auto-tagging";
+import { autoTagScenes, type Finding } from "@model/production/auto-tagging";
 import { scenesOf } from "@model/production/breakdown";
 import { changeFields } from "@model/production/set-fields";
 import { isVisibleTag, sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, SceneHeading } from "@model/production/types";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
 import { type Model, ModelFailure } from "@service/ai/model";
+import { Declined } from "@service/ai/writing";
 import { publish } from "@service/drafts/editing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
 import { serveMessage } from "@service/requests/registry";
@@ -19,7 +21,7 @@ import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { projectProduction } from "./stored-tags";
 
-/** The draft that a window asked about. Each step looks up anew whether it may still write there. */
+/** The draft that a window asked about. Each step looks up anew whether it is there and may still write there. */
 function openRun(service: Service, connection: Connection, topic: unknown) {
   const account = signedInAccount(service, connection);
   const allowed = () => {
@@ -29,12 +31,13 @@ function openRun(service: Service, connection: Connection, topic: unknown) {
       draftIdOf(topic),
       "author",
     );
-    if (found.draft["merged-at"]) throw new Refusal(422);
+    const isThere = service.connections.ofAccount(account.id).includes(connection);
+    if (found.draft["merged-at"] || !isThere) throw new Refusal(422);
     return found;
   };
-  allowed();
   const head = () => service.documents.head(allowed().draft.id);
   return {
+    draftId: allowed().draft.id,
     job: { account, connectionId: connection.id },
     head,
     scenes: () => scenesOf(orderParagraphs(head())),
@@ -105,27 +108,29 @@ function findElements(
   );
 }
 
+/** What the script itself tells costs hardly more for many scenes than for one. */
+const SCENES_AT_ONCE = 50;
+
+/** `find` looks into one scene. */
 async function tagScenes(
   run: Run,
   sceneIds: readonly string[],
-  find: (sceneId: string) => Promise<readonly Finding[]>,
+  find?: (sceneId: string) => Promise<readonly Finding[]>,
 ): Promise<void> {
-  for (const [index, sceneId] of sceneIds.entries()) {
-    const findings = await find(sceneId);
-    const { operations, ...added } = autoTagScene(run.head(), run.tags(), sceneId, findings);
+  for (let done = 0; done < sceneIds.length; ) {
+    const ids = sceneIds.slice(done, done + (find ? 1 : SCENES_AT_ONCE));
+    const findings = (await find?.(ids[0]!)) ?? [];
+    await othersTurn();
+    const { operations, ...added } = autoTagScenes(run.head(), run.tags(), ids, findings);
     run.write(operations);
-    const progress = { done: index + 1, total: sceneIds.length };
+    done += ids.length;
     run.tell(":breakdown-mode/auto-breakdown-step", {
       ...added,
-      "scene-id": sceneId,
       "running?": true,
-      progress,
+      progress: { done, total: sceneIds.length },
     });
   }
 }
-
-/** Other writers' edits get their turn between two scenes. */
-const findNothing = () => new Promise<readonly Finding[]>((resolve) => setImmediate(resolve, []));
 
 async function tag(service: Service, run: Run, sceneIds: readonly string[]): Promise<string | undefined> {
   if (service.ai.hasModel && run.job.account.settings?.["ai-features?"]) {
@@ -135,9 +140,27 @@ async function tag(service: Service, run: Run, sceneIds: readonly string[]): Pro
     );
     return undefined;
   }
-  await tagScenes(run, sceneIds, findNothing);
+  await tagScenes(run, sceneIds);
   const { message } = new ModelFailure(service.ai.hasModel ? "off" : "absent");
   return `${message} Only sets, speaking cast and mentions of known elements were tagged.`;
+}
+
+/** Drafts whose scenes are all being tagged. */
+const busy = new Set<string>();
+
+async function tagAll(service: Service, run: Run): Promise<string | undefined> {
+  const { draftId } = run;
+  if (busy.has(draftId)) throw new Declined("The scenes of this script are being tagged already.");
+  busy.add(draftId);
+  try {
+    return await tag(
+      service,
+      run,
+      run.scenes().map(({ heading }) => heading.id),
+    );
+  } finally {
+    busy.delete(draftId);
+  }
 }
 
 async function sumUp(service: Service, run: Run, sceneId: string): Promise<undefined> {
@@ -172,11 +195,11 @@ function serveRun(
   serveMessage(id, (service, connection, payload) => {
     const topic = [":drafts", draftIdOf(fieldsOf(payload)["topic"])];
     const finish = (how: object) => connection.send(":breakdown-mode/ai-finished", { ...how, topic });
-    Promise.resolve()
+    othersTurn()
       .then(() => work(service, openRun(service, connection, topic), payload))
       .then((note) => finish({ note }))
       .catch((error: unknown) => {
-        const isKnown = error instanceof ModelFailure;
+        const isKnown = error instanceof ModelFailure || error instanceof Declined;
         if (!isKnown && !(error instanceof Refusal)) log.error("A breakdown could not be made", error);
         finish({ error: isKnown ? error.message : "The breakdown could not be changed." });
       });
@@ -186,11 +209,5 @@ function serveRun(
 const sceneIdOf = (payload: unknown) => requiredUuid(fieldsOf(payload), "scene-id");
 
 serveRun(":breakdown-mode/ai-tag-scene", (service, run, payload) => tag(service, run, [sceneIdOf(payload)]));
-serveRun(":breakdown-mode/ai-tag-script", (service, run) =>
-  tag(
-    service,
-    run,
-    run.scenes().map(({ heading }) => heading.id),
-  ),
-);
+serveRun(":breakdown-mode/ai-tag-script", tagAll);
 serveRun(":breakdown-mode/ai-synopsis", (service, run, payload) => sumUp(service, run, sceneIdOf(payload)));

@@ -151,6 +151,18 @@ test("the model's findings are tagged where the scene has their words, and a rea
   ).toEqual(["Pier", "lantern"]);
 });
 
+test("all scenes of a script are tagged once at a time", async () => {
+  const { draft } = await newEpisode();
+  const topic = [":drafts", draft];
+  await ada.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: false }] });
+  ada.send(":breakdown-mode/create-production-tags", { topic });
+  await ada.next(":breakdown-mode/production-tags-created");
+  for (let k = 0; k < 2; k++) ada.send(":breakdown-mode/ai-tag-script", { topic });
+  expect(await ada.next(":breakdown-mode/ai-finished")).toHaveProperty("error");
+  expect(await ada.next(":breakdown-mode/ai-finished")).not.toHaveProperty("error");
+  expect(documentTaggings(await head(draft)).map(taggingTitle)).toContain("Pier");
+});
+
 test("a synopsis that the model replaces goes back to the window", async () => {
   const { draft, scene } = await newEpisode();
   const topic = [":drafts", draft];

@@ -4,7 +4,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { encode, isKeyword, isRecord, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
-import { encodeInParts, inTurns } from "@service/in-turns";
+import { encodeInParts, inNameOf, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
@@ -303,10 +303,12 @@ export function openInbox(service: Service) {
     const start = performance.now();
     let isDone: boolean | undefined = true;
     try {
-      isDone = store.transaction(() => {
-        task.steps ??= task.run();
-        return !task.steps || task.steps.next().done;
-      });
+      isDone = inNameOf(connection.accountId, () =>
+        store.transaction(() => {
+          task.steps ??= task.run();
+          return !task.steps || task.steps.next().done;
+        }),
+      );
     } catch (error) {
       if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
       else log.error("A message could not be handled", error);
@@ -327,7 +329,7 @@ export function openInbox(service: Service) {
         while (performance.now() - start < TOGETHER_MS) {
           const task = waiting.next((accountId) => !resting.has(accountId));
           if (!task) return;
-          const ready = task.waitsFor?.();
+          const ready = inNameOf(task.connection.accountId, () => task.waitsFor?.());
           if (ready) {
             runAfter(task, ready);
             continue;
@@ -380,7 +382,7 @@ export function openInbox(service: Service) {
     receive(connection: Connection, text: string, handled: () => void): void {
       let read = () => receive(text);
       const ready = isLong(text)
-        ? receiveCall(text, connection.accountId).then(
+        ? inNameOf(connection.accountId, () => receiveCall(text, connection.accountId)).then(
             (value) => {
               read = () => value;
             },

@@ -10,7 +10,7 @@ import { isVersionOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
-import { inTurns } from "@service/in-turns";
+import { inNameOf, inTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
@@ -38,7 +38,6 @@ import {
 import { type Fields, fieldsOf, Refusal, receiveInTurns } from "./request-checks";
 import { openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
-import { openTurns } from "./turns";
 import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
@@ -165,7 +164,6 @@ const unknownHost: HttpAnswer = {
 /** Handles every request that isn't the realtime channel's. */
 export function httpHandler(service: Service) {
   const { settings, store, csrf } = service;
-  const turnOf = openTurns();
   // Any number of large bodies at once would leave the service without memory.
   const roomOfAccounts = openRoom(2 * settings.maxUploadBytes);
   const roomOfVisitor = openRoom(settings.maxBodyBytes);
@@ -322,7 +320,7 @@ export function httpHandler(service: Service) {
       bytes = await receiveBody(request, limit);
     }
     // To read a large body may take longer than to answer it.
-    await turnOf(senderId);
+    await othersTurn();
     const isRead = bytes.length > 0 && !route?.["unread?"];
     const read = (text: string) => (isData ? receiveCall : receiveInTurns)(text, senderId);
     const { params, file } = isRead ? await readBody(bytes, type, read) : { params: {}, file: undefined };
@@ -366,9 +364,12 @@ export function httpHandler(service: Service) {
   }
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    try {
-      const result = await askedBy(headerOf(request, "x-tab"), () => answer(request, response));
+    const answerWhole = async () => {
+      const result = await answer(request, response);
       if (result) await send(request, response, result);
+    };
+    try {
+      await inNameOf(senderOf(request), () => askedBy(headerOf(request, "x-tab"), answerWhole));
     } catch (error) {
       // Who has gone gets no answer.
       if (response.headersSent || request.socket.destroyed) {

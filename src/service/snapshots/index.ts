@@ -1,5 +1,4 @@
 // A draft's snapshots as clients list them, each with what led to it.
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { dict, dictById, lookup, type Path } from "@model/data";
 import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
 import type { Document } from "@model/document/paragraph";
@@ -9,7 +8,7 @@ import { forgetWith } from "@service/accounts/forgetting";
 import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
-import { finishInTurns } from "@service/in-turns";
+import { finishInTurns, othersTurn } from "@service/in-turns";
 import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";

@@ -1,4 +1,3 @@
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -8,6 +7,7 @@ import { newNoteOps, noteById } from "@model/notes/note-ops";
 import { insertOp } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { limitReasons } from "@service/imports/limit-reasons";
+import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { beginFilling, endFilling, failFilling } from "@service/notes/unfinished";
 import { type Author, headOf, mayWriteIn, write } from "@service/notes/writing";

@@ -1,5 +1,7 @@
 // A typed letter takes some 300 bytes in the log. While its draft rests, it moves into a block, where it takes 50.
-import { setImmediate as othersTurn, setTimeout as pause } from "node:timers/promises";
+
+import { setTimeout as pause } from "node:timers/promises";
+import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { onStart, onStop } from "@service/requests/registry";
 import { packChanges } from "./change-block";

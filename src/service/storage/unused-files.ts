@@ -2,10 +2,9 @@
 // the file goes too, unless a record, a document or a change that undo can bring back still names it.
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
-import { inTurns } from "@service/in-turns";
+import { inTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { removeFile } from "./files";

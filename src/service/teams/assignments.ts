@@ -1,9 +1,9 @@
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { assignmentDocument } from "@model/teams/assignment";
 import { accountByEmail } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createProject } from "@service/desk/new-project";
 import { firstDocument } from "@service/drafts/first-document";
+import { othersTurn } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
 import { serveAction } from "@service/requests/registry";
 import { fieldsOf, refused } from "@service/requests/request-checks";

@@ -22,7 +22,7 @@ declare module "@client/core/loop/events" {
     ":breakdown-mode/ai-request": { readonly task: Task; readonly "scene-id": ParagraphId | undefined };
     ":breakdown-mode/auto-breakdown-step": AutoAdded & {
       readonly topic: Topic;
-      readonly "scene-id": ParagraphId;
+      readonly "scene-ids": readonly ParagraphId[];
       readonly progress: Progress;
     };
     ":breakdown-mode/ai-finished": { readonly note?: string; readonly error?: string };
@@ -69,11 +69,10 @@ handle(":breakdown-mode/ai-request", ({ state }, { task, "scene-id": id }) =>
 handle(":breakdown-mode/auto-breakdown-step", ({ state }, step) => {
   if (!equal(step.topic, state.topic)) return;
   const before = state.edit?.["breakdown-mode"]?.["auto-result"];
-  const hasAdded = step["tagging-ids"].length + step.marks.length > 0;
   const result = {
     "tagging-ids": [...(before?.["tagging-ids"] ?? []), ...step["tagging-ids"]],
     marks: [...(before?.marks ?? []), ...step.marks],
-    "scene-ids": [...(before?.["scene-ids"] ?? []), ...(hasAdded ? [step["scene-id"]] : [])],
+    "scene-ids": [...(before?.["scene-ids"] ?? []), ...step["scene-ids"]],
   };
   return {
     "apply-ops": modeOps(state, {

@@ -1,7 +1,8 @@
 // Removing scripts for good. There may be hundreds, and drafts with a million changes, so everybody's edits get their
 // turn in between.
-import { setImmediate as othersTurn } from "node:timers/promises";
+
 import { encode } from "@model/data";
+import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
