@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, lateCode, press, tabTo } from "./gestures";
+import { button, lateCode, patient, press, tabTo } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const saving = { timeout: 15_000 };
@@ -89,6 +89,17 @@ describe.each([
     await press(page, "ArrowDown", "End", "3");
     await press(page, "Escape", "Control+End", "4", "Escape", "Control+Home", "5");
     await expect.poll(texts, saving).toEqual(["52a", "b3", "c14"]);
+  });
+
+  test("whoever leaves the text with Escape and types on is back in it, unless they have pressed elsewhere", async () => {
+    const { page, texts } = await open("a", "b");
+    await press(page, "Control+Alt+h");
+    await page.locator(".paragraph-panel").waitFor(patient);
+    await press(page, "Escape", "Escape", "Space", "1", "Escape", "Enter", "2");
+    expect(await page.locator(".paragraph-panel").count()).toBe(0);
+    await page.mouse.click(420, 600); // beside the text
+    await press(page, "Escape", "3", "ArrowDown", "End", "4");
+    await expect.poll(texts, saving).toEqual(["a 1", "2", "b4"]);
   });
 
   test("Escape and Tab lead to the tools, which have what was selected, and through the window back to the text", async () => {

@@ -6,6 +6,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { closeOnEscape } from "@client/core/window/escape";
 import type { Dict } from "@model/data";
 import { childOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -57,3 +58,5 @@ handle(":history/close", ({ state }) =>
     dispatch: [event(":aux-view/set-mode", { mode: ":history", "close?": true })],
   }),
 );
+
+closeOnEscape("aux-view", event(":history/close"));

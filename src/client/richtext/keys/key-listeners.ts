@@ -2,6 +2,8 @@ import type { System } from "@client/core/loop/components";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
 import { isCovered } from "@client/core/window/covered";
+import { copyOfKey } from "@client/core/window/held-keys";
+import { enterText } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
 
@@ -36,11 +38,31 @@ handle(":environment/touch-detected", () => ({ "apply-ops": [setAt([":env-info",
 
 const heldKeys = new Set(["Control", "Meta", "Shift"]);
 
+/** Escape was the last to take the keyboard from somewhere. After a press beside the text nobody looks at its caret. */
+let hasEscaped = false;
+
+/** Whoever has left the text with Escape and types on is back in it. The browser writes where the keyboard is by then. */
+function goOnInText(window: Window, pressed: KeyboardEvent): void {
+  const { document } = window;
+  const { key, metaKey, ctrlKey, altKey } = pressed;
+  const isTyped = ([...key].length === 1 || key === "Enter") && !metaKey && ctrlKey === altKey;
+  if (!hasEscaped || !pressed.isTrusted || !isTyped) return;
+  if (pressed.target !== document.body || isCovered(window)) return;
+  enterText();
+  if (!document.activeElement?.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
+}
+
 listenOnPage((system) => {
   const { dispatch } = system;
   const { window } = system.platform;
   const { document, navigator } = window;
   if (navigator.maxTouchPoints > 0) dispatch(event(":environment/touch-detected"));
+
+  window.addEventListener("pointerdown", () => (hasEscaped = false), { capture: true });
+  const noteEscape = ({ key, target }: KeyboardEvent) => {
+    hasEscaped ||= key === "Escape" && target !== document.body;
+  };
+  window.addEventListener("keydown", noteEscape, { capture: true });
 
   // On the window, so that it comes after an open menu's Escape.
   window.addEventListener("keydown", (pressed) => {
@@ -55,7 +77,7 @@ listenOnPage((system) => {
       "in-text?": target.isContentEditable,
       "in-dialog?": isCovered(window),
     });
-    if (!command) return;
+    if (!command) return goOnInText(window, pressed);
     pressed.preventDefault();
     dispatch(event(":keyboard/run-command", { ...descriptor, command }));
   });
