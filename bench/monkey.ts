@@ -1,9 +1,12 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { parseArgs } from "node:util";
+import type { Flavour } from "../scripts/flavours.js";
 import { play, type Session } from "../test/monkey/session";
 import { modes, randomSteps } from "../test/monkey/steps";
+import { meetings } from "../test/monkey/tables/meeting";
+import { type Case, runCases } from "../test/monkey/tables/run";
 import type { Product } from "../test/product";
-import { withProduct } from "./browser";
+import { withBrowser, withProduct } from "./browser";
 
 const { values } = parseArgs({
   options: {
@@ -17,6 +20,14 @@ const { values } = parseArgs({
     replay: { type: "string" },
     /** And leaves out steps as long as the same fault shows. */
     shrink: { type: "boolean" },
+    /** Goes through one of `tables` in place of random steps. */
+    table: { type: "string" },
+    /** Only the cases whose names match. */
+    only: { type: "string", default: "" },
+    /** How many pairs of windows work at the same time. */
+    jobs: { type: "string", default: "4" },
+    /** With "Mark changes". */
+    marks: { type: "boolean", default: false },
   },
 });
 
@@ -44,7 +55,40 @@ async function shrink(product: Product, whole: Session, fault: string, file: str
   }
 }
 
-if (values.replay) {
+const flavourOf = (name: string): Flavour => {
+  if (name !== "plumetta" && name !== "kestrane") throw new Error(`No such flavour: ${name}`);
+  return name;
+};
+
+const tables = { meetings } satisfies Record<
+  string,
+  (flavour: Flavour, marksChanges: boolean) => readonly Case[]
+>;
+
+async function runTable(flavour: Flavour, table: keyof typeof tables): Promise<void> {
+  const cases = tables[table](flavour, values.marks).filter(({ name }) => new RegExp(values.only).test(name));
+  const faults: string[] = [];
+  let count = 0;
+  const tell = (name: string, fault: string | undefined) => {
+    count++;
+    if (fault) faults.push(`${name}\n    ${fault}`);
+    if (fault) console.log(`${count}/${cases.length} ${faults.at(-1)}`);
+  };
+  const left = [...cases];
+  const jobs = Array.from({ length: Math.min(Number(values.jobs), cases.length) });
+  await withProduct(flavour, async (product) => {
+    await Promise.all(jobs.map(() => withBrowser(product, (own) => runCases(own, left, tell))));
+  });
+  console.log(`${flavour}: ${faults.length} of ${cases.length} failed`);
+  if (faults.length > 0) process.exitCode = 1;
+}
+
+if (values.table) {
+  // Safe: a name that isn't there is told.
+  const table = values.table as keyof typeof tables;
+  if (!tables[table]) throw new Error(`No such table: ${table}. There are ${Object.keys(tables).join(", ")}`);
+  await runTable(flavourOf(values.flavour), table);
+} else if (values.replay) {
   const name = values.replay.replace(/\.json$/, "");
   const session: Session = JSON.parse(readFileSync(values.replay, "utf8"));
   await withProduct(session.flavour, async (product) => {
@@ -54,8 +98,7 @@ if (values.replay) {
     if (fault) process.exitCode = 1;
   });
 } else {
-  const { flavour } = values;
-  if (flavour !== "plumetta" && flavour !== "kestrane") throw new Error(`No such flavour: ${flavour}`);
+  const flavour = flavourOf(values.flavour);
   await withProduct(flavour, async (product) => {
     let clean = 0;
     for (let seed = Number(values.from); seed < Number(values.from) + Number(values.sessions); seed++) {

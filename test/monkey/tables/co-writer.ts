@@ -1,0 +1,223 @@
+// What a co-writer does to the very thing in which somebody is writing.
+import { setTimeout as sleep } from "node:timers/promises";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, mainOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Flavour } from "../../../scripts/flavours.js";
+import type { Hands } from "./pair";
+import type { Scene } from "./places";
+
+export type Deed = {
+  readonly name: string;
+  readonly flavour?: Flavour;
+  readonly concerns?: (scene: Scene) => boolean;
+  /** What the document needs for it. */
+  readonly given?: (scene: Scene) => readonly DocumentOperation[];
+  /** The co-writer has to see the text itself, also beside the page. */
+  readonly "inside?"?: boolean;
+  /** It may well do nothing there. */
+  readonly "idle?"?: boolean;
+  /** What was an empty line belongs to another one then. */
+  readonly "joins?"?: boolean;
+  readonly act: (hands: Hands, scene: Scene) => Promise<unknown>;
+};
+
+/** The time that a person takes to see what has happened and to press the next key. */
+const look = () => sleep(600);
+
+const isInScript = ({ order }: Scene) => order === mainOrder;
+
+const isDual = ({ lines, line }: Scene) =>
+  lines.some((each) => "id" in each && each.id === line && each.kind === ":dual");
+
+/** The script's lines by their scenes. */
+async function scenes(hands: Hands): Promise<ParagraphId[][]> {
+  const lines = await hands.lines();
+  const found: ParagraphId[][] = [];
+  for (const { id, kind } of lines) {
+    if (/^:(scene|heading-1)$/.test(kind) || found.length === 0) found.push([]);
+    found.at(-1)!.push(id);
+  }
+  return found;
+}
+
+async function selectScene(hands: Hands, scene: Scene): Promise<void> {
+  const lines = (await scenes(hands)).find((each) => each.includes(scene.line)) ?? [scene.line];
+  await hands.selectLines(scene.order, lines[0]!, lines.at(-1)!);
+}
+
+const own = ({ line, order }: Scene) => ({ id: line, order });
+
+/** In the contents. */
+const row = (id: ParagraphId) => `#nav-outline-${id}`;
+
+const otherVersion = "22222222-2222-4222-8222-222222222222";
+
+/** Behind the first line of the script. */
+async function pasteElsewhere(hands: Hands): Promise<void> {
+  const [first] = await scenes(hands);
+  await hands.goTo({ id: first![1]! }, 0);
+  await hands.press("End", "Enter", "Control+v");
+}
+
+const undo = async (hands: Hands) => {
+  await look();
+  await hands.press("Control+z");
+};
+
+const stashed = (hands: Hands) =>
+  hands.page.evaluate(() => window.probe.system?.[":app-state"].value.document?.stash?.[0]);
+
+export const deeds: readonly Deed[] = [
+  { name: "nothing", "idle?": true, act: async () => {} },
+  {
+    name: "delete",
+    act: async (hands, scene) => {
+      await hands.selectLines(scene.order, scene.line);
+      await hands.press("Delete");
+    },
+  },
+  {
+    name: "delete, undo",
+    act: async (hands, scene) => {
+      await hands.selectLines(scene.order, scene.line);
+      await hands.press("Delete");
+      await undo(hands);
+    },
+  },
+  {
+    name: "cut, paste elsewhere",
+    act: async (hands, scene) => {
+      await hands.selectLines(scene.order, scene.line);
+      await hands.press("Control+x");
+      await look();
+      await pasteElsewhere(hands);
+    },
+  },
+  {
+    name: "cut the scene, paste elsewhere",
+    concerns: isInScript,
+    act: async (hands, scene) => {
+      await selectScene(hands, scene);
+      await hands.press("Control+x");
+      await look();
+      await pasteElsewhere(hands);
+    },
+  },
+  {
+    name: "stash, undo",
+    act: async (hands, scene) => {
+      await hands.selectLines(scene.order, scene.line);
+      await hands.send(":stash/selection");
+      await undo(hands);
+    },
+  },
+  {
+    name: "stash, return",
+    concerns: isInScript,
+    act: async (hands, scene) => {
+      await hands.selectLines(scene.order, scene.line);
+      await hands.send(":stash/selection");
+      await look();
+      await hands.send(":stash/return-to-script", { "stash-id": await stashed(hands) });
+    },
+  },
+  {
+    name: "omit the scene, restore",
+    flavour: "kestrane",
+    concerns: isInScript,
+    act: async (hands, scene) => {
+      const lines = (await scenes(hands)).find((each) => each.includes(scene.line));
+      await hands.send(":scenes/omit", { "paragraph-id": lines?.[0], "order-path": scene.order });
+      await look();
+      await hands.send(":scenes/un-omit", { "stash-id": await stashed(hands) });
+    },
+  },
+  {
+    name: "join with the line above",
+    "joins?": true,
+    concerns: (scene) => !isDual(scene),
+    act: async (hands, scene) => {
+      await hands.select(own(scene), 0);
+      await hands.press("Backspace");
+    },
+  },
+  {
+    name: "split",
+    // Not in the sentence itself.
+    concerns: (scene) => (scene.before + scene.behind).length > 4 && !isDual(scene),
+    act: async (hands, scene) => {
+      const { length } = await hands.textOf({ id: scene.line });
+      await hands.select(own(scene), scene.before.length > 2 ? 2 : length - 2);
+      await hands.press("Enter");
+    },
+  },
+  {
+    name: "change the kind",
+    concerns: (scene) => isInScript(scene) && !isDual(scene),
+    act: async (hands, scene) => {
+      await hands.select(own(scene), 0);
+      await hands.press("Control+6");
+    },
+  },
+  {
+    name: "drag the scene",
+    concerns: isInScript,
+    act: async (hands, scene) => {
+      const all = await scenes(hands);
+      const from = all.find((each) => each.includes(scene.line))!;
+      // It comes to stand behind the other one.
+      await hands.drag(row(from[0]!), row(all.at(-1)![0]!));
+    },
+  },
+  {
+    name: "make dual",
+    flavour: "kestrane",
+    "idle?": true,
+    concerns: (scene) => isInScript(scene) && !isDual(scene),
+    act: (hands, scene) =>
+      hands.send(":dual/create", { "paragraph-id": scene.line, "order-path": scene.order }),
+  },
+  {
+    name: "break dual",
+    flavour: "kestrane",
+    concerns: isDual,
+    act: (hands, scene) =>
+      hands.send(":dual/break", { "paragraph-id": scene.line, "order-path": scene.order }),
+  },
+  {
+    name: "replace a word",
+    concerns: ({ before, behind }) => /old/i.test(before + behind),
+    act: async (hands) => {
+      await hands.send(":search/open", { term: "old" });
+      await hands.send(":ui/set-value", { setting: ":search/replace-text", value: "grey" });
+      await hands.send(":search/replace-all");
+      await look();
+      await hands.send(":search/close");
+    },
+  },
+  {
+    name: "delete the word behind the caret, undo",
+    "inside?": true,
+    concerns: ({ behind }) => behind.includes(" "),
+    act: async (hands, { field, order, behind }) => {
+      const { 0: word = "", index = 0 } = /\S+/.exec(behind) ?? {};
+      const offset = (await hands.textOf(field)).length - behind.length + index;
+      await hands.select({ order, ...field }, offset, word.length);
+      await hands.press("Delete");
+      await undo(hands);
+    },
+  },
+  {
+    name: "bring an alternate to the page",
+    concerns: isInScript,
+    given: ({ line }) => {
+      const fields = { content: { t: "The other version." }, "alt?": true, "parent-id": line };
+      const alternate = newParagraph(":general", { ...fields, "force-id": otherVersion });
+      return [[":insert-paragraphs-after", { path: childOrder(line, ":alts"), paragraphs: [alternate] }]];
+    },
+    act: (hands, { line }) =>
+      hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": otherVersion }),
+  },
+];

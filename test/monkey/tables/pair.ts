@@ -1,0 +1,244 @@
+// Two writers with one window each, which stay open from case to case.
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Keyword } from "@model/data";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import type { Page } from "playwright-core";
+import type { Product } from "../../product";
+import { Writer } from "../../writer";
+import { Player, type Stage } from "../player";
+import { look } from "../probe";
+
+/** A document as plain values, to be compared and searched. */
+export type Plain = { readonly [key: string]: unknown };
+
+/** Undoing leaves empty settings behind where there were none. */
+const isEmpty = (value: unknown) =>
+  (value ?? "") === "" || (typeof value === "object" && Object.keys(value!).length === 0);
+
+export function plain(value: unknown): unknown {
+  if (typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) return value.map(plain);
+  // A dictionary in JSON.
+  if ("map" in value) return plain(value.map);
+  const sorted = Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1));
+  return Object.fromEntries(
+    sorted.map(([key, item]) => [key, plain(item)]).filter(([, item]) => !isEmpty(item)),
+  );
+}
+
+/** What the window works out for itself isn't stored. */
+const plainDocument = (json: string): Plain => {
+  const { format, ...document } = plain(JSON.parse(json)) as Plain;
+  return document;
+};
+
+/** Where a document holds a text, as `textsIn` tells it. */
+export const pathOf = ({ id, name = ":content" }: TextField): string =>
+  ["paragraphs", id, ...[name].flat().map((part) => part.replace(/^:/, "")), "t"].join("/");
+
+/** All texts of a document by their paths. */
+export function textsIn(value: unknown, path = ""): (readonly [path: string, text: string])[] {
+  if (typeof value === "string") return [[path, value]];
+  if (typeof value !== "object" || value === null) return [];
+  return Object.entries(value).flatMap(([key, item]) => textsIn(item, path ? `${path}/${key}` : key));
+}
+
+/** The first place in which two documents differ. */
+export function difference(is: unknown, should: unknown, path = ""): string | undefined {
+  const [a, b] = [is, should].map((value) => JSON.stringify(value));
+  if (a === b) return undefined;
+  if (!(is && should && typeof is === "object" && typeof should === "object") || Array.isArray(is))
+    return `${path} is ${a?.slice(0, 300)}, not ${b?.slice(0, 300)}`;
+  for (const key of new Set([...Object.keys(should), ...Object.keys(is)])) {
+    const [left, right] = [is, should].map((value) => (value as Plain)[key]);
+    const found = difference(left, right, path ? `${path}/${key}` : key);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** A text of a paragraph, and the part of the window in which it is meant. */
+export type TextField = { readonly id: ParagraphId; readonly name?: Field; readonly within?: string };
+
+/** How long a message takes, and its answer again. */
+const ONE_WAY = 150;
+const PATIENCE = 15_000;
+
+/** One writer's window. */
+export class Hands {
+  constructor(
+    readonly writer: Writer,
+    readonly player: Player,
+  ) {}
+
+  get page(): Page {
+    return this.player.page;
+  }
+
+  /** What a click ends in, for what takes many of them. */
+  send(id: Keyword, payload: object | null = null): Promise<void> {
+    return this.page.evaluate(
+      ([name, data]) => {
+        const button = document.createElement("button");
+        // Safe: an event's id and payload, as the builder makes them.
+        button.onclick = () => window.probe.system?.dispatch([name, data] as never);
+        button.click();
+      },
+      [id, payload] as const,
+    );
+  }
+
+  async press(...keys: readonly string[]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(key);
+  }
+
+  /** Clicks into a text and goes to an offset of it. */
+  async goTo({ id, name, within = "#page-container" }: TextField, offset: number): Promise<void> {
+    const field = typeof name === "object" ? name?.join(" ") : name;
+    const place = `${within} [data-text-of="${id}"][data-field="${field ?? ":content"}"]`;
+    await this.page.locator(place).first().click({ timeout: PATIENCE });
+    await this.page.locator(`${place}:focus`).first().waitFor({ timeout: PATIENCE });
+    await this.press("Home", ...Array.from({ length: offset }, () => "ArrowRight"));
+  }
+
+  /** Selects a text, or puts the caret into it, as keys would. */
+  async select(place: TextField & { readonly order: OrderPath }, offset: number, length = 0): Promise<void> {
+    const { id, name = ":content", order } = place;
+    await this.send(":focus/set", { "paragraph-id": id, "order-path": order, field: name, offset, length });
+    await this.page.locator(`[data-text-of="${id}"]:focus`).waitFor({ timeout: PATIENCE });
+  }
+
+  /** As whole lines. A letter that comes to a single one at that moment makes it a selection inside its text. */
+  async selectLines(order: OrderPath, from: ParagraphId, to = from): Promise<void> {
+    const lines = { "anchor-id": from, "focus-id": to, "order-path": order };
+    for (let turn = 0; turn < 20; turn++) {
+      await this.send(":selection/select-paragraphs", lines);
+      if (await this.page.locator(".selection-keys:focus").count()) return;
+    }
+    throw new Error("The lines can't be selected");
+  }
+
+  async drag(from: string, to: string): Promise<void> {
+    const { mouse } = this.page;
+    await this.page.locator(from).hover({ position: { x: 12, y: 5 }, timeout: PATIENCE });
+    await mouse.down();
+    // A place may widen while something is dragged.
+    for (const x of [40, 44])
+      await this.page.locator(to).hover({ position: { x, y: 10 }, force: true, timeout: PATIENCE });
+    await mouse.up();
+  }
+
+  async lines(): Promise<readonly Paragraph[]> {
+    const document = await this.document();
+    // Safe: these are the document's own keys.
+    const paragraphs = document["paragraphs"] as Readonly<Record<ParagraphId, Paragraph>>;
+    return (document["paragraph-order"] as readonly ParagraphId[]).map((id) => paragraphs[id]!);
+  }
+
+  async textOf(field: TextField): Promise<string> {
+    const path = pathOf(field);
+    return textsIn(await this.document()).find(([each]) => each === path)?.[1] ?? "";
+  }
+
+  lag(isSlow: boolean): Promise<void> {
+    return this.player.act(["lag", isSlow ? ONE_WAY : 0]);
+  }
+
+  async document(): Promise<Plain> {
+    const json = await this.page.evaluate(() =>
+      JSON.stringify(window.probe.system?.[":app-state"].value.document),
+    );
+    return plainDocument(json ?? "{}");
+  }
+
+  /** Until a change of the document has come; whoever waits in vain for long goes on. */
+  changed(): Promise<void> {
+    return this.page.evaluate(async () => {
+      const document = () => window.probe.system?.[":app-state"].value.document;
+      const before = document();
+      for (let turn = 0; turn < 100 && document() === before; turn++)
+        await new Promise((resolve) => setTimeout(resolve, 10));
+    });
+  }
+
+  /** How many steps of this writer can be undone; nothing before the first one was done. */
+  undos(): Promise<number | undefined> {
+    return this.page.evaluate(() => {
+      const history = window.probe.system?.[":app-state"].value.edit?.history;
+      return history && (history.undos?.length ?? 0);
+    });
+  }
+}
+
+export class Pair {
+  private constructor(
+    readonly a: Hands,
+    readonly b: Hands,
+    /** What the windows have reported since the case began. */
+    readonly faults: string[],
+  ) {}
+
+  static async open(product: Product): Promise<Pair> {
+    const faults: string[] = [];
+    const writers = await Promise.all([Writer.signUp(product), Writer.signUp(product)]);
+    const draft = await writers[0].newDraft();
+    await writers[0].share(draft, writers[1]);
+    const stage: Stage = {
+      faults,
+      offers: [],
+      deletions: [],
+      crashService: () => {},
+      withService: (work) => work(),
+    };
+    const [a, b] = await Promise.all(
+      writers.map(async (writer) => new Hands(writer, await Player.open(writer, draft, stage))),
+    );
+    return new Pair(a!, b!, faults);
+  }
+
+  get hands(): readonly Hands[] {
+    return [this.a, this.b];
+  }
+
+  async close(): Promise<void> {
+    await Promise.all(this.hands.map(({ page }) => page.context().close()));
+  }
+
+  /** Both go to another draft, which the first one has made. */
+  async enter(draft: string): Promise<void> {
+    this.faults.length = 0;
+    await this.a.writer.share(draft, this.b.writer);
+    await Promise.all(
+      this.hands.map(async (hands) => {
+        await hands.lag(false);
+        await hands.press("Escape", "Escape");
+        await hands.send(":transition", { topic: [":drafts", draft] });
+        await hands.page.waitForURL(new RegExp(draft), { timeout: PATIENCE });
+        await hands.page
+          .locator(".page-container.is-settled:not(.is-read-only) .page-loaded")
+          .waitFor({ timeout: PATIENCE });
+      }),
+    );
+  }
+
+  /** The document once both windows and the service hold the same. */
+  async rest(draft: string): Promise<Plain> {
+    await Promise.all(this.hands.map((hands) => hands.lag(false)));
+    let apart: string | undefined;
+    for (const end = Date.now() + PATIENCE; Date.now() < end; await sleep(80)) {
+      const seen = await Promise.all(this.hands.map(({ page }) => page.evaluate(look)));
+      const alarm = seen.find((each) => each.alarm)?.alarm;
+      if (alarm) throw new Error(`Stopped: ${alarm}`);
+      apart = "a window is never saved";
+      if (!seen.every(({ isSaved }) => isSaved)) continue;
+      const [mine, theirs] = await Promise.all(this.hands.map((hands) => hands.document()));
+      apart = difference(theirs, mine);
+      if (apart) continue;
+      const kept = plainDocument(JSON.stringify(await this.a.writer.document(draft)));
+      apart = difference(mine, kept);
+      if (!apart) return kept;
+    }
+    throw new Error(`Apart: ${apart}`);
+  }
+}

@@ -1,0 +1,217 @@
+// Where one can write. A row says what stands there before; "^" is the caret.
+import { dict, type Keyword } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import { footnotesPath, newFootnoteOps } from "@model/notes/footnotes";
+import { newNoteOps } from "@model/notes/note-ops";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Flavour } from "../../../scripts/flavours.js";
+import type { Given } from "../../writer";
+import type { Hands } from "./pair";
+
+/** A draft made for one case, and what in it the case is about. */
+export type Scene = {
+  readonly lines: readonly Given[];
+  readonly ops?: readonly DocumentOperation[];
+  /** The line of the script, or of a note, to which the place belongs. */
+  readonly line: ParagraphId;
+  readonly order: OrderPath;
+  /** Where the first writer types, between `before` and `behind`. */
+  readonly field: {
+    readonly id: ParagraphId;
+    readonly name?: Field;
+    /** Where that isn't the line's own order. */
+    readonly order?: OrderPath;
+    readonly within?: string;
+  };
+  readonly before: string;
+  readonly behind: string;
+  /** Brings the place to the screen, where it isn't on the page. */
+  readonly show?: (window: Hands) => Promise<void>;
+};
+
+export type Place = {
+  readonly name: string;
+  readonly flavour?: Flavour;
+  readonly scene: (flavour: Flavour) => Scene;
+};
+
+const heading = { kestrane: ":scene", plumetta: ":heading-1" } as const;
+const prose = { kestrane: ":action", plumetta: ":general" } as const;
+
+/** The line in question stands in a scene of its own, between two others. */
+function script(flavour: Flavour, lines: readonly Paragraph[], isHeading = false): readonly Given[] {
+  const [head, text] = [heading[flavour], prose[flavour]];
+  return [
+    [head, "INT. HARBOUR - DAY"],
+    [text, "Gulls cry."],
+    ...(isHeading
+      ? []
+      : ([
+          [head, "EXT. PIER - NIGHT"],
+          [text, "Waves roll."],
+        ] as const)),
+    ...lines,
+    [text, "A lamp burns."],
+    [head, "INT. OFFICE - DAY"],
+    [text, "Nobody is in."],
+  ];
+}
+
+function around(marked: string) {
+  const [before = "", behind = ""] = marked.split("^");
+  return { before, behind };
+}
+
+type Row = readonly [name: string, ...lines: (readonly [kind: Keyword, marked: string, fields?: object])[]];
+
+const inText = (flavour: Flavour | undefined, [name, ...lines]: Row): Place => ({
+  name,
+  ...(flavour && { flavour }),
+  scene: (shown) => {
+    const made = lines.map(([kind, marked, fields]) => {
+      const given = kind === ":text" ? prose[shown] : kind === ":heading" ? heading[shown] : kind;
+      return newParagraph(given, { content: { t: marked.replace("^", "") }, ...fields });
+    });
+    const index = lines.findIndex(([, marked]) => marked.includes("^"));
+    const { id } = made[index]!;
+    return {
+      lines: script(shown, made, /^:heading|^:scene/.test(lines[index]![0])),
+      line: id,
+      order: mainOrder,
+      field: { id },
+      ...around(lines[index]![1]),
+    };
+  },
+});
+
+const old = (flavour: Flavour, fields: object = {}) =>
+  newParagraph(prose[flavour], { content: { t: "The old boat waits." }, ...fields });
+
+const inScript: readonly Place[] = [
+  ...(
+    [
+      ["start of a line", [":text", "^The old boat waits."]],
+      ["middle of a line", [":text", "The old ^boat waits."]],
+      ["end of a line", [":text", "The old boat waits.^"]],
+      ["empty line", [":text", "^"]],
+      ["heading", [":heading", "INT. HOLD^ - NIGHT"]],
+    ] satisfies Row[]
+  ).map((row) => inText(undefined, row)),
+  ...(
+    [
+      ["cue", [":character", "MA^RA"], [":dialogue", "We sail at dawn."]],
+      ["speech", [":character", "MARA"], [":dialogue", "We sail ^at dawn."]],
+      [
+        "dual speech",
+        [
+          ":dual",
+          "We sail ^at dawn.",
+          { character: { t: "MARA" }, "right-character": { t: "IVO" }, "right-content": { t: "No." } },
+        ],
+      ],
+    ] satisfies Row[]
+  ).map((row) => inText("kestrane", row)),
+  ...(
+    [
+      ["list item", [":list", "Tea"], [":list", "Old ^milk", { "indent-level": 1 }], [":list", "Salt"]],
+      ["quote", [":quote", "The old ^boat waits."]],
+    ] satisfies Row[]
+  ).map((row) => inText("plumetta", row)),
+];
+
+const translation = "11111111-1111-4111-8111-111111111111";
+
+const besideScript: readonly Place[] = [
+  {
+    name: "translation",
+    flavour: "kestrane",
+    scene: (flavour) => {
+      const line = old(flavour, { translations: dict([[translation, { t: "Das alte Boot." }]]) });
+      return {
+        lines: script(flavour, [line]),
+        ops: [
+          [
+            ":set-fields",
+            {
+              to: dict<Field, unknown>([
+                [[":translations", translation], { id: translation, label: "German" }],
+              ]),
+            },
+          ],
+        ],
+        line: line.id,
+        order: mainOrder,
+        field: { id: line.id, name: [":translations", translation] },
+        ...around("Das alte ^Boot."),
+        show: async (window) => {
+          await window.send(":translation-mode/toggle");
+          await window.send(":translation-mode/load-translation", { "translation-id": translation });
+        },
+      };
+    },
+  },
+  {
+    name: "alternate",
+    scene: (flavour) => {
+      const line = old(flavour);
+      const alternate = {
+        ...old(flavour),
+        content: { t: "A new ship waits." },
+        "alt?": true,
+        "parent-id": line.id,
+      };
+      return {
+        lines: script(flavour, [line]),
+        ops: [[":insert-paragraphs-after", { path: childOrder(line.id, ":alts"), paragraphs: [alternate] }]],
+        line: line.id,
+        order: mainOrder,
+        field: { id: alternate.id, order: childOrder(line.id, ":alts"), within: "#alts-container" },
+        ...around("A new ^ship waits."),
+        show: (window) =>
+          window.send(":history/open", { "paragraph-id": line.id, tab: ":alts", "open?": true }),
+      };
+    },
+  },
+  {
+    name: "note",
+    scene: (flavour) => {
+      const lines = ["High at six.", "The old boat waits.", "Low at noon."].map((t) =>
+        newParagraph(":general", { content: { t } }),
+      );
+      const { note, ops } = newNoteOps({ title: { t: "Tides" } }, lines);
+      return {
+        lines: script(flavour, []),
+        ops,
+        line: lines[1]!.id,
+        order: childOrder(note.id),
+        field: { id: lines[1]!.id, within: ".note-panel" },
+        ...around("The old ^boat waits."),
+        show: (window) => window.send(":notes/select", { id: note.id }),
+      };
+    },
+  },
+  {
+    name: "footnote",
+    flavour: "plumetta",
+    scene: (flavour) => {
+      const [first, second] = ["About gulls.", "The old boat waits."].map((t) => newFootnoteOps([], t));
+      const marker = (footnote: string) => [{ start: 3, end: 4, marks: { footnote } }];
+      const [above, line] = [first!, second!].map(({ id }) =>
+        newParagraph(":general", { content: { t: "See*.", ms: marker(id) } }),
+      );
+      return {
+        lines: script(flavour, [above!, line!]),
+        ops: [...first!.ops, ...second!.ops],
+        line: line!.id,
+        order: mainOrder,
+        field: { id: second!.id, order: footnotesPath, within: ".note-panel" },
+        ...around("The old ^boat waits."),
+        show: (window) => window.send(":notes/select", { id: ":footnote" }),
+      };
+    },
+  },
+];
+
+export const places: readonly Place[] = [...inScript, ...besideScript];
