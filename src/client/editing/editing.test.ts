@@ -554,6 +554,15 @@ describe("a co-writer's edit", () => {
     });
   });
 
+  test.each([
+    [":start", "action:a^boatb"],
+    [":end", "action:aboat^b"],
+  ] as const)("that brings back words leaves the caret at their %s", (at, expected) => {
+    const change = [{ p: 1, i: "boat" }];
+    const back = event(":change-content", { ...remote, "paragraph-id": id(0), "writer-at": at, change });
+    expect(editor("action:a^b").run(back)).toBe(expected);
+  });
+
   test("reaches the field's editor, which the writer's own typing must not", () => {
     const at = editor("action:ab");
     at.run(event(":change-content", { "paragraph-id": id(0), change: [{ p: 0, i: "a" }] }));

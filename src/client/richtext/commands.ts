@@ -36,7 +36,8 @@ declare module "@client/core/loop/commands" {
      * after it. A field of the document that isn't told follows the state by itself once all events have run,
      * but can then only guess where the caret belongs.
      */
-    ":quill/change-text": (change: TextChange) => void;
+    /** Of text that comes in at the caret, that is at the start unless `caretAt` says something else. */
+    ":quill/change-text": (change: TextChange, caretAt?: ":start" | ":end") => void;
     /** The field shows this value from now on; its caret stays as near to its place as it can. */
     ":quill/reset": (content: RichText, pages?: readonly PageEntry[]) => void;
     ":quill/re-render": () => void;

@@ -168,6 +168,30 @@ test.each([
   expect(text()).toBe(written);
 });
 
+test.each([
+  ["behind", 8, "The old XYboat waits."],
+  ["before", 12, "The old boatXY waits."],
+])("a deleted word comes back %s what a co-writer at its side has written meanwhile", (_, caret, whole) => {
+  const line = newParagraph(":action", { content: { t: "The old boat waits." } });
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t;
+  window.dispatch(
+    event(":collab/cursor", { account: "ada", cursor: { "paragraph-id": line.id, offset: caret } }),
+  );
+  // By Backspace, so that only the first or last letter is beside the co-writer.
+  for (const [k, d] of ["t", "a", "o", "b"].entries())
+    window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [{ p: 11 - k, d }] }));
+  const typing = ["X", "Y"].map((i, k): DocumentOperation => {
+    return [":change-content", { "paragraph-id": line.id, change: [{ p: 8 + k, i }] }];
+  });
+  applyToState(window.system, noteRemoteOps(window.state, typing));
+  for (const each of remoteOpEvents(typing)) window.dispatch(each);
+  expect(text()).toBe("The old XY waits.");
+  window.dispatch(event(":undo"));
+  expect(text()).toBe(whole);
+});
+
 test("what an input method writes on a new line is one step with it, and with what follows", () => {
   const line = newParagraph(":action", { content: { t: "Above" } });
   const added = newParagraph(":action");

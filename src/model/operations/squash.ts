@@ -99,7 +99,10 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
       return apart;
     const edit = squashEdits(x, y);
     if (edit === null) return apart;
-    return edit ? [[[":change-content", { ...earlier, change: [edit], "squashed?": true }]]] : [];
+    if (!edit) return [];
+    const at = later["writer-at"] ?? earlier["writer-at"];
+    const beside = at && { "writer-at": at };
+    return [[[":change-content", { ...earlier, ...beside, change: [edit], "squashed?": true }]]];
   }
   if (a[0] === ":set-fields" && b[0] === ":set-fields") {
     return squashFields(a[1], b[1]) ?? apart;

@@ -835,6 +835,18 @@ test.each<[string, DocumentOperation]>([
   expect(undoStep(mine, change, [...remote, ...inverseOf(remote)]).operations).toHaveLength(1);
 });
 
+test.each([
+  [":start", "oneXYboat"],
+  [":end", "oneboatXY"],
+] as const)("words that come back to a co-writer at their %s don't part what is typed there", (at, text) => {
+  const start = scriptOf("a:one");
+  const [, typing] = edited(start, "type a 3 X, type a 4 Y");
+  const back: DocumentOperation[] = [
+    [":change-content", { "paragraph-id": "a", change: [{ p: 3, i: "boat" }], "writer-at": at }],
+  ];
+  expect([crossed(start, typing, back), crossed(start, back, typing)].map(textsOf)).toEqual([text, text]);
+});
+
 test("undoing takes a new footnote from a line that a co-writer has deleted and brought back", () => {
   const start = scriptOf("a:one b:two");
   const path = [":document", ":footnotes"] as const;

@@ -3,7 +3,7 @@ import { fieldPath } from "@model/document/paragraph-text";
 import { withExchanges, withoutExchanges } from "./dual-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { withoutOrigins } from "./pairs/origins";
-import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
+import { areOrderedAlike, orderedBy, type TextOperation, textOperation } from "./pairs/pair-basics";
 import { transformKeeping } from "./pairs/waiting";
 import { type TransformOptions, transformRowsInSteps } from "./text/transform-text";
 import { touchedBy } from "./touched-by";
@@ -83,14 +83,14 @@ function runsOf(operations: Operations): readonly Operations[] {
   return runs;
 }
 
-/** The places of each field's changes, in rows that a merge has or hasn't brought there. */
+/** The places of each field's changes, in rows that meet others alike. */
 function byField(operations: readonly TextOperation[]): ReadonlyMap<string, readonly (readonly number[])[]> {
   const fields = new Map<string, number[][]>();
   operations.forEach((operation, place) => {
     const key = `${operation[1]["paragraph-id"]} ${fieldPath(operation[1].field).join(" ")}`;
     const rows = fields.get(key) ?? [];
     const row = rows.at(-1);
-    if (row && wasMerged(operations[row[0]!]!) === wasMerged(operation)) row.push(place);
+    if (row && areOrderedAlike(operations[row[0]!]!, operation)) row.push(place);
     else fields.set(key, [...rows, [place]]);
   });
   return fields;
@@ -109,9 +109,8 @@ function* transformTyping(
     const theirs = remotePlaces.map((place) => remoteChanges[place]!);
     const ours = places.map((place) => localChanges[place]!);
     options?.spend?.(theirs.flat().length * ours.flat().length);
-    const [bases, changes] = staysBehind(remote[remotePlaces[0]!]!, local[places[0]!]!, options)
-      ? (yield* transformRowsInSteps(ours, theirs)).toReversed()
-      : yield* transformRowsInSteps(theirs, ours, options);
+    const order = orderedBy(remote[remotePlaces[0]!]!, local[places[0]!]!, options);
+    const [bases, changes] = yield* transformRowsInSteps(theirs, ours, order);
     for (const [k, place] of remotePlaces.entries()) remoteChanges[place] = bases![k]!;
     for (const [k, place] of places.entries()) localChanges[place] = changes![k]!;
   }

@@ -153,6 +153,8 @@ export type OperationParams = {
     readonly "parent-id"?: ParagraphId;
     readonly field?: Field;
     readonly change: TextChange;
+    /** At which end of the deleted text a co-writer had their caret. When it comes back, they are there again. */
+    readonly "writer-at"?: ":start" | ":end" | undefined;
     /** The paragraphs that co-writers' merges took the change out of. When one comes back, the change returns to it. */
     readonly "merged-from"?: readonly ParagraphId[];
     /** One half of a transfer: the very same text comes from there, or goes there. */

@@ -103,7 +103,7 @@ export function placeAfter(
       // The text has gone to another paragraph, and takes along whoever writes in it.
       return other && change.every(isDelete) && (moved > 0 || first === 0) && moved <= sizeOf(change)
         ? { ...place, "paragraph-id": other, offset: start + moved }
-        : { ...place, offset: offsetAfter(offset, change, isPushed) };
+        : { ...place, offset: offsetAfter(offset, change, isPushed || params["writer-at"] === ":end") };
     }
     case ":split": {
       if (params["paragraph-id"] !== id || !isSameField(field, ":content")) return place;
@@ -356,7 +356,7 @@ export function followingEffects(state: State, followed: Caret | undefined): Eff
 function editorCommands([kind, params]: DocumentOperation): readonly FieldCommand[] {
   switch (kind) {
     case ":change-content":
-      return [changeTextCommand(params["paragraph-id"], params.field, params.change)];
+      return [changeTextCommand(params["paragraph-id"], params.field, params.change, params["writer-at"])];
     case ":split":
       return [changeTextCommand(params["paragraph-id"], undefined, params.deletion)];
     case ":merge":

@@ -1,5 +1,5 @@
 import { handle } from "@client/core/loop/events";
-import { followEdits } from "@client/core/loop/guards";
+import { followEdits, followEvents, isReplay } from "@client/core/loop/guards";
 import type { AccountId } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -9,6 +9,8 @@ import { type Dict, dict, entries, keys, lookup, orderRange, put, remove, values
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { isDelete } from "@model/operations/text/text-change";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { colorOfWriter } from "@model/sharing/writer-colors";
 import type { CaretOffset } from "../state";
 import { offsetAfter } from "./caret-follows";
@@ -131,6 +133,35 @@ handle(":collab/cursor", ({ state }, { account, cursor }) => {
   };
 });
 
+/** At which end of the deleted text a co-writer has their caret. */
+function writerAt(places: readonly CoWriterPlace[], change: TextChange): ":start" | ":end" | undefined {
+  for (const [k, edit] of change.entries()) {
+    if (!isDelete(edit)) continue;
+    for (const { caret } of places) {
+      // What takes the place of the text comes before it goes.
+      const at = caret === undefined ? -1 : offsetAfter(caret, change.slice(0, k), true);
+      if (at >= edit.p && at <= edit.p + edit.d.length) return at === edit.p ? ":start" : ":end";
+    }
+  }
+  return undefined;
+}
+
+// Should the text come back, it doesn't part what they write there.
+followEvents(({ state, event: handled }, effects) => {
+  const cursors = remoteOf(state)?.cursors;
+  if (!cursors || isReplay(handled) || !effects["document-ops"]) return effects;
+  const operations = effects["document-ops"].map((operation): DocumentOperation => {
+    const [kind, params] = operation;
+    if (kind !== ":change-content" || params["remote?"]) return operation;
+    const places = Array.from(values(lookup(cursors, params["paragraph-id"]))).filter(({ field }) =>
+      isSameField(field, params.field),
+    );
+    const at = writerAt(places, params.change);
+    return at ? [kind, { ...params, "writer-at": at }] : operation;
+  });
+  return { ...effects, "document-ops": operations };
+});
+
 // Co-writers' carets stay at their words while the text before them changes.
 followEdits(({ state }, operations) => {
   const cursors = remoteOf(state)?.cursors;
@@ -141,7 +172,8 @@ followEdits(({ state }, operations) => {
     const places = moved.get(params["paragraph-id"]) ?? lookup(cursors, params["paragraph-id"]);
     if (!places) continue;
     // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
-    const after = (offset: number) => offsetAfter(offset, params.change, Boolean(params["remote?"]));
+    const isPushed = params["writer-at"] ? params["writer-at"] === ":end" : Boolean(params["remote?"]);
+    const after = (offset: number) => offsetAfter(offset, params.change, isPushed);
     const follow = ({ range: [start, end], caret, ...place }: CoWriterPlace): CoWriterPlace => ({
       ...place,
       range: [after(start), after(end)],

@@ -237,10 +237,11 @@ export const changeTextCommand = (
   id: ParagraphId,
   field: Field | undefined,
   change: TextChange,
+  caretAt?: ":start" | ":end",
 ): FieldCommand => ({
   "paragraph-id": id,
   field,
-  command: command(":quill/change-text", change),
+  command: caretAt ? command(":quill/change-text", change, caretAt) : command(":quill/change-text", change),
 });
 
 /** Puts the caret there, in the state and in the field's editor. */

@@ -29,13 +29,13 @@ const contentPath = [":document", ":paragraphs", "p", ":content"];
 let edits: TextChange[] = [];
 let isRefusing = false;
 
-handle(":change-content", (_, { change, "remote?": isRemote }) => {
+handle(":change-content", (_, { change, "remote?": isRemote, "writer-at": at }) => {
   if (!isRemote) edits.push(change);
   if (isRefusing) return;
   return {
     "apply-ops": [{ p: contentPath, "change-text": change }],
     "send-commands": [
-      isRemote ? { "paragraph-id": "p", command: command(":quill/change-text", change) } : null,
+      isRemote ? { "paragraph-id": "p", command: command(":quill/change-text", change, at) } : null,
     ],
   };
 });
@@ -142,6 +142,17 @@ test("a co-writer's text has exactly its own marks, stands after the caret and n
   expect(field.isInStep()).toBe(true);
   field.type("Y");
   expect(field.stored().t).toBe("*aYXb");
+});
+
+test("a word that comes back before the caret stands before it again", () => {
+  const field = open({ t: "The old  waits." });
+  field.select(8);
+  const change = [{ p: 8, i: "boat" }];
+  field.system.dispatch(
+    event(":change-content", { "paragraph-id": "p", "remote?": true, "writer-at": ":end", change }),
+  );
+  field.type("s");
+  expect(field.stored().t).toBe("The old boats waits.");
 });
 
 test("the field follows a value that changed without a command, and gives up an edit that was refused", () => {

@@ -172,7 +172,7 @@ export class FieldEditor {
   }
 
   /** Shows a value that the state has already, reached by that change when it is known. */
-  show(value: RichText, change?: TextChange): void {
+  show(value: RichText, change?: TextChange, caretAt?: ":start" | ":end"): void {
     this.value = value;
     const { view } = this;
     if (documentOf(view.state.schema, value).eq(view.state.doc)) return;
@@ -181,7 +181,7 @@ export class FieldEditor {
     this.readSelection();
     this.isShowing = false;
     const isNews = !view.state.selection.eq(selection);
-    view.dispatch(this.withChangeMarks(showValue(view.state, value, change), change ?? []));
+    view.dispatch(this.withChangeMarks(showValue(view.state, value, change, caretAt), change ?? []));
     // Whoever sends a change moves the state's caret along with it.
     if (isNews || (!change && !view.state.selection.eq(selection))) this.isCaretUnreported = true;
   }

@@ -50,7 +50,8 @@ function commandsOf(editor: FieldEditor): Commands {
     ":quill/set-selection": (selection) => view.dispatch(select(state.tr, selection)),
     ":quill/scroll-to-cursor": () => view.dispatch(state.tr.scrollIntoView()),
 
-    ":quill/change-text": (change) => editor.show(applyTextChange(editor.value, change), change),
+    ":quill/change-text": (change, caretAt) =>
+      editor.show(applyTextChange(editor.value, change), change, caretAt),
     ":quill/reset": (content, pages) => {
       editor.show(content);
       editor.redraw(pages);

@@ -56,7 +56,12 @@ function align(transaction: Transaction, target: Node): void {
  * The transaction after which the editor shows the value. The change that led to
  * the value tells how caret and decorations move; without it they keep to the text that stayed.
  */
-export function showValue(state: EditorState, value: RichText, change?: TextChange): Transaction {
+export function showValue(
+  state: EditorState,
+  value: RichText,
+  change?: TextChange,
+  caretAt: ":start" | ":end" = ":start",
+): Transaction {
   const target = documentOf(state.schema, value);
   const transaction = state.tr.setMeta("origin", "api").setMeta("addToHistory", false);
   const known = change && fits(change, state.doc, target) ? change : undefined;
@@ -64,9 +69,10 @@ export function showValue(state: EditorState, value: RichText, change?: TextChan
     if (isDelete(edit)) transaction.delete(edit.p, edit.p + edit.d.length);
     else if (isInsert(edit) && edit.i) transaction.insert(edit.p, state.schema.text(edit.i));
   }
-  // What comes in at the caret stands after it, or two writers at one place would interleave their letters.
+  // What comes in at the caret stands after it, or two writers at one place would interleave their letters. Only what
+  // stood before it comes back there.
   const { from, to, anchor, empty } = state.selection;
-  const end = transaction.mapping.map(to, -1);
+  const end = transaction.mapping.map(to, caretAt === ":end" ? 1 : -1);
   const start = empty ? end : Math.min(end, transaction.mapping.map(from, 1));
   align(transaction, target);
   const [newAnchor, newHead] = anchor === from ? [start, end] : [end, start];

@@ -58,17 +58,29 @@ export const orderOf = (operation: Split | Merge): OrderPath => {
   return path?.length ? path : mainOrder;
 };
 
-export const wasMerged = ([, params]: TextOperation): boolean => Boolean(params["merged-from"]?.length);
+const wasMerged = ([, params]: TextOperation): boolean => Boolean(params["merged-from"]?.length);
+
+/** Whether others' texts are put on the same side of both. */
+export const areOrderedAlike = (a: TextOperation, b: TextOperation): boolean =>
+  wasMerged(a) === wasMerged(b) && a[1]["writer-at"] === b[1]["writer-at"];
 
 /**
- * At one place the later text comes first, unless a merge brought it up from the next paragraph: then it stays
- * behind the seam, where it must be when the merge is taken back.
+ * At one place the later text comes first. But one that comes back stands on the side of its writer on which it was, and
+ * one that a merge brought up from the next paragraph stays behind the seam, where it must be when the merge is taken back.
  */
-export const staysBehind = (
+export function orderedBy(
   a: TextOperation,
   b: TextOperation,
   options: TransformOptions | undefined,
-): boolean => wasMerged(b) && !wasMerged(a) && !options?.["undoes?"];
+): TransformOptions | undefined {
+  const [first, later] = [a[1]["writer-at"], b[1]["writer-at"]];
+  const isBehind = later
+    ? later === ":start"
+    : first
+      ? first === ":end"
+      : wasMerged(b) && !wasMerged(a) && !options?.["undoes?"];
+  return isBehind ? { ...options, "behind?": true } : options;
+}
 
 export function textAndText(
   a: TextOperation,
@@ -77,10 +89,8 @@ export function textAndText(
 ): TransformedPair {
   // What comes back on both sides is there once.
   if (a[1]["revived?"] && b[1]["revived?"] && equal(a[1].change, b[1].change)) return [[], []];
-  const [changeA, changeB] = staysBehind(a, b, options)
-    ? transformTextOps(b[1].change, a[1].change).toReversed()
-    : transformTextOps(a[1].change, b[1].change, options);
-  return [textOperation(a, changeA!), textOperation(b, changeB!)];
+  const [changeA, changeB] = transformTextOps(a[1].change, b[1].change, orderedBy(a, b, options));
+  return [textOperation(a, changeA), textOperation(b, changeB)];
 }
 
 /** `first` stands and `second` is taken back. */

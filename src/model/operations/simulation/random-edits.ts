@@ -191,7 +191,12 @@ function randomOperation(random: Random, state: Holder, source: Source): Documen
     const insertion = insertionOf(content, previous.content?.t.length ?? 0);
     return [":merge", { "base-id": previous.id, "order-path": path, paragraph, insertion }];
   }
-  return [":change-content", { "paragraph-id": id, field, change: randomChange(random, content, source) }];
+  const change = randomChange(random, content, source);
+  // At either end of what goes may be a co-writer's caret.
+  const caret = change.some(isDelete)
+    ? ([undefined, ":start", ":end"] as const)[change[0]!.p % 3]
+    : undefined;
+  return [":change-content", { "paragraph-id": id, field, change, ...(caret && { "writer-at": caret }) }];
 }
 
 export const isDeletion = ([kind, params]: DocumentOperation): boolean =>

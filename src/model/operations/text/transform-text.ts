@@ -11,6 +11,8 @@ import { invertTextChange } from "./text-change";
 export type TransformOptions = {
   /** The later operations undo a step: they take back nothing that others wrote since, nor bring it back. */
   readonly "undoes?"?: boolean;
+  /** What they insert in a place where others have inserted something comes behind that, and not before it. */
+  readonly "behind?"?: boolean;
   /** What they bring back stays in its order when the paragraph above its place has been moved to another one. */
   readonly "stays?"?: boolean;
 };
@@ -31,7 +33,10 @@ const isWithin = ({ p }: TextEdit, deletion: TextDelete): boolean =>
 
 function rebaseInsert(base: TextEdit, op: TextInsert, options?: TransformOptions): TextEdit | null {
   const inserted = insertOf(base);
-  if (inserted !== undefined) return op.p <= base.p ? op : moved(op, inserted.length);
+  if (inserted !== undefined) {
+    const isBefore = op.p < base.p || (op.p === base.p && !options?.["behind?"]);
+    return isBefore ? op : moved(op, inserted.length);
+  }
   const deleted = deleteOf(base);
   if (deleted !== undefined) {
     if (op.p <= base.p) return op;
@@ -140,7 +145,8 @@ function tfbaseMarkChange(base: MarkChange, op: MarkChange): Edits {
 function tfbaseTextOp(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
   const inserted = insertOf(op);
   if (inserted !== undefined) {
-    if (insertOf(base) !== undefined && base.p === op.p) return moved(base, inserted.length);
+    if (insertOf(base) !== undefined && base.p === op.p && !options?.["behind?"])
+      return moved(base, inserted.length);
     const deleted = deleteOf(base);
     if (deleted !== undefined && options?.["undoes?"] && isWithin(op, base as TextDelete)) {
       // What undoing doesn't bring back there has gone with the rest.
