@@ -65,6 +65,14 @@ async function makeAccount(first: Page, name: string): Promise<Page> {
   return page;
 }
 
+test("whom an invitation was refused for stays in the form", async () => {
+  const page = await openSharing(await newDraft());
+  await address(page, "ada@example.com");
+  await button(page, "Send Invite").click();
+  await sees(page, "You have access already.");
+  await sees(page, "ada@example.com");
+});
+
 test("a link leads through the login into the draft, until it is revoked", async () => {
   const draft = await newDraft();
   const owner = await openSharing(draft);

@@ -37,6 +37,8 @@ export interface InterfaceState {
   readonly "pending-toggles"?: Dict<Flag, boolean>;
   readonly settings?: Dict<Setting, unknown>;
   readonly prompt?: PromptRequest | null;
+  /** The prompt whose answer is on its way to the service. */
+  readonly "sent-prompt"?: PromptRequest | null;
   readonly "context-menu"?: ContextMenuState | null;
   readonly window?: { readonly "last-scroll"?: number; readonly "scrolled?"?: boolean };
 }

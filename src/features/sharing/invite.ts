@@ -1,10 +1,10 @@
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
-import { type Dict, dict, getIn, type Path, ValueSet } from "@model/data";
+import { type Dict, dict, equal, getIn, type Path, ValueSet } from "@model/data";
 import type { Level } from "@model/sharing/roles";
 
 type InvitationRequest = Level & {
@@ -31,7 +31,11 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Makes a link, or mails the chosen people, as the form says. */
     ":invitations/create": { readonly "link?"?: boolean };
-    ":invitations/created": { readonly "not-mailed"?: readonly string[] };
+    /** The people whom it was for; with none it was a link. */
+    ":invitations/created": {
+      readonly invitees: readonly PersonEntry[];
+      readonly "not-mailed"?: readonly string[];
+    };
     ":invitations/revoke": { readonly id: string };
     ":share-modal/open-link-form": null;
     ":share-modal/reset-invite-form": { readonly "close-link-form?"?: boolean };
@@ -86,24 +90,41 @@ handle(":invitations/create", (context, payload) => {
   const isLink = payload?.["link?"] === true;
   if (!target) return undefined;
   return {
-    dispatch: [event(":share-modal/reset-invite-form", {})],
     mutate: [
       {
         action: action(":invitations/create", requestOf(context.state, target, isLink)),
         key: [":invitations/create", isLink ? ":link" : ":invite"],
-        then: event(":invitations/created", {}),
+        then: event(":invitations/created", { invitees: isLink ? [] : chosen(context.state) }),
         ...failureNotice(context),
       },
     ],
   };
 });
 
-handle(":invitations/created", ({ text }, { "not-mailed": failed = [] }) => {
+/** Takes out of the form what was sent. What was typed meanwhile, or about the other kind of invitation, stays. */
+function emptying(state: State, invitees: readonly PersonEntry[]): AppEvent {
+  const isLink = invitees.length === 0;
+  const description = ":share-modal/link-description";
+  const others = chosen(state).filter((person) => !invitees.some((invited) => equal(invited, person)));
+  if (others.length === 0 && (isLink || !uiSetting(state, description)))
+    return event(":share-modal/reset-invite-form", {});
+  if (isLink) return event(":ui/reset-values", { settings: [description] });
+  const removals = invitees.map((item) => event(":ui/rem", { setting: ":share-modal/invitees", item }));
+  return event(":dispatch-all", { events: removals });
+}
+
+handle(":invitations/created", ({ state, text }, { invitees, "not-mailed": failed = [] }) => {
   const message = text("share/not-mailed", "The email to %1 could not be sent. Send them a link instead.", [
     failed.join(", "),
   ]);
   const warning = event(":notifications/show", { kind: ":warn", message });
-  return { dispatch: [event(":share-modal/reload"), ...(failed.length > 0 ? [warning] : [])] };
+  return {
+    dispatch: [
+      emptying(state, invitees),
+      event(":share-modal/reload"),
+      ...(failed.length > 0 ? [warning] : []),
+    ],
+  };
 });
 
 handle(":invitations/revoke", (context, { id }) => ({

@@ -80,6 +80,7 @@ handle(":template/prompt-new", ({ text }) => ({
       message: text("templates/choose-name", "Choose a name"),
       inputs: [{ "value-key": NAME, caption: text("templates/name", "Template name"), "default-value": "" }],
       then: event(":template/new"),
+      "closed-by": CREATING,
     }),
   ],
 }));

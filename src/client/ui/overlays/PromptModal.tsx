@@ -12,6 +12,7 @@ import { type PromptRequest, type Setting, valueElementId } from "../interface-s
 import { PalettePicker } from "../pickers/ColorPicker";
 import { Select } from "../pickers/Select";
 import { type Color, classes, colorLabel, themeColor } from "../styles/colors";
+import { usePending } from "../use-pending";
 import { DialogButtons } from "./DialogButtons";
 import { useOpen } from "./open-flag";
 import {
@@ -68,8 +69,9 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
 
   const choose = ({ event: one, events }: PromptButton) =>
     dispatch(event(":ui.prompt/choose", { events: one ? [one] : (events ?? []) }));
+  const isSending = usePending(request["closed-by"] ?? ":none");
   const submit = () => {
-    if (then && !isDisabled) choose({ label: "", events: [then] });
+    if (then && !isDisabled && !isSending) choose({ label: "", events: [then] });
   };
   const store = (chosen: unknown) =>
     dispatch(event(":ui/set-value", { setting: assertKey(valueKey, "value-key"), value: chosen }));
@@ -125,6 +127,7 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
               ref={index === 0 && !isFilledIn ? answerFirst : undefined}
               // The other buttons are choices of their own, which need nothing from the list.
               disabled={isDisabled && button.events?.[0] === then}
+              loading={isSending && button.events?.[0] === then}
               onClick={() => choose(button)}
             >
               {button.label}

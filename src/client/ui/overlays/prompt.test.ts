@@ -1,8 +1,12 @@
+import { type HttpRequest, withEntry } from "@client/core/channels/backend-request";
 import { event } from "@client/core/loop/events";
+import { registerIndexes } from "@client/core/loop/path-watchers";
+import { action } from "@client/core/records/mutations";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import { expect, test } from "vitest";
 import "./prompt";
+import "@client/core/records/mutate";
 
 test("a switch that has to be turned on is off whenever its question is asked", () => {
   const system = testSystem();
@@ -16,4 +20,25 @@ test("a switch that has to be turned on is off whenever its question is asked", 
   system.dispatch(event(":ui.prompt/close", {}));
   system.dispatch(ask);
   expect(system.ask(question(":ui/toggled?", flag))).toBe(false);
+});
+
+test("what is typed into a prompt stays until the service has taken it", () => {
+  const system = testSystem({ run: ["mutate"] });
+  registerIndexes(system.system);
+  const open = () => system.ask(question(":ui.prompt/open")) !== null;
+  const then = event(":mutate", { action: action(":accounts/edit", { name: "Ada" }) });
+  const choose = event(":ui.prompt/choose", { events: [then] });
+  const answer = (status: number) => {
+    const [, request] = system.effects.findLast(([key]) => key === "http")!;
+    const { then, "on-error": failed } = request as HttpRequest;
+    system.dispatch(withEntry((status === 200 ? then : failed)!, ":reply", { status }));
+  };
+  system.dispatch(event(":ui.prompt/open", { message: "Name", then, "closed-by": ":accounts/edit" }));
+  system.dispatch(choose);
+  expect(open()).toBe(true);
+  answer(422);
+  expect(open()).toBe(true);
+  system.dispatch(choose);
+  answer(200);
+  expect(open()).toBe(false);
 });

@@ -1,7 +1,8 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, isMap, lookup } from "@model/data";
+import { equal, getIn, isMap, lookup, type PathSegment } from "@model/data";
 import type { ReactNode } from "react";
 import { type PromptRequest, type Setting, valueElementId } from "../interface-state";
 import { isSeen } from "../seen";
@@ -58,6 +59,11 @@ declare module "../interface-state" {
     readonly "toggle-key"?: Flag;
     /** What OK does; without it there is no OK. */
     readonly then?: AppEvent;
+    /**
+     * The key of the action that `then` sends. The prompt keeps what is typed until the service has taken it; when
+     * there is nothing to send, `then` closes it.
+     */
+    readonly "closed-by"?: PathSegment;
     readonly "ok-label"?: string;
     readonly buttons?: readonly PromptButton[];
     readonly "cancel-label"?: string;
@@ -73,12 +79,15 @@ declare module "@client/core/loop/events" {
     ":ui.prompt/open": PromptRequest;
     ":ui.prompt/open-once": PromptRequest;
     ":ui.prompt/choose": { readonly events?: readonly AppEvent[] };
+    ":ui.prompt/answered": null;
     /** With a request, closes that one only. */
     ":ui.prompt/close": { readonly request?: PromptRequest };
   }
 }
 
 const promptPath = [":edit", ":ui", ":prompt"] as const;
+
+const sentPath = [":edit", ":ui", ":sent-prompt"] as const;
 
 const openRequest = (state: State) => getIn(state, promptPath) as PromptRequest | null | undefined;
 
@@ -133,8 +142,27 @@ handle(":ui.prompt/open-once", ({ state }, request) => {
 handle(":ui.prompt/choose", ({ state }, { events = [] }) => {
   // What was chosen may ask the next question, which must stay.
   const request = openRequest(state);
+  const key = request?.["closed-by"];
+  if (key !== undefined && events.some((chosen) => chosen === request?.then))
+    return {
+      "apply-ops": [setAt(sentPath, request)],
+      "hold-keys": true,
+      dispatch: [event(":mutate/clear", { key }), ...events],
+    };
   return { dispatch: [...events, event(":ui.prompt/close", request ? { request } : {})] };
 });
+
+handle(":ui.prompt/answered", ({ state }) => {
+  const request = state.edit?.ui?.["sent-prompt"];
+  const status = lookup(state.edit?.mutations, request?.["closed-by"]);
+  if (!request || !status || "pending?" in status) return undefined;
+  return {
+    "apply-ops": [setAt(sentPath, null)],
+    "focus-field": true,
+    dispatch: "error" in status ? [] : [event(":ui.prompt/close", { request })],
+  };
+});
+afterChangesOf([[":edit", ":mutations"]], event(":ui.prompt/answered"));
 
 handle(":ui.prompt/close", ({ state }, payload) => {
   const open = openRequest(state);

@@ -43,6 +43,7 @@ handle(":desk.account/name-prompt", ({ state, text }) => {
       { "value-key": NAME, placeholder: "Alex Morgan", "default-value": state["current-account"]?.name },
     ],
     then: event(":desk.account/edit-name"),
+    "closed-by": ":accounts/edit",
   });
   return { "dispatch-after": [prompt] };
 });
@@ -56,6 +57,7 @@ handle(":desk.account/email-prompt", ({ text }) => {
     message: text("account/new-email", "New email"),
     inputs: [{ "value-key": EMAIL, type: "email", placeholder: "alex@example.com" }],
     then: event(":desk/change-email"),
+    "closed-by": ":account/change-email",
   });
   return { "dispatch-after": [prompt] };
 });
@@ -83,42 +85,31 @@ handle(":desk.account/email-codes-prompt", ({ state, text }, payload) => {
     "We sent confirmation tokens to your old and your new email address. Enter both below.",
   );
   const isMailLocal = serviceFacts(state["extra-data"])["local-mail?"];
-  const reason =
-    payload["mutation/error"] ??
-    text("account/email-change-failed", "Error trying to change your email address");
-  const typed = (code: typeof OLD_CODE | typeof NEW_CODE) =>
-    payload["again?"] ? textSetting(state, code) : null;
   const prompt = event(":ui.prompt/open", {
     message: text("account/confirm-email", "Confirm your new email address"),
-    ...(payload["again?"]
-      ? { info: [reason, info], "info-kind": ":error" }
-      : { info: isMailLocal ? [info, localMailTexts(text).join(" ")] : info }),
+    info: isMailLocal ? [info, localMailTexts(text).join(" ")] : info,
     inputs: [
       {
         "value-key": OLD_CODE,
         caption: text("account/old-code", "Confirmation code – old email"),
-        "default-value": typed(OLD_CODE),
         placeholder,
       },
       {
         "value-key": NEW_CODE,
         caption: text("account/new-code", "Confirmation code – new email"),
-        "default-value": typed(NEW_CODE),
         placeholder,
       },
     ],
     then: event(":desk.account/confirm-email-change", { "new-email": payload["new-email"] }),
+    "closed-by": ":account/confirm-email-change",
   });
   return { "dispatch-after": [prompt] };
 });
 
 handle(":desk.account/confirm-email-change", ({ state, text }, change) => {
   const codes = { "old-code": textSetting(state, OLD_CODE), "new-code": textSetting(state, NEW_CODE) };
-  const request = accountChange(
-    text,
-    action(":account/confirm-email-change", { ...change, ...codes }),
-    doneNotice(text("account/email-changed", "Email address changed")),
-  );
-  const askAgain = event(":desk.account/email-codes-prompt", { ...change, "again?": true });
-  return { mutate: [{ ...request, "on-error": askAgain }] };
+  const done = doneNotice(text("account/email-changed", "Email address changed"));
+  return {
+    mutate: [accountChange(text, action(":account/confirm-email-change", { ...change, ...codes }), done)],
+  };
 });

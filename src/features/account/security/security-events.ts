@@ -65,6 +65,7 @@ handle(":desk.account/password-prompt", ({ state, text }) => {
       : text("account/set-password-title", "Set your password"),
     inputs: hasPassword ? [old, next] : [next],
     then: event(":desk.account/set-password"),
+    "closed-by": ":accounts/edit",
   });
   return { "dispatch-after": [prompt] };
 });

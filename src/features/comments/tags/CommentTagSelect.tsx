@@ -30,6 +30,7 @@ function TagMenu({ tag, dismiss }: { readonly tag: CustomTag; readonly dismiss: 
     "value-key": nameKey,
     input: { placeholder: tag.label },
     then: event(":comments/update-tag", { ...ofTag, "ui-input-key": nameKey }),
+    "closed-by": ":comments/update-tag",
   });
   const removeTag = asking({
     message: text("sidebar.comments/delete-tag-confirmation", "Delete tag?"),

@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refetchDesk, topicFolderId } from "@client/core/records/desk-records";
@@ -13,6 +14,7 @@ import {
 import { topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import type { PromptRequest } from "@client/ui/interface-state";
 import { lookup } from "@model/data";
 import { currentProjectId, typedText, warning } from "../desk-state";
 import { type Folder, folderPath, foldersOf } from "./project-records";
@@ -69,28 +71,19 @@ const change = ({ text }: Context, asked: Action, options?: Partial<MutationRequ
   ],
 });
 
-const namePrompt = ({ text }: Context, message: string, name: string, then: AppEvent): AppEvent =>
-  event(":ui.prompt/open", {
-    message,
-    inputs: [{ "value-key": NAME, caption: text("desk/folder-name", "Folder name"), "default-value": name }],
-    then,
+const namePrompt = ({ text }: Context, name: string, asked: PromptRequest): AppEvent => {
+  const caption = text("desk/folder-name", "Folder name");
+  return event(":ui.prompt/open", {
+    inputs: [{ "value-key": NAME, caption, "default-value": name }],
+    ...asked,
   });
-
-const addPrompt = (context: Context, projectId: ProjectId, name: string) =>
-  namePrompt(
-    context,
-    context.text("desk/new-folder", "New Folder"),
-    name,
-    event(":folders/create", { "project-id": projectId }),
-  );
+};
 
 const renamePrompt = (context: Context, id: FolderId, name: string) =>
-  namePrompt(
-    context,
-    context.text("desk/rename-folder", "Rename folder"),
-    name,
-    event(":folders/rename-confirm", { "folder-id": id }),
-  );
+  namePrompt(context, name, {
+    message: context.text("desk/rename-folder", "Rename folder"),
+    then: event(":folders/rename-confirm", { "folder-id": id }),
+  });
 
 /** Why the folder can't have its name among its siblings. */
 function nameProblem({ state, text }: Context, folder: Omit<Folder, "id"> & { readonly id?: FolderId }) {
@@ -106,9 +99,14 @@ function nameProblem({ state, text }: Context, folder: Omit<Folder, "id"> & { re
 
 const findFolder = (state: State, id: FolderId) => lookup(state.folders, id) ?? undefined;
 
-handle(":folders/add-prompt", (context, { "project-id": id }) => ({
-  dispatch: [addPrompt(context, id, "")],
-}));
+handle(":folders/add-prompt", (context, { "project-id": id }) => {
+  const prompt = namePrompt(context, "", {
+    message: context.text("desk/new-folder", "New Folder"),
+    then: event(":folders/create", { "project-id": id }),
+    "closed-by": ":folders/add",
+  });
+  return { dispatch: [prompt] };
+});
 
 handle(":folders/create", (context, { "project-id": projectId }) => {
   const { state } = context;
@@ -116,7 +114,7 @@ handle(":folders/create", (context, { "project-id": projectId }) => {
   const parentId = currentProjectId(state) === projectId ? topicFolderId(state.topic) : undefined;
   const folder = { "project-id": projectId, "parent-id": parentId ?? null, label: typed.trim() };
   const problem = nameProblem(context, folder);
-  if (problem) return { dispatch: [addPrompt(context, projectId, typed), warning(problem)] };
+  if (problem) return { dispatch: [warning(problem)] };
   return change(context, action(":folders/add", folder));
 });
 
@@ -230,15 +228,15 @@ const doneMoving = event(":notifications/dismiss", { "notification-id": MOVING_N
 
 handle(":scripts/set-folder-done", () => ({ dispatch: [doneMoving] }));
 
-handle(":scripts/set-folder-failed", ({ text }, { "folder-id": folderId, ...failure }) => ({
-  dispatch: [
-    doneMoving,
-    // Perhaps a colleague has deleted the folder.
-    refetchDesk,
-    event(":scripts/change-failed", {
-      ...failure,
-      before: { "folder-id": folderId },
-      message: text("desk/move-failed", "The script could not be moved."),
-    }),
-  ],
-}));
+handle(":scripts/set-folder-failed", ({ state, text }, failure) => {
+  const { "script-id": id, "folder-id": before, "mutation/error": reason } = failure;
+  return {
+    "apply-ops": changeScriptOps(state, id, { "folder-id": before }),
+    dispatch: [
+      doneMoving,
+      // Perhaps a colleague has deleted the folder.
+      refetchDesk,
+      errorNotice(reason ?? text("desk/move-failed", "The script could not be moved.")),
+    ],
+  };
+});

@@ -1,6 +1,6 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
-import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import type { ProjectId } from "@client/core/records/script-records";
@@ -206,9 +206,9 @@ for (const id of [":projects/archive", ":projects/unarchive"] as const) {
 const confirmationFor = ({ state, text }: HandlerContext, id: ProjectId): string =>
   `${text("desk/delete-phrase", "delete")} ${nameOf(state, id)}`;
 
-const deletePrompt = (context: HandlerContext, id: ProjectId, typed: string): AppEvent => {
+handle(":projects/delete-prompt", (context, { "project-id": id }) => {
   const { state, text } = context;
-  return event(":ui.prompt/open", {
+  const prompt = event(":ui.prompt/open", {
     message: text("desk/delete-project", 'Delete Project "%1" ', [nameOf(state, id)]),
     info: [
       text("desk/delete-project-final", "Deleting this project is irreversible"),
@@ -219,24 +219,20 @@ const deletePrompt = (context: HandlerContext, id: ProjectId, typed: string): Ap
       </span>,
     ],
     "info-kind": ":warn",
-    inputs: [
-      { "value-key": CONFIRMATION, caption: text("confirmation", "Confirmation"), "default-value": typed },
-    ],
+    inputs: [{ "value-key": CONFIRMATION, caption: text("confirmation", "Confirmation") }],
     "ok-label": text("delete", "Delete"),
     then: event(":projects/delete", { "project-id": id }),
+    "closed-by": ":projects/delete",
   });
-};
-
-handle(":projects/delete-prompt", (context, { "project-id": id }) => ({
-  dispatch: [deletePrompt(context, id, "")],
-}));
+  return { dispatch: [prompt] };
+});
 
 handle(":projects/delete", (context, { "project-id": id }): Effects => {
   const { state, text } = context;
   const typed = typedText(state, CONFIRMATION);
   if (typed.normalize() !== confirmationFor(context, id).normalize()) {
     const problem = text("desk/invalid-confirmation", "Invalid delete confirmation");
-    return { dispatch: [deletePrompt(context, id, typed), warning(problem)] };
+    return { dispatch: [warning(problem)] };
   }
   return {
     mutate: [

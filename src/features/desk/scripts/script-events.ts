@@ -1,6 +1,5 @@
 // What the menu of a script does.
 
-import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
@@ -13,7 +12,6 @@ import {
   findScript,
   hasDraft,
   type ProjectId,
-  type Script,
   type ScriptId,
 } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
@@ -21,7 +19,7 @@ import { isDocumentFlavour, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { dict, lookup, type Path, setOf, values } from "@model/data";
+import { dict, keywordOf, lookup, type Path, setOf, values } from "@model/data";
 import { implies } from "@model/sharing/roles";
 import { setDeskState, typedText } from "../desk-state";
 import { isLoadedProject, type LoadedProject } from "../projects/project-records";
@@ -56,16 +54,11 @@ declare module "@client/core/loop/events" {
     ":scripts/unarchive": Of;
     ":scripts/?move-to-project": Of;
     ":scripts/move-to-project": Of;
-    /** A change that was shown ahead of the service's answer is taken back. */
-    ":scripts/change-failed": Of & {
-      readonly before: Script;
-      readonly message: string;
-      readonly "mutation/error"?: string | null;
-    };
     ":scripts/desk-export": Of;
     /** Null closes the dialog. */
     ":scripts/request-delete": { readonly "script-id": ScriptId | null };
     ":scripts/delete-confirm": null;
+    ":scripts/deleted": Of;
     ":scripts/delete-failed": { readonly "mutation/error"?: string | null };
     /** Forgets what this device has fetched of a script. */
     ":scripts/reset": Of & { readonly "silent?"?: boolean };
@@ -120,27 +113,16 @@ handle(":scripts/start-rename", ({ state, text }, { "script-id": id }) => {
   return { dispatch: [prompt] };
 });
 
-handle(":scripts/rename-confirm", ({ state, text }, { "script-id": id }) => {
+handle(":scripts/rename-confirm", ({ state }, { "script-id": id }) => {
   const fields = {
     title: typedText(state, ":scripts/rename-title").trim(),
     subtitle: typedText(state, ":scripts/rename-subtitle").trim(),
     ...(isDocumentFlavour(state) && { "written-by": typedText(state, ":scripts/rename-author").trim() }),
   };
-  const message = text("desk/rename-failed", "The script could not be renamed.");
-  const { title = "", subtitle = "", "written-by": author = "" } = findScript(state, id) ?? {};
+  const changes = Object.entries(fields).map(([name, value]) => [[keywordOf(name)], value] as const);
   return {
     "apply-ops": changeScriptOps(state, id, fields),
-    mutate: [
-      {
-        action: action(":scripts/update", { "script-id": id, fields }),
-        queue: [":scripts", id],
-        "on-error": event(":scripts/change-failed", {
-          "script-id": id,
-          before: { title, subtitle, "written-by": author },
-          message,
-        }),
-      },
-    ],
+    dispatch: [event(":scripts/change", { "script-id": id, changes })],
   };
 });
 
@@ -243,29 +225,29 @@ handle(":scripts/request-delete", (_, { "script-id": id }) => ({
 
 const DELETION_NOTICE = "script-deletion";
 
-handle(":scripts/delete-confirm", ({ state, text }) => {
+handle(":scripts/delete-confirm", ({ state }) => {
   const id = state["desk/state"]?.["scripts/delete"];
   if (!id) return;
   return {
-    "apply-ops": [
-      ...setDeskState({ "scripts/delete": null }),
-      setAt(
-        [":desk", ":script-ids"],
-        (state.desk?.["script-ids"] ?? []).filter((other) => other !== id),
-      ),
-      { p: [":scripts/stale"], unset: id },
-    ],
+    "apply-ops": setDeskState({ "scripts/delete": null }),
     mutate: [
       {
         action: action(":scripts/delete", { "script-id": id }),
         key: [":scripts/delete", id],
-        then: event(":dispatch-all", {
-          events: [event(":scripts/reset", { "script-id": id, "silent?": true }), refetchDesk],
-        }),
+        then: event(":scripts/deleted", { "script-id": id }),
         "on-error": event(":scripts/delete-failed"),
       },
     ],
+  };
+});
+
+handle(":scripts/deleted", ({ state, text }, { "script-id": id }) => {
+  const ids = (state.desk?.["script-ids"] ?? []).filter((other) => other !== id);
+  return {
+    "apply-ops": [setAt([":desk", ":script-ids"], ids), { p: [":scripts/stale"], unset: id }],
     dispatch: [
+      event(":scripts/reset", { "script-id": id, "silent?": true }),
+      refetchDesk,
       event(":notifications/show", {
         "notification-id": DELETION_NOTICE,
         kind: ":info",
@@ -309,11 +291,3 @@ handle(":scripts/reset", ({ state, text }, { "script-id": id, "silent?": isSilen
       : [event(":notifications/show", { kind: ":info", message, "disappear-after": 5000 })],
   };
 });
-
-handle(
-  ":scripts/change-failed",
-  ({ state }, { "script-id": id, before, message, "mutation/error": error }) => ({
-    "apply-ops": changeScriptOps(state, id, before),
-    dispatch: [errorNotice(error ?? message)],
-  }),
-);
