@@ -42,6 +42,7 @@ import "./production/series-report";
 import "./production/tags";
 import "./outline/assignees";
 import "./outline/episode-moves";
+import "./outline/names";
 import "./outline/outlining";
 import "./outline/series";
 import "./download/download";

@@ -1,6 +1,6 @@
 // Two people change one sheet: what each has done since the layout that both had stands.
 import { dict, equal, isRecord, keys } from "@model/data";
-import { mergedText } from "@model/diff/merged-text";
+import { mergedText } from "@model/operations/text/merged-text";
 import { isSoundTree } from "./template-text";
 import { lineage, nodeById, type SheetNode, subtreeIds, type Tree } from "./tree";
 

@@ -69,6 +69,12 @@ function readAfter(before: Reading, document: Document): Reading {
   return holders || isTouched ? readLinks(document, holders ?? before.holders) : { ...before, document };
 }
 
+/** The paragraphs that name a beat, wherever they stand; those of the script come first. */
+export function beatHoldersOf(document: Document): Iterable<ParagraphId> {
+  beatLinksOf(document);
+  return readings.get(document)!.holders;
+}
+
 /** Every beat that a paragraph of the script names, whether the link counts or not. */
 export const draftBeatIds = (draft: HoldsDocument): readonly ParagraphId[] =>
   orderParagraphs(draft).flatMap((paragraph) => paragraph["beat-id"] || []);

@@ -1,28 +1,45 @@
-// In a document a block and its heading have one name, wherever it is typed.
+// In a document a block and its heading have one name, wherever it is typed and whatever becomes of the two.
 
-import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
-import type { Field, ParagraphId } from "@model/document/rich-text";
-import { opsParagraphIds } from "@model/operations/document-operations";
-import { isDelete, isInsert } from "@model/operations/text/text-change";
+import { indexOfId } from "@model/data";
+import { beatHoldersOf } from "@model/document/beat-links";
+import { type HoldsDocument, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Field, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
+import { mergedText } from "@model/operations/text/merged-text";
+import { isDelete, isInsert, respellingOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
 import { isBeat, nameOfBeat } from "./cards";
-import { beatHeadedBy, linkedParagraph } from "./outline";
+import { linkedParagraph } from "./outline";
 
 type Name = { readonly "paragraph-id": ParagraphId; readonly field: Field };
 
-/** Where else this name stands; nothing once the writer has made two of it. */
+/** The heading of a block. That of one in the inbox may lie in the stash. */
+function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undefined {
+  const stashed = () =>
+    Array.from(state.document ? beatHoldersOf(state.document) : [], (id) => paragraphById(state, id)).find(
+      (paragraph) => paragraph?.["beat-id"] === beatId,
+    );
+  const heading = linkedParagraph(state, beatId) ?? stashed();
+  return isHeadingKind(heading?.kind) && !heading?.del ? heading : undefined;
+}
+
+/** Without the signs of its footnotes. */
+const wordsOf = (value: RichText | undefined): string =>
+  value ? markSegments((text, marks) => (marks.footnote ? "" : text), value).join("") : "";
+
+/** Where else this name stands. */
 function namesakeOf(state: HoldsOutline, id: ParagraphId, field: Field | undefined): Name | undefined {
   const paragraph = paragraphById(state, id);
-  if (field === ":title" && isBeat(paragraph)) {
-    const heading = linkedParagraph(state, id);
-    const isSame = isHeadingKind(heading?.kind) && (heading?.content?.t ?? "") === (paragraph.title?.t ?? "");
-    return heading && isSame ? { "paragraph-id": heading.id, field: ":content" } : undefined;
-  }
-  if (field !== ":content" || !paragraph?.["beat-id"] || !isHeadingKind(paragraph.kind)) return undefined;
-  const beat = beatHeadedBy(state, id);
-  const isSame = beat && (beat.title?.t ?? "") === (paragraph.content?.t ?? "");
-  return isSame ? { "paragraph-id": beat.id, field: ":title" } : undefined;
+  const isTitle = field === ":title" && isBeat(paragraph);
+  const beatId = isTitle ? id : paragraph?.["beat-id"];
+  if (!beatId || !(isTitle || (field === ":content" && isHeadingKind(paragraph?.kind)))) return undefined;
+  const [beat, heading] = [paragraphById(state, beatId), headingOf(state, beatId)];
+  const isSame = isBeat(beat) && heading && (beat.title?.t ?? "") === (heading.content?.t ?? "");
+  if (!isSame || (!isTitle && heading.id !== id)) return undefined;
+  return isTitle
+    ? { "paragraph-id": heading.id, field: ":content" }
+    : { "paragraph-id": beatId, field: ":title" };
 }
 
 /** The text that an operation changes where it stands; a split takes from it, a join adds to it. */
@@ -43,9 +60,8 @@ function changedText([kind, params]: DocumentOperation) {
   }
 }
 
-/** What an edit of a heading changes in its block, and the other way round: the words, not their look. */
-export function namesakeOps(state: HoldsOutline, operations: Operations): Operations {
-  if (!hasBlockColumns(state)) return [];
+/** The letters that an edit of a heading changes in its block, and the other way round: the words, not their look. */
+function mirroredOps(state: HoldsOutline, operations: Operations): Operations {
   const changed = opsParagraphIds(operations);
   return operations.flatMap((operation): Operations => {
     const { id, field, change: edits = [] } = changedText(operation) ?? {};
@@ -58,6 +74,79 @@ export function namesakeOps(state: HoldsOutline, operations: Operations): Operat
     );
     return change.length > 0 ? [[":change-content", { ...other, change }]] : [];
   });
+}
+
+/** A block and its heading with two names, and the one that both are to have. */
+export type Parted = {
+  readonly beat: Paragraph;
+  readonly heading: Paragraph;
+  readonly name: string;
+};
+
+/** The name that somebody has given holds; what was there before tells which that is. */
+function nameAfter(before: HoldsDocument, beat: Paragraph, heading: Paragraph): string | undefined {
+  const [title, words] = [beat.title?.t ?? "", wordsOf(heading.content)];
+  const [oldBeat, oldHeading] = [beat, heading].map(({ id }) => paragraphById(before, id));
+  const [oldTitle, oldWords] = [oldBeat?.title?.t ?? "", wordsOf(oldHeading?.content)];
+  const [isRenamed, isRewritten] = [oldBeat && oldTitle !== title, oldHeading && oldWords !== words];
+  if (isRenamed && isRewritten) return oldTitle === oldWords ? mergedText(oldTitle, title, words) : words;
+  if (isRenamed || isRewritten) return isRenamed ? title : words;
+  const wasLinked = linkedParagraph(before, beat.id)?.id === heading.id;
+  // Only an older version of the application has left them so. Nobody can tell which one is meant.
+  if (wasLinked && isHeadingKind(oldHeading?.kind)) return undefined;
+  const wasInText = oldHeading && indexOfId(orderIds(before), heading.id) >= 0;
+  return wasInText ? words || title : title || words;
+}
+
+/** Letters anywhere else leave all names as they are. */
+const mayRename = (state: HoldsDocument, operations: Operations): boolean =>
+  operations.some(([kind, params]) => {
+    const paragraph = kind === ":change-content" ? paragraphById(state, params["paragraph-id"]) : undefined;
+    return kind !== ":change-content" || isBeat(paragraph) || Boolean(paragraph?.["beat-id"]);
+  });
+
+/** The blocks that an edit has left with another name than their heading, by whatever it did to them. */
+export function partedNames(
+  before: HoldsDocument,
+  state: HoldsOutline,
+  operations: Operations,
+): readonly Parted[] {
+  if (!hasBlockColumns(state)) return [];
+  const beatIds = new Set(
+    [...opsParagraphIds(operations)].flatMap((id) => {
+      const paragraph = paragraphById(state, id);
+      return isBeat(paragraph) ? paragraph.id : (paragraph?.["beat-id"] ?? []);
+    }),
+  );
+  return [...beatIds].flatMap((id) => {
+    const [beat, heading] = [paragraphById(state, id), headingOf(state, id)];
+    if (!isBeat(beat) || !heading || (beat.title?.t ?? "") === wordsOf(heading.content)) return [];
+    const name = nameAfter(before, beat, heading);
+    return name === undefined ? [] : [{ beat, heading, name }];
+  });
+}
+
+/** Gives both the name. Footnotes stay in the heading. */
+export function renamingOps({ beat, heading, name }: Parted): Operations {
+  const content = heading.content ?? { t: "" };
+  const wanted = mergedText(wordsOf(content), content.t, name);
+  return (
+    [
+      [beat, ":title", respellingOf(beat.title ?? { t: "" }, { t: name })],
+      [heading, ":content", respellingOf(content, { t: wanted })],
+    ] as const
+  ).flatMap(
+    ([{ id }, field, change]): Operations =>
+      change.length > 0 ? [[":change-content", { "paragraph-id": id, field, change }]] : [],
+  );
+}
+
+/** What an edit has to do besides, so that no block gets another name than its heading. It follows the edit. */
+export function namesakeOps(state: HoldsOutline, operations: Operations): Operations {
+  if (!hasBlockColumns(state) || !mayRename(state, operations)) return [];
+  const mirrored = mirroredOps(state, operations);
+  const all = [...operations, ...mirrored];
+  return [...mirrored, ...partedNames(state, applyDocumentOperations(state, all), all).flatMap(renamingOps)];
 }
 
 /** An empty heading with the name of its block, which the page shows there. Older documents have many. */

@@ -234,33 +234,68 @@ describe("blocks on the board of a document", () => {
   });
 });
 
-test("a block and its heading are renamed together until they have two names", () => {
-  const empty: HoldsOutline = {
-    document: { paragraphs: dictById([]), "paragraph-order": [] },
-    "env-info": { app: "plumetta" },
-  };
-  const { beat, ops } = newBeatOps(empty, { "connect?": true, fields: { title: { t: "New" } } });
-  let state = after(empty, ops);
-  const heading = linkedParagraph(state, beat.id)!.id;
-  const type = (name: typeof heading, field: ":title" | ":content", change: TextChange) => {
-    const typed: Operations = [[":change-content", { "paragraph-id": name, field, change }]];
-    state = after(state, [...namesakeOps(state, typed), ...typed]);
-    return [paragraphById(state, beat.id)?.title?.t, scriptOf(state)];
-  };
-  expect(
-    type(beat.id, ":title", [
-      { p: 0, d: "New" },
-      { p: 0, i: "Beans" },
-    ]),
-  ).toEqual(["Beans", "Beans"]);
-  expect(type(heading, ":content", [{ p: 5, i: "!" }])).toEqual(["Beans!", "Beans!"]);
-  const both = [beat.id, heading].map((each, k): Operations[number] => [
-    ":change-content",
-    { "paragraph-id": each, field: k ? ":content" : ":title", change: [{ p: 0, i: "x" }] },
-  ]);
-  expect(namesakeOps(state, both)).toEqual([]);
-  state = set(state, heading, ":content", { t: "Beans and peas" });
-  expect(type(beat.id, ":title", [{ p: 5, d: "!" }])).toEqual(["Beans", "Beans and peas"]);
-  state = set(state, heading, ":content", { t: "" });
+const emptyDocument: HoldsOutline = {
+  document: { paragraphs: dictById([]), "paragraph-order": [] },
+  "env-info": { app: "plumetta" },
+};
+const { beat, ops } = newBeatOps(emptyDocument, { "connect?": true, fields: { title: { t: "Beans" } } });
+const start = after(emptyDocument, ops);
+const heading = linkedParagraph(start, beat.id)!.id;
+const typing = (name: typeof heading, change: TextChange): Operations => [
+  [":change-content", { "paragraph-id": name, field: name === beat.id ? ":title" : ":content", change }],
+];
+const doing = (state: HoldsOutline, edit: (current: HoldsOutline) => Operations) => {
+  const operations = exactOperations(state, edit(state));
+  return after(state, [...operations, ...namesakeOps(state, operations)]);
+};
+const names = (state: HoldsOutline) => [
+  paragraphById(state, beat.id)?.title?.t,
+  paragraphById(state, heading)?.content?.t,
+];
+const dropped = (how: Partial<BeatDrop>) => (state: HoldsOutline) =>
+  dropBeatsOps(state, { "beat-ids": [beat.id], now: new Date(), ...how });
+const written = after(start, [
+  insertOp(mainOrder, heading, [newParagraph(":general", { content: { t: "They climb." } })]),
+]);
+const parted = set(written, heading, ":content", { t: "Peas" });
+const footnote = { p: 5, i: "1", m: { footnote: id("note") } } as const;
+
+test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[], string, string?]>([
+  ["typed on the board", written, [() => typing(beat.id, [{ p: 5, i: "!" }])], "Beans!"],
+  ["typed in the text", written, [() => typing(heading, [{ p: 0, i: "Two " }])], "Two Beans"],
+  [
+    "typed while it is put away",
+    written,
+    [dropped({ "inbox?": true }), () => typing(beat.id, [{ p: 5, i: "!" }]), dropped({})],
+    "Beans!",
+  ],
+  [
+    "typed beside a footnote",
+    written,
+    [() => typing(heading, [footnote]), () => typing(heading, [{ p: 0, i: "x" }])],
+    "xBeans",
+    "xBeans1",
+  ],
+  [
+    "typed on the board above a footnote",
+    written,
+    [() => typing(heading, [footnote]), () => typing(beat.id, [{ p: 0, i: "x" }])],
+    "xBeans",
+    "xBeans1",
+  ],
+  ["typed where older versions left two", parted, [() => typing(heading, [{ p: 4, i: "!" }])], "Peas!"],
+  [
+    "written by both edits",
+    written,
+    [() => [...typing(heading, [{ p: 0, i: "x" }]), ...typing(beat.id, [{ p: 0, i: "x" }])]],
+    "xBeans",
+  ],
+  ["brought back with two", parted, [dropped({ "inbox?": true }), dropped({})], "Beans"],
+])("a block and its heading have one name: %s", (_, state, edits, name, inText = name) => {
+  expect(names(edits.reduce(doing, state))).toEqual([name, inText]);
+});
+
+test("an empty heading shows the name of its block", () => {
+  const state = set(start, heading, ":content", { t: "" });
   expect(withShownNames(state, orderParagraphs(state)).map(({ content }) => content?.t)).toEqual(["Beans"]);
 });

@@ -7,11 +7,11 @@ import { keptNameOps } from "@model/production/taggings";
 followEvents(({ state, event: handled }, effects) => {
   const operations = localOps(effects);
   if (operations.length === 0 || isMergeTopic(state) || isReplay(handled)) return effects;
-  const added = [
-    ...namesakeOps(state, operations),
-    ...keptNameOps(state, operations),
-    ...sourceNameOps(state, operations),
-  ];
-  // The writer's own stays the last one: there the caret is, also after an undo.
-  return added.length === 0 ? effects : { ...effects, "document-ops": [...added, ...operations] };
+  const names = namesakeOps(state, operations);
+  const added = [...keptNameOps(state, operations), ...sourceNameOps(state, operations)];
+  if (names.length + added.length === 0) return effects;
+  // The writer's own typing stays the last one: there the caret is, also after an undo.
+  const isTyped = operations.every(([kind]) => kind === ":change-content");
+  const all = isTyped ? [...names, ...added, ...operations] : [...added, ...operations, ...names];
+  return { ...effects, "document-ops": all };
 });

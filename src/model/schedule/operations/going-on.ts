@@ -1,10 +1,10 @@
 // Somebody may be in the middle of a sentence while others replace the version that it stands on.
 import { equal, getIn, keys } from "@model/data";
-import { mergedText } from "@model/diff/merged-text";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { mergedText } from "@model/operations/text/merged-text";
 import { respellingOf } from "@model/operations/text/text-change";
 import { scheduleItem } from "../document";
 import { type Ops, setPathsOps } from "./basics";
