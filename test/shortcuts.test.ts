@@ -196,7 +196,7 @@ describe.each([
   });
 
   test.runIf(flavour === "kestrane")(
-    "the go-to box leads to a scene, and gives the keyboard back",
+    "the go-to box leads to a scene, also behind a look at the board, and gives the keyboard back",
     async () => {
       const scenes = Array.from({ length: 90 }, (_, index) => [":scene", `INT. ROOM ${index + 1}`] as const);
       const { page, texts } = await open("Start", ...scenes);
@@ -207,8 +207,15 @@ describe.each([
       await page.locator(".paragraph-text:focus").waitFor();
       await press(page, "s", "Control+g", "7", "0");
       await press(page, "Shift+Enter");
-      const top = async () => (await page.getByText("INT. ROOM 70").boundingBox())?.y ?? -1;
-      await expect.poll(top, saving).toSatisfy((y: number) => y >= 0 && y < 900);
+      const scene = page.locator("#page-container").getByText("INT. ROOM 70");
+      const top = async () => (await scene.boundingBox())?.y ?? -1;
+      const isInView = (y: number) => y >= 0 && y < 900;
+      await expect.poll(top, saving).toSatisfy(isInView);
+      await press(page, "Control+Alt+b");
+      await page.locator("#board-page").waitFor();
+      await press(page, "Control+Alt+b");
+      await page.locator("#page-container.is-settled").waitFor();
+      await expect.poll(top, saving).toSatisfy(isInView);
       await expect.poll(async () => (await texts()).slice(0, 2), saving).toEqual(["Starts", "INT. ROOM 1"]);
     },
   );

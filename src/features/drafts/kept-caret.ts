@@ -13,7 +13,7 @@ import { textBoxOf } from "@client/richtext/text-offsets";
 import { type Dict, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
 import type { PathOperation } from "@model/operations/types";
 
@@ -60,10 +60,12 @@ export const forgetCaret = (state: State): PathOperation => ({
   unset: openDraftId(state),
 });
 
-/** Who has scrolled away from the caret is reading there. */
-function isInView(id: ParagraphId): boolean {
-  const box = textBoxOf(id)?.getBoundingClientRect();
-  return !box || (box.bottom > 0 && box.top < window.innerHeight);
+/** Who has scrolled away from the caret is reading there. A line far from the view isn't even drawn. */
+function isInView(id: ParagraphId, field: Field): boolean {
+  // Handlers' tests have no page.
+  if (typeof document === "undefined") return true;
+  const box = textBoxOf(id, field)?.getBoundingClientRect();
+  return box !== undefined && box.bottom > 0 && box.top < window.innerHeight;
 }
 
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
@@ -73,7 +75,7 @@ function caretToKeep(state: State, left = leftBehind(state)): Caret | undefined 
   const { "paragraph-id": id, field = ":content", offset } = placeOfLeft(left);
   const path = currentOrder(state);
   // A translation isn't shown after a reload.
-  if (!isTextOrder(state, path) || !isInView(id) || !isKeyword(field) || typeof offset !== "number")
+  if (!isTextOrder(state, path) || !isInView(id, field) || !isKeyword(field) || typeof offset !== "number")
     return undefined;
   const text = fieldValue(paragraphById(state, id), field).t;
   return { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset, text };
