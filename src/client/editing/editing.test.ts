@@ -355,6 +355,18 @@ describe("a co-writer's edit", () => {
     );
   });
 
+  test("leaves a link's bubble open at the caret, and closes the tools of a selection that it deletes", () => {
+    const at = editor("action:ab^cd");
+    const isOpenAfter = (length: number, edit: Key) => {
+      const place = { ...at.here, field: ":content", offset: 2, length } as const;
+      at.run(event(":focus/set", place), event(":text-format-menu/show", place), edit(at));
+      return at.system.state.edit?.tfm?.["open?"];
+    };
+    expect(isOpenAfter(0, typed(0))).toBe(true);
+    const deleted = { ...remote, "paragraph-id": id(0), change: [{ p: 2, d: "bc" }] };
+    expect(isOpenAfter(2, () => event(":change-content", deleted))).toBe(false);
+  });
+
   test("that makes a dual dialogue of a speech, or breaks it up, takes the caret along", () => {
     const at = editor("character:A|dialogue:a|parens:(b^)|action:d");
     const exchange = (old: readonly Paragraph[], fresh: readonly Paragraph[]) =>

@@ -53,6 +53,8 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   const end = Math.max(start, offsetAfter(range[1], change, isOwn));
   const text = applyTextChange(fieldValue(paragraph, field), change).t;
   const offers = isOwn && start === text.length && isSameField(field, ":content");
+  // A link's bubble opens at the caret alone, and stays while somebody else writes.
+  const losesTools = start === end && (!params["remote?"] || range[0] !== range[1]);
   return {
     ...effects,
     "apply-ops": [
@@ -69,7 +71,7 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
         : []),
     ],
     "dispatch-after": [
-      ...(start === end && state.edit?.tfm?.["open?"] ? [event(":text-format-menu/close")] : []),
+      ...(losesTools && state.edit?.tfm?.["open?"] ? [event(":text-format-menu/close")] : []),
       ...(isOwn && isUiToggled(state, ":drunk-mode") ? strokeEvents(change) : []),
     ],
   };
