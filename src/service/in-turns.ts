@@ -9,6 +9,9 @@ const asking = new AsyncLocalStorage<string>();
 /** All that the work does in turns, now or later, is done for this account, or for a visitor's address. */
 export const inNameOf = <Result>(id: string, work: () => Result): Result => asking.run(id, work);
 
+/** Nobody for the service's own work. */
+export const asker = (): string | undefined => asking.getStore();
+
 /** Whose step took longer than this waits as long with the next. */
 const LONG_MS = 50;
 
@@ -48,7 +51,7 @@ function plan(): void {
 /** Settles when the work may go on. */
 export const othersTurn = (): Promise<void> =>
   new Promise((goOn) => {
-    const id = asking.getStore() ?? "";
+    const id = asker() ?? "";
     waiting.add(id, { id, goOn });
     plan();
   });

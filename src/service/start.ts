@@ -13,7 +13,7 @@ import { type MailTransport, mailTransport } from "./outside/mail";
 import { httpHandler } from "./requests/http";
 import { openRealtime } from "./requests/realtime";
 import { defaultSettings, type Settings } from "./settings";
-import { openLogAllowance } from "./storage/allowance";
+import { countRecords, openLogAllowance } from "./storage/allowance";
 import { csrfTokens, loadKey } from "./storage/secrets";
 import { openStore, type Store } from "./storage/store";
 import { openSpeech, type Speech } from "./table-read/speech";
@@ -65,6 +65,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     store.close();
     throw error;
   }
+  countRecords({ store, settings });
   const { port } = server.address() as AddressInfo;
   const host = reachableName(settings.host);
   const documents = openDocuments(store, { allowance: openLogAllowance({ store, settings }) });

@@ -13,7 +13,9 @@ import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
+import { NoRoom } from "@service/storage/allowance";
 import { recordKind } from "@service/storage/store";
+import { storageTrouble } from "@service/storage/trouble";
 
 type Analysis = NonNullable<Snapshot["analysis"]>;
 
@@ -62,7 +64,13 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
       const { edits: _, ...analysis } = await finishInTurns(steps);
       // It may have been removed meanwhile.
       if (!store.get(":snapshots", id)) continue;
-      stored = store.put(":snapshot-analyses", id, { "draft-id": draftId, since, analysis });
+      stored = { "draft-id": draftId, since, analysis };
+      try {
+        store.put(":snapshot-analyses", id, stored);
+      } catch (error) {
+        // Whoever only reads needs no room.
+        if (!(error instanceof NoRoom) && !storageTrouble(error)) throw error;
+      }
       replayed = { at, document };
       await othersTurn();
     }

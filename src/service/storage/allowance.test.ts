@@ -77,6 +77,23 @@ test("copies stop when an account has no room left, and words still come", async
   await write("word ".repeat(10_000));
 });
 
+test("records count, too: past its room an account stores little, until it removes something", async () => {
+  const service = await testService({ maxAccountFileBytes: 1000 * KB });
+  onTestFinished(service.close);
+  const eve = await signedUp(service, "Eve");
+  const scripts = await Promise.all(Array.from({ length: 7 }, () => newScript(eve)));
+  const set = async (index: number, value: string | null) => {
+    const changes = { "script-id": scripts[index]!.script, "info-changes": { x: value } };
+    return errorOf(await eve.mutate(":scripts/update", changes));
+  };
+  const large = "word ".repeat(40 * KB);
+  for (let k = 0; k < 4; k++) expect(await set(k, large)).toBe("");
+  expect(await set(4, large)).toContain("all the room");
+  expect(await set(4, "Some words")).toBe("");
+  expect(await set(0, null)).toBe("");
+  expect(await set(4, large)).toBe("");
+});
+
 test("what is read whole with every answer has a limit as a whole, and may shrink again", async () => {
   const service = await testService();
   onTestFinished(service.close);

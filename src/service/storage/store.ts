@@ -62,11 +62,17 @@ type FieldRow = readonly [kind: RecordKind | Keyword, id: string, field: string,
 const MOST_DECODED = 20_000;
 const MOST_DECODED_LENGTH = 50_000_000;
 
+/** What a record takes besides its text: its id, and the fields to find it by. */
+const BYTES_BESIDE = 300;
+
 /** Of 4 KB each. To give them back takes some 3 ms. */
 const PAGES_AT_ONCE = 64;
 const MOST_PAGES_TO_REWRITE = 50_000;
 /** So many times smaller an odd change can be in its block; most are a tenth. */
 const MOST_PACKED = 50;
+
+/** Hears by how many bytes a record grows before it does, and may throw. */
+type GrowthHandler = (bytes: number) => void;
 
 /** Gets the record as it was; nothing where there was none. */
 type WriteHandler = (kind: RecordKind, id: string, before: unknown) => void;
@@ -133,6 +139,7 @@ export function openStore(dataDir: string) {
   }
   const rollbackHandlers: (() => void)[] = [];
   let onWrite: WriteHandler | undefined;
+  let onGrowth: GrowthHandler | undefined;
 
   /** Runs the work whole or not at all. Inside another transaction it becomes a part of that one. */
   function transaction<Result>(work: () => Result): Result {
@@ -229,6 +236,13 @@ export function openStore(dataDir: string) {
     return value as Records[Kind];
   }
 
+  const bytesOf = (kind: RecordKind, id: string): number =>
+    one<{ bytes: number }>(
+      "SELECT octet_length(value) AS bytes FROM records WHERE kind = ? AND id = ?",
+      kind,
+      id,
+    )?.bytes ?? -BYTES_BESIDE;
+
   /** `text` is the encoded value, for whoever has written a long one in steps. */
   function put<Kind extends RecordKind>(
     kind: Kind,
@@ -239,6 +253,7 @@ export function openStore(dataDir: string) {
     transaction(() => {
       const old = get(kind, id);
       checkAccess(kind, old, value);
+      onGrowth?.(Buffer.byteLength(text) - bytesOf(kind, id));
       const before = fieldsOf(kind as Keyword, old);
       const after = fieldsOf(kind as Keyword, value);
       run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, text);
@@ -255,6 +270,7 @@ export function openStore(dataDir: string) {
     transaction(() => {
       const old = get(kind, id);
       checkAccess(kind, old, undefined);
+      if (old) onGrowth?.(-BYTES_BESIDE - bytesOf(kind, id));
       const fields = fieldsOf(kind as Keyword, old);
       for (const [field, text] of fields) dropField(kind, id, field, text);
       forgetLists(kind, fields);
@@ -348,6 +364,9 @@ export function openStore(dataDir: string) {
     afterCommit,
     /** For whoever keeps in memory what it wrote: after a rollback nothing of that may be trusted. */
     onRollback: (handler: () => void): void => void rollbackHandlers.push(handler),
+    onGrowth(handler: GrowthHandler): void {
+      onGrowth = handler;
+    },
     /** Follows every stored or removed record, still inside its transaction. */
     onWrite(handler: WriteHandler): void {
       onWrite = handler;

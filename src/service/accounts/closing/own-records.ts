@@ -39,6 +39,7 @@ onForget(":drafts", ({ store }, id) => {
 forgetWith(":accounts", ":tokens", "account-id");
 forgetWith(":accounts", ":kept-files", "account-id");
 forgetWith(":accounts", ":kept-logs", "account-id");
+forgetWith(":accounts", ":kept-records", "account-id");
 
 onForget(":accounts", (service, id) => {
   const { store } = service;
