@@ -2,7 +2,7 @@ import { type Dict, encode, entries, type Path } from "@model/data";
 import { field, mailsTo, share } from "@service/test-client";
 import { beforeAll, expect, test } from "vitest";
 import { expectFailure, type Product, startProduct } from "./browser";
-import { button, lateCode, patient, press, sees, writable } from "./gestures";
+import { button, choose, lateCode, patient, press, sees, writable } from "./gestures";
 import { overNetwork } from "./slow-line";
 import { Writer } from "./writer";
 
@@ -50,6 +50,25 @@ test("what is typed about a script reaches the service though the tab closes wit
   await settings.getByLabel("Logline").pressSequentially("A lighthouse keeper waits.");
   await page.close({ runBeforeUnload: true });
   await stored().toContain("A lighthouse keeper waits.");
+});
+
+test("a script that is pinned without a line is pinned once another page has one", async () => {
+  const reached = overNetwork(product);
+  const ada = await Writer.signUp(reached);
+  const draft = await ada.newDraft();
+  const page = await ada.open("/desk/documents");
+  await lateCode(page);
+  await page.context().setOffline(true);
+  await button(page.locator("#desk-scripts-list"), "More").click();
+  await choose(page, "Pin");
+  await sees(page, "Quicklinks");
+  await page.close();
+  await page.context().setOffline(false);
+  await (await page.context().newPage()).goto(`${reached.url}/desk`);
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  await expect
+    .poll(async () => encode(await ada.client.ask([":current-account"])), patient)
+    .toContain(script);
 });
 
 test("when the answers get lost, a new script opens and is there once, and so is the invitation to it", async () => {

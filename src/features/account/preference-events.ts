@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { accountSettingPath } from "@client/core/state/account-settings";
 import { type Keyword, setOf, type ValueSet } from "@model/data";
+import { failureNotice } from "./profile/account-changes";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -24,15 +25,21 @@ declare module "@client/core/state/account" {
   }
 }
 
-handle(":settings/toggle-progress-report", ({ state }, { "enabled?": isOn }) => ({
-  "apply-ops": [{ p: accountSettingPath([":schedule", ":progress-report", ":active?"]), set: isOn }],
-  mutate: state["current-account"]?.id && [
-    {
-      action: action(":account/set-progress-report", { "enabled?": isOn }),
-      then: event(":settings/store-account-locally"),
-    },
-  ],
-}));
+handle(":settings/toggle-progress-report", ({ state, text }, { "enabled?": isOn }) => {
+  const place = accountSettingPath([":schedule", ":progress-report", ":active?"]);
+  return {
+    "apply-ops": [{ p: place, set: isOn }],
+    mutate: state["current-account"]?.id && [
+      {
+        action: action(":account/set-progress-report", { "enabled?": isOn }),
+        "keep-as": place,
+        refetch: event(":desk/refresh-current-account"),
+        "error-notice": failureNotice(text),
+      },
+    ],
+    "dispatch-after": [event(":settings/store-account-locally")],
+  };
+});
 
 handle(":settings/show-unassigned-scene-numbers", (_, { "show-numbers?": isShown }) => ({
   dispatch: [event(":settings/set", { p: [":show-unassigned-scene-numbers?"], v: isShown })],

@@ -1,5 +1,7 @@
 import { type HttpFailure, isUnanswered } from "@client/core/channels/backend-request";
-import type { Effects } from "@client/core/loop/effects";
+import { log } from "@client/core/errors/log";
+import type { System } from "@client/core/loop/components";
+import { type Effects, effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isChannelConnected } from "@client/core/state/accessors";
@@ -11,7 +13,9 @@ import {
   settingsAction,
 } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
-import { dict, InvariantError, type Keyword, type Path } from "@model/data";
+import { unsavedSettingPrefix } from "@client/core/storage/local-storage";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { dict, equal, InvariantError, type Keyword, type Path, print } from "@model/data";
 
 /** `then` follows when the service has the change. */
 type Saving = SettingsChange & { readonly then?: AppEvent; readonly "on-error"?: AppEvent };
@@ -53,6 +57,36 @@ declare module "@client/core/state/state" {
   }
 }
 
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** Until they are forgotten, the next page saves them. */
+    readonly "unsaved-settings/keep"?: readonly SettingsChange[];
+    readonly "unsaved-settings/forget"?: readonly SettingsChange[];
+  }
+}
+
+const prefixOf = (system: System): string =>
+  `${unsavedSettingPrefix}${system[":app-state"].value["current-account"]?.id}/`;
+
+effect("unsaved-settings/keep", (changes, system) => {
+  const storage = system[":editor.system/storage"];
+  try {
+    for (const { p, v } of changes) storage.write(prefixOf(system) + print(p), { p, v });
+  } catch (error) {
+    log.warn("editor.settings", "The store is full", error);
+  }
+});
+
+effect("unsaved-settings/forget", (changes, system) => {
+  for (const { p } of changes) system[":editor.system/storage"].clear(prefixOf(system) + print(p));
+});
+
+listenOnPage((system) => {
+  // Safe: only this file writes these keys.
+  const left = system[":editor.system/storage"].under(prefixOf(system)) as [string, SettingsChange][];
+  for (const [, change] of left) system.dispatch(event(":settings/set", change));
+});
+
 const inMemory: Path = [":env-info", ":storage", "settings-non-persistent"];
 
 function assertPath(path: Path | undefined): void {
@@ -64,7 +98,9 @@ function send(batch: readonly Saving[]): Effects {
   const changes = batch.map(({ p, v }) => ({ p, v: v ?? null }));
   const requests = settingsAction(changes, { then: event(":settings/sent", { count }) });
   const onError = event(":settings/sent", { count, "failed?": true });
-  return { mutate: count > 0 && requests.map((request) => ({ ...request, "on-error": onError })) };
+  return {
+    mutate: count > 0 && requests.map((request) => ({ ...request, "on-error": onError, "gives-up?": true })),
+  };
 }
 
 declare module "@client/core/state/account" {
@@ -82,6 +118,8 @@ handle(":settings/set", ({ state }, saving) => {
   const unsaved = state["unsaved-settings"] ?? [];
   return {
     "apply-ops": [local, setAt([":unsaved-settings"], [...unsaved, saving])],
+    "unsaved-settings/keep": [{ p: saving.p, v: saving.v ?? null }],
+    "dispatch-after": [event(":settings/store-account-locally")],
     ...(unsaved.length === 0 && send([saving])),
   };
 });
@@ -99,10 +137,14 @@ handle(":settings/sent", ({ state }, { count, "failed?": hasFailed, answer }) =>
   // Without a line they wait until there is one.
   if (hasFailed && isUnanswered(answer)) return sendLater;
   const unsaved = state["unsaved-settings"] ?? [];
+  const rest = unsaved.slice(count);
   const following = unsaved.slice(0, count).map((saving) => (hasFailed ? saving["on-error"] : saving.then));
   return {
-    "apply-ops": [setAt([":unsaved-settings"], unsaved.slice(count))],
-    ...send(unsaved.slice(count)),
+    "apply-ops": [setAt([":unsaved-settings"], rest)],
+    "unsaved-settings/forget": unsaved
+      .slice(0, count)
+      .filter(({ p }) => !rest.some((later) => equal(later.p, p))),
+    ...send(rest),
     dispatch: following.filter((next) => next !== undefined),
   };
 });

@@ -70,6 +70,9 @@ export const unsentActionPrefix = "unsent-action/";
 /** The same for edits that a closing page couldn't write into the browser database. */
 export const leftWorkPrefix = "left-work ";
 
+/** The same for settings, but a logout forgets them. */
+export const unsavedSettingPrefix = "unsaved-setting/";
+
 const unsentPrefixes = [
   unsentCommentPrefix,
   unfinishedCommentPrefix,
