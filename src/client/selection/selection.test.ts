@@ -244,6 +244,13 @@ test("a selection takes in nothing that a co-writer joins to it, and ends when a
   expect(run(...remoteOpEvents([removal(1, 2)]), remove, goOn)).toBe("shot:top|shot:^|shot:end");
 });
 
+test("a selection of whole lines holds what a co-writer types at their ends, but not in an empty one", () => {
+  const { run } = editor("shot:top|shot:[AB|shot:CD]|shot:end");
+  expect(run(...remoteOpEvents([insert(1, 0), insert(2, 2)]), type("x"))).toBe("shot:top|shot:x^|shot:end");
+  const next = editor("shot:top|shot:[AB|shot:]|shot:end");
+  expect(next.run(...remoteOpEvents([insert(2, 0)]), type("x"))).toBe("shot:top|shot:x^|shot:+|shot:end");
+});
+
 test.each<readonly [DocumentOperation, string]>([
   [insert(0, 0), "action:+ab!^f"],
   [split(0, 1, "bc"), "action:a|shot:b!^f"],

@@ -38,6 +38,14 @@ function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): 
   return start && end && top <= bottom ? [start, end] : undefined;
 }
 
+/** Whether what somebody types right at an end of the selection pushes that on. */
+function isPushed(before: () => State, end: TextPlace, isFirst: boolean, [kind]: DocumentOperation): boolean {
+  const length = kind === ":change-content" ? lengthOf(before(), end["paragraph-id"]) : 0;
+  // Who has selected a line from its start or to its end means all of it. Of an empty one there is nothing to mean.
+  const takesWholeLine = length > 0 && end.offset === (isFirst ? 0 : length);
+  return isFirst !== takesWholeLine;
+}
+
 function endsAfter(before: () => State, ends: Ends, operation: DocumentOperation): Ends | undefined {
   const [kind, params] = operation;
   if (kind === ":paragraphs/move") {
@@ -46,7 +54,9 @@ function endsAfter(before: () => State, ends: Ends, operation: DocumentOperation
     const travels = staysInOrder && ends.every((end) => moved.has(end["paragraph-id"]));
     return travels ? ends : endsWithout(before(), ends, moved);
   }
-  const [first, last] = ends.map((end, index) => placeAfter(before, end, operation, index === 0));
+  const [first, last] = ends.map((end, index) =>
+    placeAfter(before, end, operation, isPushed(before, end, index === 0, operation)),
+  );
   if (first && last) return [first, last];
   return kind === ":remove-paragraphs-after"
     ? endsWithout(before(), ends, new Set(params.paragraphs.map(({ id }) => id)))
