@@ -1,30 +1,13 @@
-// What a co-writer does to the very thing in which somebody is writing.
+// What a co-writer does to a text in which somebody is writing.
 import { setTimeout as sleep } from "node:timers/promises";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { DocumentOperation } from "@model/operations/types";
-import type { Flavour } from "../../../scripts/flavours.js";
 import type { Hands } from "./pair";
-import type { Scene } from "./places";
-
-export type Deed = {
-  readonly name: string;
-  readonly flavour?: Flavour;
-  readonly concerns?: (scene: Scene) => boolean;
-  /** What the document needs for it. */
-  readonly given?: (scene: Scene) => readonly DocumentOperation[];
-  /** The co-writer has to see the text itself, also beside the page. */
-  readonly "inside?"?: boolean;
-  /** It may well do nothing there. */
-  readonly "idle?"?: boolean;
-  /** What was an empty line belongs to another one then. */
-  readonly "joins?"?: boolean;
-  readonly act: (hands: Hands, scene: Scene) => Promise<unknown>;
-};
+import type { Deed, Scene } from "./subjects";
 
 /** The time that a person takes to see what has happened and to press the next key. */
-const look = () => sleep(600);
+export const look = () => sleep(600);
 
 const isInScript = ({ order }: Scene) => order === mainOrder;
 
@@ -61,7 +44,7 @@ async function pasteElsewhere(hands: Hands): Promise<void> {
   await hands.press("End", "Enter", "Control+v");
 }
 
-const undo = async (hands: Hands) => {
+export const undo = async (hands: Hands) => {
   await look();
   await hands.press("Control+z");
 };

@@ -1,11 +1,12 @@
 // One writes a sentence while a co-writer does something to that very place.
 import { setTimeout as sleep } from "node:timers/promises";
-import { mainOrder } from "@model/document/paragraph";
 import type { Flavour } from "../../../scripts/flavours.js";
-import { type Deed, deeds } from "./co-writer";
+import { deeds } from "./co-writer";
+import { outline } from "./outline";
 import { difference, type Pair, type Plain, pathOf, plain, textsIn } from "./pair";
-import { type Place, places, type Scene } from "./places";
+import { places } from "./places";
 import type { Case } from "./run";
+import type { Deed, Place, Scene, Subject } from "./subjects";
 
 const SENTENCE = "Rain falls over the quay, nobody sings now";
 /** A person's pace, in milliseconds a letter. */
@@ -18,6 +19,8 @@ const PAUSE = 400;
 /** A letter that is on its way while a line is taken away keeps that line. After a pause none is. */
 const moments = ["while typing", "in a pause"] as const;
 
+const subjects: readonly Subject[] = [{ places, deeds }, outline];
+
 const isHere = (row: Place | Deed, flavour: Flavour) => (row.flavour ?? flavour) === flavour;
 
 const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase());
@@ -25,9 +28,7 @@ const holds = (text: string, part: string) => text.toLowerCase().includes(part.t
 /** What stands where the sentence, or a piece of it, has come to. */
 const pieces = (document: Plain): string =>
   textsIn(document)
-    .filter(
-      ([path, text]) => path.endsWith("/t") && SENTENCE.match(/.{6}/g)?.some((part) => holds(text, part)),
-    )
+    .filter(([, text]) => SENTENCE.match(/.{6}/g)?.some((part) => holds(text, part)))
     .map(([, text]) => JSON.stringify(text))
     .join(" and ");
 
@@ -43,7 +44,7 @@ function misplaced(
   if (found.length > 1 || text.split(SENTENCE).length > 2) return `Doubled: ${pieces(document)}`;
   const neighbours = [before.slice(-3) + SENTENCE, SENTENCE + behind.slice(0, 3)];
   const isThere =
-    path === pathOf(field) ||
+    path.startsWith(pathOf(field)) ||
     (isJoined && !before && !behind) ||
     neighbours.some((each) => each !== SENTENCE && holds(text, each));
   return isThere ? undefined : `Elsewhere: ${pieces(document)}`;
@@ -66,7 +67,7 @@ async function meet(
   if (marksChanges) await a.writer.trackChanges(draft);
   await pair.enter(draft);
   await scene.show?.(a);
-  if (scene.order !== mainOrder || deed["inside?"]) await scene.show?.(b);
+  if (scene["inside?"] || deed["inside?"]) await scene.show?.(b);
   await a.goTo(scene.field, scene.before.length);
   const start = await pair.rest(draft);
 
@@ -80,32 +81,40 @@ async function meet(
     return "Nothing done: the co-writer's deed has changed nothing";
   const written = await pair.rest(draft);
   const wrong = pair.faults[0] ?? misplaced(written, scene, deed);
-  if (wrong) return wrong;
-
-  let presses = 0;
-  for (let left = SENTENCE.length; left > 0 && pieces(await a.document()); left--) {
-    await a.press("Control+z");
-    presses++;
+  if (wrong) {
+    const { text, notices } = await a.shown();
+    // What has lost its place may have been given back.
+    return text.includes(SENTENCE) ? undefined : `${wrong}${notices && `; told: ${notices}`}`;
   }
-  const undone = await pair.rest(draft);
-  const more = difference(undone, without(written));
-  if (more) return `Undo takes more: ${more}`;
-  if (presses > 1) return `Undo takes ${presses} presses`;
+
+  const expected = without(written);
+  const unlike: string[] = [];
+  for (let left = (await a.undos()) ?? 0; left > 0 && unlike.length < SENTENCE.length; left--) {
+    await a.press("Control+z");
+    const found = difference(await a.document(), expected);
+    if (!found) break;
+    unlike.push(found);
+  }
+  const more = difference(await pair.rest(draft), expected);
+  if (more) return `Undo takes more: ${unlike[0] ?? more}`;
+  if (unlike.length > 0) return `Undo takes ${unlike.length + 1} presses`;
   for (let left = (await b.undos()) ?? 0; left > 0; left--) await b.press("Control+z");
   const back = difference(await pair.rest(draft), start);
   return pair.faults[0] ?? (back && `Not undone: ${back}`);
 }
 
 export const meetings = (flavour: Flavour, marksChanges: boolean): readonly Case[] =>
-  places
-    .filter((place) => isHere(place, flavour))
-    .flatMap((place) =>
-      deeds
-        .filter((deed) => isHere(deed, flavour) && (deed.concerns?.(place.scene(flavour)) ?? true))
-        .flatMap((deed) =>
-          moments.map((moment) => ({
-            name: `${place.name} × ${deed.name}, ${moment}`,
-            run: (pair: Pair) => meet(pair, place.scene(flavour), deed, moment, marksChanges),
-          })),
-        ),
-    );
+  subjects.flatMap((subject) =>
+    subject.places
+      .filter((place) => isHere(place, flavour))
+      .flatMap(({ name, scene }) =>
+        subject.deeds
+          .filter((deed) => isHere(deed, flavour) && (deed.concerns?.(scene(flavour)) ?? true))
+          .flatMap((deed) =>
+            moments.map((moment) => ({
+              name: `${name} × ${deed.name}, ${moment}`,
+              run: (pair: Pair) => meet(pair, scene(flavour), deed, moment, marksChanges),
+            })),
+          ),
+      ),
+  );

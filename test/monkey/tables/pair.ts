@@ -35,7 +35,7 @@ const plainDocument = (json: string): Plain => {
 
 /** Where a document holds a text, as `textsIn` tells it. */
 export const pathOf = ({ id, name = ":content" }: TextField): string =>
-  ["paragraphs", id, ...[name].flat().map((part) => part.replace(/^:/, "")), "t"].join("/");
+  ["paragraphs", id, ...[name].flat().map((part) => part.replace(/^:/, ""))].join("/");
 
 /** All texts of a document by their paths. */
 export function textsIn(value: unknown, path = ""): (readonly [path: string, text: string])[] {
@@ -58,8 +58,14 @@ export function difference(is: unknown, should: unknown, path = ""): string | un
   return undefined;
 }
 
-/** A text of a paragraph, and the part of the window in which it is meant. */
-export type TextField = { readonly id: ParagraphId; readonly name?: Field; readonly within?: string };
+/** A text of a paragraph, and where in the window it is meant. */
+export type TextField = {
+  readonly id: ParagraphId;
+  readonly name?: Field;
+  readonly within?: string;
+  /** A plain field instead of a text. */
+  readonly input?: string;
+};
 
 /** How long a message takes, and its answer again. */
 const ONE_WAY = 150;
@@ -94,9 +100,9 @@ export class Hands {
   }
 
   /** Clicks into a text and goes to an offset of it. */
-  async goTo({ id, name, within = "#page-container" }: TextField, offset: number): Promise<void> {
-    const field = typeof name === "object" ? name?.join(" ") : name;
-    const place = `${within} [data-text-of="${id}"][data-field="${field ?? ":content"}"]`;
+  async goTo({ id, name = ":content", within = "#page-container", input }: TextField, offset: number) {
+    const field = [name].flat().join(" ");
+    const place = input ?? `${within} [data-text-of="${id}"][data-field="${field}"]`;
     await this.page.locator(place).first().click({ timeout: PATIENCE });
     await this.page.locator(`${place}:focus`).first().waitFor({ timeout: PATIENCE });
     await this.press("Home", ...Array.from({ length: offset }, () => "ArrowRight"));
@@ -138,7 +144,7 @@ export class Hands {
 
   async textOf(field: TextField): Promise<string> {
     const path = pathOf(field);
-    return textsIn(await this.document()).find(([each]) => each === path)?.[1] ?? "";
+    return textsIn(await this.document()).find(([each]) => each.startsWith(path))?.[1] ?? "";
   }
 
   lag(isSlow: boolean): Promise<void> {
@@ -150,6 +156,19 @@ export class Hands {
       JSON.stringify(window.probe.system?.[":app-state"].value.document),
     );
     return plainDocument(json ?? "{}");
+  }
+
+  /** All that the window shows, also in its fields, and its notices alone. */
+  shown(): Promise<{ readonly text: string; readonly notices: string }> {
+    return this.page.evaluate(() => {
+      const texts = (selector: string) =>
+        Array.from(document.querySelectorAll<HTMLElement>(selector), (each) => each.innerText).join(" ");
+      const fields = Array.from(
+        document.querySelectorAll<HTMLInputElement>("input, textarea"),
+        ({ value }) => value,
+      );
+      return { text: [texts("body"), ...fields].join("\n"), notices: texts(".notice-toast") };
+    });
   }
 
   /** Until a change of the document has come; whoever waits in vain for long goes on. */

@@ -1,47 +1,19 @@
-// Where one can write. A row says what stands there before; "^" is the caret.
+// Where one can write in a text. A row says what stands there before; "^" is the caret.
 import { dict, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
-import type { Field, ParagraphId } from "@model/document/rich-text";
+import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
 import { footnotesPath, newFootnoteOps } from "@model/notes/footnotes";
 import { newNoteOps } from "@model/notes/note-ops";
-import type { DocumentOperation } from "@model/operations/types";
 import type { Flavour } from "../../../scripts/flavours.js";
 import type { Given } from "../../writer";
-import type { Hands } from "./pair";
-
-/** A draft made for one case, and what in it the case is about. */
-export type Scene = {
-  readonly lines: readonly Given[];
-  readonly ops?: readonly DocumentOperation[];
-  /** The line of the script, or of a note, to which the place belongs. */
-  readonly line: ParagraphId;
-  readonly order: OrderPath;
-  /** Where the first writer types, between `before` and `behind`. */
-  readonly field: {
-    readonly id: ParagraphId;
-    readonly name?: Field;
-    /** Where that isn't the line's own order. */
-    readonly order?: OrderPath;
-    readonly within?: string;
-  };
-  readonly before: string;
-  readonly behind: string;
-  /** Brings the place to the screen, where it isn't on the page. */
-  readonly show?: (window: Hands) => Promise<void>;
-};
-
-export type Place = {
-  readonly name: string;
-  readonly flavour?: Flavour;
-  readonly scene: (flavour: Flavour) => Scene;
-};
+import type { Place } from "./subjects";
 
 const heading = { kestrane: ":scene", plumetta: ":heading-1" } as const;
 const prose = { kestrane: ":action", plumetta: ":general" } as const;
 
 /** The line in question stands in a scene of its own, between two others. */
-function script(flavour: Flavour, lines: readonly Paragraph[], isHeading = false): readonly Given[] {
+export function script(flavour: Flavour, lines: readonly Paragraph[], isHeading = false): readonly Given[] {
   const [head, text] = [heading[flavour], prose[flavour]];
   return [
     [head, "INT. HARBOUR - DAY"],
@@ -59,7 +31,7 @@ function script(flavour: Flavour, lines: readonly Paragraph[], isHeading = false
   ];
 }
 
-function around(marked: string) {
+export function around(marked: string) {
   const [before = "", behind = ""] = marked.split("^");
   return { before, behind };
 }
@@ -189,6 +161,7 @@ const besideScript: readonly Place[] = [
         field: { id: lines[1]!.id, within: ".note-panel" },
         ...around("The old ^boat waits."),
         show: (window) => window.send(":notes/select", { id: note.id }),
+        "inside?": true,
       };
     },
   },
