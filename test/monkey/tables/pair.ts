@@ -162,7 +162,7 @@ export class Hands {
   shown(): Promise<{ readonly text: string; readonly notices: string }> {
     return this.page.evaluate(() => {
       const texts = (selector: string) =>
-        Array.from(document.querySelectorAll<HTMLElement>(selector), (each) => each.innerText).join(" ");
+        Array.from(document.querySelectorAll(selector), (each) => each.textContent).join(" ");
       const fields = Array.from(
         document.querySelectorAll<HTMLInputElement>("input, textarea"),
         ({ value }) => value,
