@@ -1,3 +1,5 @@
+import { storedForm } from "@service/drafts/documents";
+import type { SignedIn } from "@service/requests/registry";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
@@ -14,6 +16,20 @@ function copyFolders({ store }: Service, source: Project, target: Project): Read
   return ids;
 }
 
+const copiedScripts = ({ store }: Service, source: Project) =>
+  store
+    .find(":scripts", "project-id", source.id)
+    .filter((script) => !script["archived?"] && !script["deleted-at"] && !script.info["schedule?"]);
+
+/** Makes the texts of a project ready, while others are answered. */
+export async function prepareCopies(service: SignedIn, source: Project): Promise<void> {
+  const { documents, account } = service;
+  for (const { "master-id": draftId } of copiedScripts(service, source)) {
+    if (documents.isAway(draftId)) await documents.load(draftId, account.id);
+    await storedForm(documents.head(draftId).document);
+  }
+}
+
 /**
  * Fills a new project with the folders, settings and main drafts of another; people, talk, history and the
  * schedule stay behind. Call it in a transaction.
@@ -21,10 +37,7 @@ function copyFolders({ store }: Service, source: Project, target: Project): Read
 export function copyProjectInto(service: Service, source: Project, target: Project): Project {
   const { store, documents } = service;
   const folderIds = copyFolders(service, source, target);
-  const scripts = store
-    .find(":scripts", "project-id", source.id)
-    .filter((script) => !script["archived?"] && !script["deleted-at"] && !script.info["schedule?"]);
-  const copies = scripts.map((script) =>
+  const copies = copiedScripts(service, source).map((script) =>
     createScript(service, target["created-by"], {
       document: documents.head(script["master-id"]).document,
       fields: {

@@ -1,7 +1,7 @@
 import { dict } from "@model/data";
 import { isStaff } from "@service/accounts/view";
 import { firstDocument } from "@service/drafts/first-document";
-import { type SignedIn, serveAction } from "@service/requests/registry";
+import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -16,7 +16,7 @@ import { addGrant } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
-import { copyProjectInto } from "./duplicate-project";
+import { copyProjectInto, prepareCopies } from "./duplicate-project";
 import { projectEntries, projectFor } from "./projects";
 import type { Project } from "./records";
 
@@ -51,20 +51,24 @@ function sampleSeries(request: SignedIn, project: Project): Project {
   return withBible(request, project);
 }
 
+/** The project that is to be copied. */
+function sourceOf(request: SignedIn, fields: Fields): Project | undefined {
+  const id = optionalId(fields, "duplicate-of");
+  if (!id) return undefined;
+  if (request.settings.featuresOff.includes(":project-duplication"))
+    throw refused("Projects can't be duplicated here.");
+  return projectFor(request, request.account.id, id, "admin");
+}
+
 function filled(request: SignedIn, project: Project, fields: Fields): Project {
-  const sourceId = optionalId(fields, "duplicate-of");
-  if (sourceId) {
-    if (request.settings.featuresOff.includes(":project-duplication"))
-      throw refused("Projects can't be duplicated here.");
-    return copyProjectInto(request, projectFor(request, request.account.id, sourceId, "admin"), project);
-  }
+  const source = sourceOf(request, fields);
+  if (source) return copyProjectInto(request, source, project);
   if (fields["mando?"] === true) return sampleSeries(request, project);
   return fields["kind"] === ":bible" ? withBible(request, project) : project;
 }
 
-serveAction(":projects/create", (request, params) => {
+function create(request: SignedIn, fields: Fields): ActionReply {
   const { store, account } = request;
-  const fields = fieldsOf(params);
   const name = requiredText(fields, "name", 500).trim();
   if (name === "") throw refused("Please enter a name.");
   const project = store.transaction(() => filled(request, createProject(request, account.id, name), fields));
@@ -76,4 +80,12 @@ serveAction(":projects/create", (request, params) => {
     ]),
     then: { "project-id": project.id },
   };
+}
+
+serveAction(":projects/create", (request, params) => {
+  const fields = fieldsOf(params);
+  const source = sourceOf(request, fields);
+  return source
+    ? prepareCopies(request, source).then(() => create(request, fields))
+    : create(request, fields);
 });

@@ -329,7 +329,7 @@ export function openDocuments(
   return {
     /**
      * Starts a log. A branch copy goes on with the numbers of the draft that it was made from. `stored` is what the
-     * document was read from, in the form in which it is kept.
+     * document was read from, in the form in which it is kept. Of a long one wait for its `storedForm` before.
      */
     create(
       draftId: string,
@@ -337,12 +337,13 @@ export function openDocuments(
       account: string | null,
       { changeId = 1, stored }: { readonly changeId?: number; readonly stored?: Buffer | undefined } = {},
     ): void {
-      const packed = stored ?? forms.get(document) ?? gzipSync(encode(document), { level: 1 });
+      const known = stored ?? forms.get(document);
+      const packed = known ?? gzipSync(encode(document), { level: 1 });
       store.transaction(() => {
         willWrite(draftId);
         allowance(draftId, account, packed.length);
         store.documents.put(draftId, changeId, packed);
-        if (stored)
+        if (known)
           keep(draftId, weighed({ head: { "change-id": changeId, document }, recent: [], length: 0 }));
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
         store.changes.append(draftId, { ...start, ops: encode([]) });

@@ -2,6 +2,7 @@ import { assignmentDocument } from "@model/teams/assignment";
 import { accountByEmail } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createProject } from "@service/desk/new-project";
+import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import { othersTurn } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
@@ -46,6 +47,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
     description: "As an assignment",
   });
 
+  await storedForm(document);
   const notMailed: string[] = [];
   for (const email of valid) {
     // A class's worth of long scripts would hold up everybody's typing.
