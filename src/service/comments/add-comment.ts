@@ -6,7 +6,7 @@ import { collaboratorsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { addAnchors } from "./anchors";
-import { checkedMentions, checkedTags } from "./checks";
+import { checkedMentions, checkedTags, refuseMuchQuoted } from "./checks";
 import { reviewOf } from "./in-reviews";
 import { pushTyping, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
@@ -64,6 +64,7 @@ export function addComment(service: Service, given: NewComment): StoredComment {
   const { draft, root, "change-id": changeId, ...own } = given;
   const scriptId = draft["script-id"];
   const copies = copiesOf(given);
+  refuseMuchQuoted(store, draft.id, given["account-id"], copies);
   const tagIds = checkedTags(store, scriptId, newCommentTags(given.content, root));
   return store.transaction(() => {
     const serial = nextMark(store, scriptId);

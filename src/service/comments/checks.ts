@@ -3,6 +3,7 @@
 import type { HighlightCopy, Visibility } from "@model/comments/records";
 import {
   commentedStretch,
+  copiesOf,
   highlightCopy,
   isBlankComment,
   isCommentedField,
@@ -22,6 +23,8 @@ import { tagsOfScript } from "./records";
 import { roleInDraft } from "./visibility";
 
 const LONGEST_COPY = 200_000;
+/** Of one writer in one draft: every window on it holds them all. */
+const MOST_QUOTED = 10_000_000;
 
 const malformedText = () => refused("The comment could not be read.");
 
@@ -79,6 +82,25 @@ export function checkedCopies(value: unknown): readonly HighlightCopy[] {
     const field = isCommentedField(fields["field"]) ? fields["field"] : undefined;
     return highlightCopy(id, content, commentedStretch({ id, content }), field);
   });
+}
+
+const lettersIn = (copies: readonly HighlightCopy[]): number =>
+  copies.reduce((sum, { content }) => sum + (content?.t.length ?? 0), 0);
+
+/** Refuses a comment when its writer's others in the draft quote very much. */
+export function refuseMuchQuoted(
+  store: Store,
+  draftId: string,
+  accountId: string,
+  copies: readonly HighlightCopy[],
+): void {
+  if (copies.length === 0) return;
+  let letters = lettersIn(copies);
+  for (const comment of store.find(":comments", "draft-id", draftId))
+    if (comment["account-id"] === accountId && !comment["deleted-at"])
+      letters += lettersIn(copiesOf(comment));
+  if (letters > MOST_QUOTED)
+    throw refused("Your comments quote more than a draft can keep. Please delete some of them.");
 }
 
 /** Those whom the text mentions, as far as they may read the draft. */

@@ -227,3 +227,18 @@ test("the assistant answers its mention once, and a failure is a notice", async 
   await expect.poll(() => notices, { timeout: 20_000 }).toContain(":notifications/show");
   expect(await answers()).toHaveLength(1);
 });
+
+test("a writer's comments quote at most so much, which their co-writers load with the draft", async () => {
+  const { send } = await sharedDraft("comment");
+  const paragraphs = Array.from({ length: 5 }, () =>
+    highlightCopy(randomUUID(), "word ".repeat(38_000), [0, 4]),
+  );
+  for (let k = 0; k < 10; k++) {
+    send(bob, { info: { paragraphs } });
+    await bob.next(":comments/stored");
+  }
+  send(bob, { info: { paragraphs } });
+  expect((await bob.next(":comments/refused"))["reason"]).toContain("delete some");
+  send(bob);
+  await bob.next(":comments/stored");
+});
