@@ -1,6 +1,6 @@
 import { parseArgs } from "node:util";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
-import { compoundWorld, linesWorld, plainWorld } from "@model/operations/simulation/random-edits";
+import { compoundWorld, linesWorld, namesWorld, plainWorld } from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -22,7 +22,7 @@ const { values } = parseArgs({
 
 /**
  * Each seed is a session of writers, one beside a translator in which they also join lines with all that those have and
- * paste what they have cut, and one of schedulers.
+ * paste what they have cut, one in which they type in plain texts such as the name of an act, and one of schedulers.
  */
 function simulate(seed: number): number {
   const options = { inParts: values["in-parts"] ?? false };
@@ -32,6 +32,7 @@ function simulate(seed: number): number {
   return (
     simulateSession(seed, plainWorld, options) +
     simulateSession(seed, linesWorld, { ...options, pastes: true }) +
+    simulateSession(seed, namesWorld, options) +
     simulateSchedule(seed)
   );
 }

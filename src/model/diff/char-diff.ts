@@ -1,6 +1,8 @@
 // What differs between two plain texts. A merge decides by it, so every machine must find the same: the work is
 // limited by the number of differences, never by the clock.
 
+import type { TextChange } from "@model/operations/types";
+
 /** -1: only in the first text, 0: in both, 1: only in the second. */
 export type DiffRun = readonly [op: -1 | 0 | 1, text: string];
 
@@ -93,14 +95,17 @@ const sizeOf = ({ gone, come }: Change) => Math.max(gone.length, come.length);
 /** More than this never stands in both texts by chance, however much has changed around it. */
 const MOST_BY_CHANCE = 40;
 
-/** Changes with hardly anything between them read better as one. */
-function joined(changes: readonly Change[]): readonly Change[] {
+/** Whether hardly anything stands between two changes, which then read better as one. */
+function readAsOne(last: Change, change: Change): boolean {
+  const [less, more] = [sizeOf(last), sizeOf(change)].sort((a, b) => a - b);
+  return last.same.length <= Math.min(isScrap(last, change) ? more! : less!, MOST_BY_CHANCE);
+}
+
+function joined(changes: readonly Change[], areOne = readAsOne): readonly Change[] {
   const kept: Change[] = [];
   for (let change of changes) {
-    for (let last = kept.at(-1); last; last = kept.at(-1)) {
+    for (let last = kept.at(-1); last && areOne(last, change); last = kept.at(-1)) {
       const { gone, come, same } = last;
-      const [less, more] = [sizeOf(last), sizeOf(change)].sort((a, b) => a - b);
-      if (same.length > Math.min(isScrap(last, change) ? more! : less!, MOST_BY_CHANCE)) break;
       change = {
         ...change,
         gone: [...gone, ...same, ...change.gone],
@@ -208,6 +213,29 @@ const diffBy = (runs: (changes: readonly Change[]) => readonly Change[]): Diff =
 
 /** The runs that turn one text into the other, without cutting a letter; null when a text is missing. */
 export const charDiff = diffBy((changes) => placedChanges(changes, false));
+
+/** The fewest letters that have come and gone, for what others change between them. */
+export const letterDiff = (a: string, b: string): readonly DiffRun[] =>
+  runsOf(joined(changesOf(lettersOf(a), lettersOf(b)), ({ same }) => same.length === 0));
+
+/** What comes before what goes: a co-writer who is typing behind a replaced stretch stays behind it. */
+export const insertionsFirst = (runs: readonly DiffRun[]): readonly DiffRun[] =>
+  runs.map((run, k) => {
+    const [before, after] = [runs[k - 1], runs[k + 1]];
+    if (run[0] === -1 && after?.[0] === 1) return after;
+    return run[0] === 1 && before?.[0] === -1 ? before : run;
+  });
+
+/** The inserts and deletes, without marks, that the runs stand for. */
+export function changeOfRuns(runs: readonly DiffRun[]): TextChange {
+  let end = 0;
+  return insertionsFirst(runs).flatMap(([op, text]): TextChange => {
+    const p = end;
+    if (op !== -1) end += text.length;
+    if (op === 0) return [];
+    return [op === 1 ? { p, i: text } : { p, d: text }];
+  });
+}
 
 /** The same for readers, who see better which words have changed. */
 export const shownDiff = diffBy((changes) => {

@@ -25,28 +25,8 @@ import type {
   TextEdit,
   TextInsert,
 } from "@model/operations/types";
-import { charDiff, type DiffRun, shownDiff } from "./char-diff";
+import { changeOfRuns, charDiff, insertionsFirst, shownDiff } from "./char-diff";
 import type { DisplayOptions } from "./diff-info";
-
-/** What comes before what goes: a co-writer who is typing behind a replaced stretch stays behind it. */
-const insertionsFirst = (runs: readonly DiffRun[]): readonly DiffRun[] =>
-  runs.map((run, k) => {
-    const [before, after] = [runs[k - 1], runs[k + 1]];
-    if (run[0] === -1 && after?.[0] === 1) return after;
-    return run[0] === 1 && before?.[0] === -1 ? before : run;
-  });
-
-/** The inserts and deletes, without marks, that turn the plain text of one into that of the other. */
-function plainTextOps(a: RichText | undefined, b: RichText | undefined): TextChange {
-  const edits: TextEdit[] = [];
-  let p = 0;
-  for (const [op, text] of insertionsFirst(charDiff(a?.t, b?.t) ?? [])) {
-    if (op === 1) edits.push({ p, i: text });
-    if (op === -1) edits.push({ p, d: text });
-    else p += text.length;
-  }
-  return edits;
-}
 
 const stretchOf = (value: RichText, start: number, length: number): RichText =>
   splitRichText(splitRichText(value, start + length)[0], start)[1];
@@ -101,7 +81,7 @@ function formattingMarksAt(value: RichText, offset: number): Marks | null {
 /** Retypes the value as the text; what is new takes the formatting beside it. */
 export function retextKeepMarksOps(value: RichText, text: string): TextChange {
   let current = value;
-  return plainTextOps(value, { t: text }).flatMap((edit): TextChange => {
+  return changeOfRuns(charDiff(value.t, text)).flatMap((edit): TextChange => {
     const before = current;
     if (!isInsert(edit)) {
       current = applyTextOp(before, edit);

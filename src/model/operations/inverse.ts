@@ -52,6 +52,8 @@ export function inverse(operation: DocumentOperation): DocumentOperation {
       const { "returning?": _, ...own } = params;
       return [kind, { ...own, from: params.to, to: params.from }];
     }
+    case ":hand-over":
+      return [kind, { ...params, from: params.to, to: params.from }];
     case ":exchange":
       return [kind, { ...params, old: params.fresh, fresh: params.old }];
     case ":split":

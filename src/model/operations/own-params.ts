@@ -21,6 +21,7 @@ const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {
   ":set-fields": ["paragraph-id", "to", "from", "unset"],
   ":change-content": ["paragraph-id", "field", "change", "merged-from"],
   ":transfer": ["field", "text", "from", "to"],
+  ":hand-over": ["field", "value", "from", "to"],
   ":exchange": ["path", "after-paragraph-id", "old", "fresh"],
   ":split": ["paragraph-id", "paragraph", "deletion", "order-path"],
   ":merge": ["base-id", "paragraph", "insertion", "order-path"],

@@ -154,3 +154,9 @@ export const characterFormatOp = (isAutomatic: boolean): SetFields => [
     to: dict<Field, unknown>([[AUTO_CONTD, isAutomatic]]),
   },
 ];
+
+/** For plain texts in which several people may write at the same moment. */
+export const asTyped = (operations: readonly DocumentOperation[]): readonly DocumentOperation[] =>
+  operations.map((operation) =>
+    operation[0] === ":set-fields" ? [operation[0], { ...operation[1], "typed?": true }] : operation,
+  );

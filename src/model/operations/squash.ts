@@ -82,6 +82,8 @@ function squashFields(
   const [earlier, later] = [writtenText(a), writtenText(b)];
   if (!earlier || !later || (a["paragraph-id"] ?? null) !== (b["paragraph-id"] ?? null)) return undefined;
   if (!equal(earlier[0], later[0]) || !isStroke(earlier[1], later[1])) return undefined;
+  // A text on its way from another paragraph takes along what others type there.
+  if (a["other-id"] || b["other-id"]) return undefined;
   return [[[":set-fields", { ...b, from: a.from, "squashed?": true }]]];
 }
 

@@ -43,6 +43,8 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
       return [operation[1]["paragraph-id"], operation[1]["parent-id"]].filter((id) => id !== undefined);
     case ":set-fields":
       return [operation[1]["paragraph-id"] ?? DOCUMENT];
+    case ":hand-over":
+      return [operation[1].from, operation[1].to];
     case ":transfer":
       return [operation[1].from["paragraph-id"], operation[1].to["paragraph-id"]];
     case ":exchange": {

@@ -2,6 +2,7 @@ import { finishAtOnce, InvariantError } from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
 import { withExchanges, withoutExchanges } from "./dual-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
+import { withHandings, withoutHandings } from "./pairs/handed-fields";
 import { withoutOrigins } from "./pairs/origins";
 import { areOrderedAlike, orderedBy, type TextOperation, textOperation } from "./pairs/pair-basics";
 import { transformKeeping } from "./pairs/waiting";
@@ -218,8 +219,9 @@ function firstFrom(numbers: readonly number[], least: number): number {
 }
 
 /** What is stored and sent as two operations is one while it is transformed. */
-const joined = (operations: Operations): Operations => withTransfers(withExchanges(operations));
-const parted = (operations: Operations): Operations => withoutTransfers(withoutExchanges(operations));
+const joined = (operations: Operations): Operations => withHandings(withTransfers(withExchanges(operations)));
+const parted = (operations: Operations): Operations =>
+  withoutHandings(withoutTransfers(withoutExchanges(operations)));
 
 /** Which of them are not the first half of a transfer or exchange: between the halves, words are there twice. */
 export const areEnds = (operations: Operations): readonly boolean[] =>

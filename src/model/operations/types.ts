@@ -146,6 +146,23 @@ export type OperationParams = {
     readonly to?: Dict<Field, unknown>;
     readonly from?: Dict<Field, unknown>;
     readonly unset?: readonly Field[];
+    /** Its plain texts are typed letter by letter: where two do that at the same moment, both changes stand. */
+    readonly "typed?"?: boolean;
+    /** One half of a handing over: the very same value comes from there, or goes there. */
+    readonly "other-id"?: ParagraphId;
+    readonly "returning?"?: boolean;
+  };
+  /**
+   * Two settings that take the value of a field from one paragraph to another, which has none. Only while operations are
+   * transformed are the two one.
+   */
+  readonly ":hand-over": {
+    readonly field: Field;
+    readonly value: unknown;
+    readonly from: ParagraphId;
+    readonly to: ParagraphId;
+    /** Takes another one back because a paragraph has gone, and so never gives way to a third one. */
+    readonly "returning?"?: boolean;
   };
   readonly ":change-content": {
     readonly "paragraph-id": ParagraphId;

@@ -14,6 +14,7 @@ import {
 } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { handingOps } from "@model/operations/pairs/handed-fields";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";
 import {
@@ -195,22 +196,34 @@ export function spareLinkOps(state: HoldsDocument, beatIds: Ids): Operations {
   );
 }
 
+type Names = { readonly act: boolean; readonly sequence: boolean };
+
 /** An act or sequence stays where it is when its first beat leaves: the beat after those that leave takes the name. */
-export function handOverOps(
-  state: HoldsDocument,
-  leaving: Ids,
-  what: { readonly act: boolean; readonly sequence: boolean },
-): Operations {
+function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operations {
   const first = paragraphById(state, leaving[0]);
   const next = paragraphById(state, idAfter(beatOrder(state), leaving.at(-1)));
   if (!first || !next || startsAct(next)) return [];
   return [
-    ...(what.act && startsAct(first) ? setFieldOps(next, ":act-name", first["act-name"]) : []),
+    ...(what.act && startsAct(first) ? handingOps(":act-name", first["act-name"], first.id, next.id) : []),
     ...(what.sequence && first.sequence && !next.sequence
-      ? setFieldOps(next, ":sequence", first.sequence)
+      ? handingOps(":sequence", first.sequence, first.id, next.id)
       : []),
   ];
 }
+
+/** Then the beat has none of these names any more. */
+function thenClearOps(state: HoldsDocument, handing: Operations, id: ParagraphId | undefined, what: Names) {
+  const beat = paragraphById(applyDocumentOperations(state, handing), id);
+  return [
+    ...handing,
+    ...(what.act ? setFieldOps(beat, ":act-name", null) : []),
+    ...(what.sequence ? setFieldOps(beat, ":sequence", null) : []),
+  ];
+}
+
+/** The beats that leave take none of these names along. */
+export const leaveNamesOps = (state: HoldsDocument, leaving: Ids, what: Names): Operations =>
+  thenClearOps(state, handOverOps(state, leaving, what), leaving[0], what);
 
 /** The note stays, as one of its own. */
 function detachNoteOps(state: HoldsDocument, card: Paragraph): Operations {
@@ -234,7 +247,8 @@ export function removeBeatOps(
   const beat = paragraphById(state, beatId);
   if (!isBeat(beat)) return [];
   const leaving = options["keep-script?"] ? [] : sectionIds(state, beatId);
-  const handsOver = !hasBlockColumns(state);
+  const names = { act: true, sequence: true };
+  const handing = hasBlockColumns(state) ? [] : handOverOps(state, [beatId], names);
   const inScript = new Set(orderIds(state));
   // A stashed section finds its beat again as long as that is there.
   const unlinks = (paragraph: Paragraph) =>
@@ -242,13 +256,13 @@ export function removeBeatOps(
     // A heading that leaves may stay all the same, for what somebody writes in it at this moment.
     (!options["keep-beat?"] || inScript.has(paragraph.id));
   return [
-    ...handOverOps(state, [beatId], { act: handsOver, sequence: handsOver }),
+    ...(options["keep-beat?"] ? thenClearOps(state, handing, beatId, names) : handing),
     ...Array.from(entries(state.document?.paragraphs)).flatMap(([, paragraph]) =>
       unlinks(paragraph) ? setFieldOps(paragraph, ":beat-id", null) : [],
     ),
     ...removeTextOps(state, leaving),
     ...(options["keep-beat?"]
-      ? [...setFieldOps(beat, ":act-name", null), ...setFieldOps(beat, ":sequence", null)]
+      ? []
       : [...removeOps(state, beatsPath, [beatId]), ...detachNoteOps(state, beat)]),
   ];
 }

@@ -2,15 +2,16 @@ import { equal, filterIntoSet, type Keyword, setOf } from "@model/data";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { handingOps } from "@model/operations/pairs/handed-fields";
 import { stashParagraphsOps, unstashOps } from "@model/operations/stash";
 import {
   endOfSection,
   type HoldsOutline,
-  handOverOps,
   inSteps,
   insertOp,
   isUnwritten,
   kindBeside,
+  leaveNamesOps,
   moveOps,
   newHeading,
   type Operations,
@@ -55,23 +56,13 @@ function leaveScriptOps(state: HoldsOutline, beatIds: Ids, now: Date): Operation
   ];
 }
 
-/** The names of act and sequence stay behind. */
-function leavePlaceOps(state: HoldsOutline, ids: Ids, keepsSequence: boolean): Operations {
-  const first = paragraphById(state, ids[0]);
-  return [
-    ...setFieldOps(first, ":act-name", null),
-    ...(keepsSequence ? [] : setFieldOps(first, ":sequence", null)),
-    ...handOverOps(state, ids, { act: true, sequence: !keepsSequence }),
-  ];
-}
-
 function intoInboxOps(state: HoldsOutline, ids: Ids, drop: BeatDrop): Operations {
   const placing = moveOps(state, beatsPath, ids, drop["to-id"] ?? null);
   if (!isOnBoard(state, ids[0])) return placing;
   const first = paragraphById(state, ids[0]);
   return [
     ...spareLinkOps(state, ids),
-    ...leavePlaceOps(state, ids, Boolean(drop["sequence?"])),
+    ...leaveNamesOps(state, ids, { act: true, sequence: !drop["sequence?"] }),
     ...(drop["sequence?"] ? setFieldOps(first, ":sequence", null) : []),
     ...setFieldOps(first, ":minute", null),
     ...leaveScriptOps(state, ids, drop.now),
@@ -133,7 +124,7 @@ function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, dro
   return [
     ...spareLinkOps(state, ids),
     ...move,
-    ...leavePlaceOps(state, ids, Boolean(drop["new-column?"] || drop["sequence?"])),
+    ...leaveNamesOps(state, ids, { act: true, sequence: !drop["new-column?"] && !drop["sequence?"] }),
     ...(move.length > 0 ? setFieldOps(paragraphById(state, ids[0]), ":minute", null) : []),
   ];
 }
@@ -177,8 +168,7 @@ export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   const arrived = paragraphById(applyDocumentOperations(state, travel), ids[0]);
   return [
     ...travel,
-    ...setFieldOps(head, ":act-name", null),
-    ...setFieldOps(arrived, ":act-name", head["act-name"]),
+    ...(arrived && startsAct(head) ? handingOps(":act-name", head["act-name"], head.id, arrived.id) : []),
   ];
 }
 

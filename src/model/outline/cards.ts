@@ -2,6 +2,7 @@ import { type Dict, dict, entries, getIn, type Keyword } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { asTyped } from "@model/operations/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 
 export type WordTarget = {
@@ -77,6 +78,13 @@ export function storyValue(beat: Paragraph, lineId: ParagraphId): number | undef
   const value = getIn(beat["story-values"], [lineId]);
   return typeof value === "number" ? value : undefined;
 }
+
+/** What somebody types in a plain text, which others may change at the same moment. */
+export const typeFieldOps = (
+  card: Paragraph | undefined,
+  field: Keyword | readonly [Keyword, string],
+  text: string,
+): readonly DocumentOperation[] => asTyped(setFieldOps(card, field, text));
 
 /** Sets one field, which may lie deeper under an id. Nothing when it has that value. */
 export function setFieldOps(

@@ -7,9 +7,9 @@ import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/docu
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   type HoldsOutline,
-  handOverOps,
   hasBlockColumns,
   isHeadingKind,
+  leaveNamesOps,
   moveOps,
   type Operations,
   spareLinkOps,
@@ -75,10 +75,7 @@ function leaveActOps(state: HoldsOutline, item: ContentsItem): Operations {
   const moving = item["paragraph-ids"].flatMap((id) => beatHeadedBy(state, id)?.id ?? []);
   // The heading of a document is its column, and takes it along.
   if (moving[0] !== item.id || hasBlockColumns(state)) return [];
-  return [
-    ...setFieldOps(paragraphById(state, item.id), ":act-name", null),
-    ...handOverOps(state, moving, { act: true, sequence: false }),
-  ];
+  return leaveNamesOps(state, moving, { act: true, sequence: false });
 }
 
 /**

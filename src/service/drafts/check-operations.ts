@@ -96,6 +96,7 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
     const fields = written.map(([field]) => field);
     return (
       optional(isUuid, params["paragraph-id"]) &&
+      optional(isUuid, params["other-id"]) &&
       Array.isArray(unset) &&
       fields.every(isAllowed) &&
       written.every(([field, value]) => isStorable(value, pathOf(field)?.length)) &&

@@ -20,7 +20,7 @@ import {
   removeBeatsOps,
   spareLinkOps,
 } from "@model/outline/beat-ops";
-import { isBeat, keysOn, setFieldOps, startsAct, type WordTarget } from "@model/outline/cards";
+import { isBeat, keysOn, setFieldOps, startsAct, typeFieldOps, type WordTarget } from "@model/outline/cards";
 import { headingIds } from "@model/outline/contents-drops";
 import {
   actsOf,
@@ -262,23 +262,30 @@ function enterName(state: State, of: "act" | "sequence", id: ParagraphId): Effec
   };
 }
 
-handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) => ({
-  ...setCardField(state, id, ":act-name", name),
-  ...(name && !startsAct(paragraphById(state, id)) && enterName(state, "act", id)),
-}));
+// One that has a name already is renamed letter by letter.
+handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) => {
+  const beat = paragraphById(state, id);
+  if (name !== null && startsAct(beat)) return { "document-ops": typeFieldOps(beat, ":act-name", name) };
+  return { ...setCardField(state, id, ":act-name", name), ...(name && enterName(state, "act", id)) };
+});
 
-handle(":outline/set-sequence-name", ({ state }, { "beat-id": id, "sequence-name": name }) => ({
-  ...setCardField(state, id, ":sequence", name === null ? null : { name }),
-  ...(name && !paragraphById(state, id)?.sequence && enterName(state, "sequence", id)),
-}));
+handle(":outline/set-sequence-name", ({ state }, { "beat-id": id, "sequence-name": name }) => {
+  const beat = paragraphById(state, id);
+  if (name !== null && beat?.sequence)
+    return { "document-ops": typeFieldOps(beat, [":sequence", ":name"], name) };
+  return {
+    ...setCardField(state, id, ":sequence", name === null ? null : { name }),
+    ...(name && enterName(state, "sequence", id)),
+  };
+});
 
 handle(":outline.beats/add-structure-role", ({ state }, { "beat-id": id }) =>
   paragraphById(state, id)?.title?.t.trim() ? setCardField(state, id, ":role", "Structure role") : undefined,
 );
 
-handle(":outline.beats/set-role", ({ state }, { "beat-id": id, "role-name": role }) =>
-  setCardField(state, id, ":role", role),
-);
+handle(":outline.beats/set-role", ({ state }, { "beat-id": id, "role-name": role }) => ({
+  "document-ops": typeFieldOps(paragraphById(state, id), ":role", role),
+}));
 
 handle(":outline.beats/clear-role", ({ state }, { "beat-id": id }) => setCardField(state, id, ":role", null));
 

@@ -11,21 +11,24 @@ import {
   setOf,
   ValueSet,
 } from "@model/data";
+import { changeOfRuns, letterDiff } from "@model/diff/char-diff";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { inverse } from "../inverse";
 import { applyTextChange, replacementOf } from "../text/text-change";
+import { transformTextOps } from "../text/transform-text";
 import type { TransformedPair } from "./arrange-paragraphs";
+import { bothTexts } from "./both-texts";
 import type { FieldsOperation, Merge, PairTransform, Split, TextOperation } from "./pair-basics";
 
-const isPrefix = (start: Path, path: Path): boolean =>
+export const isPrefix = (start: Path, path: Path): boolean =>
   start.length <= path.length && start.every((segment, k) => segment === path[k]);
 
 /** A value that is set and removed at once only makes the maps around it. */
 type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval: boolean };
 
 /** What is left at each field once the operation is applied. */
-const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {
+export const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {
   const removed = (unset ?? []).map(fieldPath);
   const isRemoved = (path: Path) => removed.some((other) => equal(other, path));
   const set = Array.from(entries(to), ([field, value]): Write => {
@@ -42,9 +45,16 @@ const written = (value: unknown, path: Path, write: Write): unknown => {
   return write.isRemoval ? removeIn(set, rest) : set;
 };
 
+/** What stands at the path after a write there or inside it. */
+export const afterWrite = (value: unknown, path: Path, write: Write): unknown =>
+  write.path.length > path.length ? written(value ?? undefined, path, write) : valueLeftBy(write);
+
 export const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : path) as Field;
 
-function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): readonly FieldsOperation[] {
+export function fieldsOperation(
+  original: FieldsOperation,
+  writes: readonly Write[],
+): readonly FieldsOperation[] {
   if (writes.length === 0) return [];
   const kept = (field: Field) => writes.some(({ path }) => equal(path, fieldPath(field)));
   const removed = writes.filter(({ isRemoval }) => isRemoval).map(({ path }) => fieldOf(path));
@@ -70,54 +80,97 @@ export const withoutField = (fields: FieldsOperation, field: Field): readonly Fi
 
 /** The members of a set, where nothing is an empty one; undefined for any other value. */
 const membersOf = (value: unknown): ValueSet<unknown> | undefined =>
-  value instanceof ValueSet ? value : value === null || value === undefined ? setOf() : undefined;
+  value instanceof ValueSet ? value : isNothing(value) ? setOf() : undefined;
+
+export const isNothing = (value: unknown): boolean => value === null || value === undefined;
 
 const valueLeftBy = ({ value, isRemoval }: Write): unknown => (isRemoval ? null : value);
 
-type JoinedSet = {
+/** A place that both write, and of which the later value alone would lose a change of the first. */
+type JoinedValue = {
   readonly field: Field;
   readonly first: unknown;
   readonly later: unknown;
-  readonly joined: ValueSet<unknown>;
+  readonly joined: unknown;
 };
 
-/** The sets that both write and of which the later value would lose a change of the first. */
-function joinedSets(a: FieldsOperation, b: FieldsOperation): readonly JoinedSet[] {
-  const writesA = writesOf(a);
-  return writesOf(b).flatMap((write) => {
-    const other = writesA.find(({ path }) => equal(path, write.path));
-    if (!other || !b[1].from) return [];
-    const field = fieldOf(write.path);
-    const [first, later] = [valueLeftBy(other), valueLeftBy(write)];
-    const [theirs, now, old] = [first, later, lookup(b[1].from, field)].map(membersOf);
-    if (!theirs || !now || !old) return [];
-    const joined = theirs.without(old.without(now)).with(now.without(old));
-    return equal(joined, now) ? [] : [{ field, first, later, joined }];
-  });
+/** Each one's additions and removals stand. */
+function joinedSet(old: unknown, first: unknown, later: unknown): ValueSet<unknown> | undefined {
+  const [before, theirs, now] = [old, first, later].map(membersOf);
+  return before && theirs && now && theirs.without(before.without(now)).with(now.without(before));
 }
 
-/** Where both write a set, each one's additions and removals stand. Every other place goes to the later one. */
+/** What each has typed stands, as in a paragraph. Of a text that one takes away only what the other has typed is left. */
+function joinedText(old: unknown, first: unknown, later: unknown): string | null | undefined {
+  if ([old, first, later].some((value) => typeof value !== "string" && !isNothing(value))) return undefined;
+  const [before, ...texts] = [old, first, later].map((value) => String(value ?? ""));
+  // Both may have begun with the text that shows where there is none.
+  if (isNothing(old) && texts.every(Boolean)) return bothTexts({ t: texts[0]! }, { t: texts[1]! }).t;
+  const [theirs, own] = texts.map((text) => changeOfRuns(letterDiff(before!, text)));
+  const { t } = applyTextChange({ t: texts[0]! }, transformTextOps(theirs!, own!)[1]);
+  return t === "" && [first, later].some(isNothing) ? null : t;
+}
+
+/** What takes a typed text away counts as an edit of it. */
+const isTyped = (a: FieldsOperation, b: FieldsOperation): boolean =>
+  Boolean(a[1]["typed?"] || b[1]["typed?"]);
+
+function joinedValue(
+  [a, theirs]: readonly [FieldsOperation, Write],
+  [b, own]: readonly [FieldsOperation, Write],
+): JoinedValue | undefined {
+  const isOwnInside = own.path.length > theirs.path.length;
+  const [outer, inner] = isOwnInside ? [theirs, own] : [own, theirs];
+  const before = (isOwnInside ? a : b)[1].from;
+  if (!before || !isPrefix(outer.path, inner.path)) return undefined;
+  const field = fieldOf(outer.path);
+  const old = lookup(before, field) ?? null;
+  const [first, later] = [theirs, own].map((write) => afterWrite(old, outer.path, write));
+  const found = (joined: unknown) => ({ field, first, later, joined });
+  const rest = inner.path.slice(outer.path.length);
+  const set = rest.length === 0 && joinedSet(old, first, later);
+  if (set) return found(set);
+  // A value that is chosen and not typed goes to the later one.
+  const isChosen = ([operation, write]: readonly [FieldsOperation, Write]) =>
+    !isNothing(valueLeftBy(write)) && !operation[1]["typed?"];
+  if (!isTyped(a, b) || isChosen([a, theirs]) || isChosen([b, own]) || equal(first, later)) return undefined;
+  const text = joinedText(
+    ...([old, first, later].map((value) => getIn(value, rest)) as [unknown, unknown, unknown]),
+  );
+  return text === undefined ? undefined : found(isNothing(text) ? null : setIn(first ?? later, rest, text));
+}
+
+const joinedValues = (a: FieldsOperation, b: FieldsOperation): readonly JoinedValue[] =>
+  writesOf(b).flatMap((own) =>
+    writesOf(a).flatMap((theirs) => {
+      const value = joinedValue([a, theirs], [b, own]);
+      return value && !equal(value.joined, value.later) ? [value] : [];
+    }),
+  );
+
+/** Where both write a set or type in a text, the changes of both stand. Every other place goes to the later one. */
 export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): TransformedPair {
-  const sets = joinedSets(a, b);
-  if (sets.length === 0) return laterWins(a, b);
-  const withoutSets = (operation: FieldsOperation): readonly FieldsOperation[] =>
-    sets.reduce(
+  const values = joinedValues(a, b);
+  if (values.length === 0) return laterWins(a, b);
+  const withoutValues = (operation: FieldsOperation): readonly FieldsOperation[] =>
+    values.reduce(
       (rest: readonly FieldsOperation[], { field }) => rest.flatMap((each) => withoutField(each, field)),
       [operation],
     );
-  const joining = ([, { unset: _, ...params }]: FieldsOperation, old: "first" | "later"): FieldsOperation => [
-    ":set-fields",
-    {
-      ...params,
-      from: dict(sets.map((set) => [set.field, set[old] ?? null])),
-      to: dict(sets.map((set) => [set.field, set.joined])),
-    },
-  ];
-  const [restA, restB] = [withoutSets(a), withoutSets(b)];
+  const joining = ([, params]: FieldsOperation, old: "first" | "later"): readonly FieldsOperation[] => {
+    const { unset: _, ...own } = params;
+    const changed = values.filter((value) => !equal(value[old] ?? null, value.joined));
+    const from = dict(changed.map((value) => [value.field, value[old] ?? null]));
+    const to = dict(changed.map((value) => [value.field, value.joined]));
+    return changed.length > 0
+      ? [[":set-fields", { ...own, from, to, ...(isTyped(a, b) && { "typed?": true }) }]]
+      : [];
+  };
+  const [restA, restB] = [withoutValues(a), withoutValues(b)];
   const [othersA, othersB] = restA[0] && restB[0] ? laterWins(restA[0], restB[0]) : [restA, restB];
   return [
-    [...othersA, joining(a, "later")],
-    [...othersB, joining(b, "first")],
+    [...othersA, ...joining(a, "later")],
+    [...othersB, ...joining(b, "first")],
   ];
 }
 

@@ -126,7 +126,10 @@ function writtenIn(operation: DocumentOperation): readonly (ParagraphId | undefi
     return params.change.some((edit) => isInsert(edit) && edit.i !== "")
       ? [params["paragraph-id"], params["parent-id"]]
       : [];
-  if (kind === ":set-fields") return holdsText(params.to) ? [params["paragraph-id"] ?? undefined] : [];
+  if (kind === ":set-fields") {
+    const isTyped = params["typed?"] && Array.from(entries(params.to)).some(([, text]) => text);
+    return isTyped || holdsText(params.to) ? [params["paragraph-id"] ?? undefined] : [];
+  }
   if (kind !== ":insert-paragraphs-after" || params["only-refs?"]) return [];
   // An empty line that its writer has undone the removal of may be written in already.
   if (!params["undo?"] && !params.paragraphs.some(bringsText)) return [];

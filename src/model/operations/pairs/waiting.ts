@@ -7,6 +7,7 @@ import { touchedBy } from "../touched-by";
 import { transferSteps } from "../transfer-ops";
 import type { DocumentOperation, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import { handingAndOther } from "./handed-fields";
 import { asRemoved, outcomeOf, repeated } from "./origins";
 import { changedBy, type Insertion, isKind, type Of } from "./pair-basics";
 import { containerOf, heldIds } from "./removal-pairs";
@@ -122,6 +123,8 @@ export function transformKeeping(
     const [undoing, others] = waitingAndOther(local[1].waiting, remote);
     return [others, undoing];
   }
+  const handed = handingAndOther(remote, local, (a, b) => transformKeeping(a, b, options));
+  if (handed) return handed;
   const [others, own] = transformPair(remote, local, options);
   const pair: TransformedPair = [
     others,

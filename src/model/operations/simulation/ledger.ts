@@ -10,7 +10,8 @@ import type { Holder } from "./random-edits";
 
 const textOf = (paragraph: Paragraph | undefined): string => {
   const translated = Array.from(values(paragraph?.translations), (text) => text?.t ?? "").join("");
-  if (paragraph?.kind !== ":dual") return ((paragraph?.content ?? paragraph?.title)?.t ?? "") + translated;
+  const named = (paragraph?.["act-name"] ?? "") + translated;
+  if (paragraph?.kind !== ":dual") return ((paragraph?.content ?? paragraph?.title)?.t ?? "") + named;
   return dualFields.map((field) => fieldValue(paragraph, field).t).join("");
 };
 

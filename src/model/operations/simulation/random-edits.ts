@@ -17,10 +17,11 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import { exactOperations } from "../exact-operations";
+import { handingOps } from "../pairs/handed-fields";
 import { joinOps } from "../paragraph-ops";
 import type { Random } from "../random";
-import { applyTextOp, deletionOf, insertionOf, isDelete } from "../text/text-change";
-import type { DocumentOperation, TextChange, TextEdit } from "../types";
+import { applyTextChange, applyTextOp, deletionOf, insertionOf, isDelete } from "../text/text-change";
+import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "../types";
 
 export type Holder = { readonly document: Document };
 
@@ -199,10 +200,19 @@ function randomOperation(random: Random, state: Holder, source: Source): Documen
   return [":change-content", { "paragraph-id": id, field, change, ...(caret && { "writer-at": caret }) }];
 }
 
+/** A plain text that stands beside the rich ones. */
+const NAME = ":act-name";
+
+function shortensName({ from, to }: OperationParams[":set-fields"]): boolean {
+  const [before, after] = [from, to].map((values) => String(lookup(values, NAME) ?? ""));
+  return [...before!].some((letter) => !after!.includes(letter));
+}
+
 export const isDeletion = ([kind, params]: DocumentOperation): boolean =>
   kind === ":remove-paragraphs-after" ||
   kind === ":cards/remove" ||
   (kind === ":set-fields" && has(params.to, ":content")) ||
+  (kind === ":set-fields" && !params["other-id"] && shortensName(params)) ||
   (kind === ":change-content" && params.change.some(isDelete));
 
 /** A random edit in the form in which the application applies and sends it. */
@@ -347,5 +357,36 @@ export const linesWorld: World = {
       return exactOperations(state, joinOps(state, path, above, paragraph));
     const isOther = (operation: DocumentOperation) => operation[0] !== ":merge" && isWanted(operation);
     return randomStep(random, state, source, isOther);
+  },
+};
+
+/** The notes are parts of a whole, and one of them has the name of the chapter that begins there. */
+function randomNaming(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
+  const [named, other] = [0, 0].map(() => paragraphById(state, random.pick(orderIds(state, notes))));
+  const name = named?.["act-name"];
+  if (typeof name !== "string") return [];
+  if (random.once(4))
+    return other && typeof other["act-name"] !== "string" ? handingOps(NAME, name, named!.id, other.id) : [];
+  const typed = applyTextChange({ t: name }, randomChange(random, { t: name }, source)).t;
+  const [from, to] = [name, typed].map((text) => dict<Field, unknown>([[NAME, text]]));
+  return [[":set-fields", { "paragraph-id": named!.id, from: from!, to: to!, "typed?": true }]];
+}
+
+/** The same writers, who also type in plain texts that stand beside the rich ones, and hand them over. */
+export const namesWorld: World = {
+  randomDocument(random, source) {
+    const { document } = randomDocument(random, source);
+    const name = source.newLetters(3);
+    const named = document.notes?.[0];
+    const paragraphs = mapValues(document.paragraphs, (each) =>
+      each.id === named ? { ...each, "act-name": name } : each,
+    );
+    return { document: { ...document, paragraphs } };
+  },
+  randomStep(random, state, source, isWanted = () => true) {
+    const operations = random.once(2) ? randomNaming(random, state, source) : [];
+    return operations.length > 0 && operations.every(isWanted)
+      ? exactOperations(state, operations)
+      : randomStep(random, state, source, isWanted);
   },
 };

@@ -4,6 +4,7 @@ import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { fieldOf } from "@model/operations/pairs/field-pairs";
+import { asTyped } from "@model/operations/paragraph-ops";
 import { toIsoDate } from "../dates";
 import { scheduleAnalysis } from "../derivation/derive";
 import { derivedOf } from "../derivation/result";
@@ -28,7 +29,7 @@ export type Expected = "duration" | "number" | "pages" | "date";
 
 export type Edit = { readonly ops: Ops } | { readonly expected: Expected };
 
-type Format = Expected | "clock" | "text" | "rich-text" | "whole-number";
+type Format = Expected | "clock" | "text" | "words" | "rich-text" | "whole-number";
 
 const formatsOf = (format: Format, names: string) =>
   names.split(" ").map((name) => [`:${name}`, format] as const);
@@ -41,10 +42,8 @@ const formats = new Map<string, Format>([
   ...formatsOf("whole-number", "shots quantity"),
   ...formatsOf("pages", "pages"),
   ...formatsOf("date", "shooting-date"),
-  ...formatsOf(
-    "text",
-    "time ie script-day strip-number scene-synopsis scene-heading synopsis note high low conditions",
-  ),
+  ...formatsOf("words", "scene-synopsis scene-heading synopsis note"),
+  ...formatsOf("text", "time ie script-day strip-number high low conditions"),
   ...formatsOf("text", "address role department contact-id call-sheet-template-id availability-status"),
   ...formatsOf("rich-text", "content label notes description call-at pickup-at hmw-at blk-rhs-at remarks"),
 ]);
@@ -60,6 +59,7 @@ function read(format: Format, typed: unknown): Reading {
   if (typed === null || typed === undefined || typed === "") return { value: undefined };
   switch (format) {
     case "text":
+    case "words":
       return { value: String(typed) };
     case "duration":
       return orExpected(parseDuration(typed), format);
@@ -129,7 +129,7 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   // An empty text stays, and hides what the resource says for all days.
   if (item && keys[0] === ":cast-calls" && keys.length === 3)
     return { ops: setPathsOps(item, [[fieldOf(keys), String(typed ?? "")]]) };
-  const format = keys[0] === ":department-notes" && keys.length === 2 ? "text" : formats.get(keys.at(-1)!);
+  const format = keys[0] === ":department-notes" && keys.length === 2 ? "words" : formats.get(keys.at(-1)!);
   if (!item || !format) return { ops: [] };
   const reading = read(format, typed);
   if ("expected" in reading) return reading;
@@ -144,9 +144,8 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   if (item.kind === ":schedule/day" && keys[0] === ":weather")
     return { ops: weatherOps(state, item, field, value) };
   const stored = field === ":pages" ? ":page-lines" : field;
-  return {
-    ops: isStrip(item) ? stripOps(state, item, stored, value) : setPathsOps(item, [[stored, value]]),
-  };
+  const ops = isStrip(item) ? stripOps(state, item, stored, value) : setPathsOps(item, [[stored, value]]);
+  return { ops: format === "words" ? asTyped(ops) : ops };
 }
 
 export function toggleTravelOps(state: HoldsDocument, stripId: ParagraphId): Ops {
