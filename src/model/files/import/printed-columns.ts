@@ -14,7 +14,8 @@ function linesOf(pieces: readonly TextPiece[]): Line[] {
     let last: Line | undefined;
     for (const piece of row.sort((a, b) => a.x - b.x)) {
       const right = piece.x + piece.width;
-      if (last && piece.x - last.right < piece.size) {
+      const size = Math.min(piece.size, last?.pieces.at(-1)?.size ?? 0);
+      if (last && piece.x - last.right < 0.8 * size) {
         last.pieces.push(piece);
         last.right = Math.max(last.right, right);
       } else {

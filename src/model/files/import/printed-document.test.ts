@@ -66,10 +66,15 @@ test("printed bullets make a list, also those of a font of signs", () => {
   expect(read).toEqual([":list A lamp", ":list Two ropes", ":list Tea"]);
 });
 
-test("a paper in columns is read column by column, under what spans them", () => {
+test.each([
+  ["", 24],
+  [" that are close to each other", 9.9],
+])("a paper in columns%s is read column by column, under what spans them", (_, gutter) => {
   const line = (text: string, x: number, y: number, width: number) => ({ text, x, y, width, size: 10 });
   const column = (name: string, x: number, top: number) =>
-    Array.from({ length: 5 }, (_, k) => line(k < 4 ? `${name} ${k}` : `${name} end.`, x, top + 12 * k, 220));
+    Array.from({ length: 5 }, (_each, k) =>
+      line(k < 4 ? `${name} ${k}` : `${name} end.`, x, top + 12 * k, 244 - gutter),
+    );
   const pieces = [
     line("A title over both.", 100, 60, 400),
     ...column("left", 72, 100),
@@ -207,4 +212,39 @@ test("what returns above the text of each page is no part of it, but a numbered 
   expect(readPrintedDocument(onOwnPages).paragraphs.map(({ content }) => content?.t)).toEqual(
     chapters.flat(),
   );
+});
+
+test.each([
+  ["Page 1 of 9", (page: number) => `Page ${page} of 9`],
+  ["Draft of 4 May, page 1", (page: number) => `Draft of 4 May, page ${page}`],
+  ["Rivers 2 and fields 1", (page: number) => `Rivers 2 and fields ${page}`],
+])("a footer such as %j cuts no paragraph, however far it stands from the edge", (_, footer) => {
+  const texts = many(12, prose);
+  const pages = printed(texts, { gap: 6 }).map((page, index) => {
+    const line = { text: footer(index + 1), x: 250, y: 738, width: 100, size: 12 };
+    return { ...page, pieces: [...page.pieces, line] };
+  });
+  expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual(texts);
+});
+
+test("footnotes follow the paragraph that goes on overleaf, and their numbers part no lines", () => {
+  const line = (text: string, y: number, size = 12, x = 72) => ({ text, x, y, width: 440, size });
+  const small = (text: string, x: number, y: number) => ({ text, x, y, width: 4, size: 6 });
+  const pages = [
+    [
+      { ...line("The tide", 100), width: 50 },
+      small("1", 122, 96),
+      { ...line("turns, and the boats that lay", 100, 12, 128), width: 384 },
+      line("on the sand all morning lift one after the other and", 114),
+      small("1", 78, 690.5),
+      line("Twice a day, as everywhere on this coast, but for", 694, 9, 82),
+      line("the days after a storm.", 705, 9),
+    ],
+    [{ ...line("swing round.", 72), width: 70 }, line("Nobody sees it.", 100)],
+  ].map((pieces) => ({ pieces, width: 612, height: 792 }));
+  expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual([
+    "The tide¹ turns, and the boats that lay on the sand all morning lift one after the other and swing round.",
+    "¹Twice a day, as everywhere on this coast, but for the days after a storm.",
+    "Nobody sees it.",
+  ]);
 });

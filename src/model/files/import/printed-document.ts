@@ -3,13 +3,23 @@ import { listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { regionsOf } from "./printed-columns";
 import { linesWithRoomAbove } from "./printed-edges";
-import { commonest, endsSentence, joinedLines, type PrintedPage, rowsOf, rowText } from "./printed-rows";
+import {
+  commonest,
+  endsSentence,
+  joinedLines,
+  type PrintedPage,
+  type PrintedRow,
+  rowsOf,
+  rowText,
+} from "./printed-rows";
 import type { ReadFile } from "./read-file";
 import { withoutRunningLines } from "./running-lines";
 
 /** The letters of a font of signs, which Word takes, have no meaning of their own. */
 const BULLET = /^[•◦▪●○■·–*\ue000-\uf8ff-]\s+/;
 const NUMBER = /^\d{1,3}[.)]\s+/;
+
+type Draft = { kind: Keyword; t: string };
 
 function kindOf(text: string, sizeFactor: number): Keyword {
   if (sizeFactor > 1.1)
@@ -46,6 +56,36 @@ function withNextLine(before: string, after: string, words: ReadonlySet<string>)
   return (isCompound ? before : before.slice(0, -1)) + after;
 }
 
+/** What a footnote begins with. */
+const NOTE_MARK = /^(?:[¹²³⁰⁴-⁹]+|[*†‡§¶]+|\d{1,3}[.)]?(?=\s))/;
+
+/**
+ * Where the footnotes begin below the text of a page or a column: after a sign, and in smaller letters, or else with the
+ * raised number that leads there.
+ */
+function footnotesStart(rows: readonly PrintedRow[], size: number): number {
+  const lastOfText = rows.findLastIndex((row) => row.size > 0.95 * size);
+  const texts = rows.map(rowText);
+  const start = texts.findIndex((text, index) => {
+    const [mark = ""] = NOTE_MARK.exec(text) ?? [];
+    const leadsHere = (above: string) => above.indexOf(mark, 1) > 0;
+    return mark && (index > lastOfText || (!/^[\d*]/.test(mark) && texts.slice(0, index).some(leadsHere)));
+  });
+  return lastOfText < 0 || start < 0 ? rows.length : start;
+}
+
+function footnotesOf(rows: readonly PrintedRow[], words: ReadonlySet<string>): Draft[] {
+  const notes: Draft[] = [];
+  for (const row of rows) {
+    const text = rowText(row);
+    const last = notes.at(-1);
+    const isNext = NOTE_MARK.test(text) && (!last || /^\d/.test(text) === /^\d/.test(last.t));
+    if (last && !isNext) last.t = withNextLine(last.t, text, words);
+    else notes.push({ kind: ":general", t: text });
+  }
+  return notes;
+}
+
 /**
  * Prose: headings are told by their size, paragraphs by the space above them, their indent, or a line before them that
  * had room for their first word.
@@ -58,8 +98,11 @@ export function readPrintedDocument(
   }: { readonly keepsMarkers?: boolean; readonly words?: ReadonlySet<string> } = {},
 ): ReadFile {
   const { pages, running } = withoutRunningLines(printed);
-  const rows = pages.flatMap(regionsOf).flatMap((region) =>
-    rowsOf(region).map((row, index, all) => {
+  const regions = pages.flatMap(regionsOf).map((region) => ({ region, printedRows: rowsOf(region) }));
+  const size = commonest(regions.flatMap(({ printedRows }) => printedRows.map((row) => row.size))) || 12;
+  const rows = regions.flatMap(({ region, printedRows }) => {
+    const notesStart = footnotesStart(printedRows, size);
+    return printedRows.slice(0, notesStart).map((row, index, all) => {
       const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
       const next = all[index + 1];
       return {
@@ -69,29 +112,35 @@ export function readPrintedDocument(
         step: index > 0 ? row.y - all[index - 1]!.y : 0,
         isColumn: region.isColumn,
         mayEnd: !next || /^\P{L}*\p{Lu}(?!\p{Lu})/u.test(rowText(next)),
+        notes: next ? [] : printedRows.slice(notesStart),
       };
-    }),
-  );
-  const size = commonest(rows.map((row) => row.size)) || 12;
+    });
+  });
   const hadRoom = linesWithRoomAbove(rows, { size, width: pages[0]?.width ?? 0 });
   // Below a full line the text goes on at its own leading, whatever space parts its paragraphs.
   const steps = rows.map((row) => row.step);
   const stepsInside = steps.filter((step, index) => step > 0 && !hadRoom[index]);
   const step = Math.min(2.4 * size, commonest(stepsInside) ?? commonest(steps.filter(Boolean)) ?? size);
-  const drafts: { kind: Keyword; t: string }[] = [];
+  const drafts: Draft[] = [];
+  // They wait for the end of the paragraph that goes on overleaf.
+  const notes: Draft[] = [];
   for (const [index, row] of rows.entries()) {
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
     const kind = kindOf(text, row.size / size);
     const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
     const isIndented =
-      last?.kind === ":general" && row.start > (above?.start ?? 0) + size && endsSentence(last.t);
+      last?.kind === ":general" && row.start > (above?.start ?? 0) + 0.9 * size && endsSentence(last.t);
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
     if (last && isClose && isAlike && !isIndented && !hadRoom[index])
       last.t = withNextLine(last.t, text, words);
-    else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
+    else {
+      const t = listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text;
+      drafts.push(...notes.splice(0), { kind, t });
+    }
+    notes.push(...footnotesOf(row.notes, words));
   }
   return {
-    paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })),
+    paragraphs: [...drafts, ...notes].map(({ kind, t }) => newParagraph(kind, { content: { t } })),
     unprinted: running,
   };
 }

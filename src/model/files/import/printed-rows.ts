@@ -77,18 +77,22 @@ function withRaisedNumbers(row: readonly TextPiece[]): readonly TextPiece[] {
 }
 
 export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
-  const groups: TextPiece[][] = [];
-  // The first of its row, but for a raised number: a lowered one is far from that. An initial is no measure for a row.
-  let measure: TextPiece | undefined;
+  // The measure is the first of its row, but for a raised number: a lowered one is far from that. An initial is none.
+  const groups: { readonly row: TextPiece[]; measure: TextPiece }[] = [];
   for (const piece of pieces.filter(({ text }) => text.trim()).sort((a, b) => a.y - b.y)) {
-    const isInRow = measure && piece.y - measure.y < 0.4 * piece.size;
-    if (isInRow) groups.at(-1)!.push(piece);
-    else groups.push([piece]);
-    if (!isInRow || (piece.size > measure!.size && !/\p{L}/u.test(measure!.text))) measure = piece;
+    const last = groups.at(-1);
+    const isAfterNumber = last && piece.size > last.measure.size && !/\p{L}/u.test(last.measure.text);
+    const reach = isAfterNumber && last.measure.size < 0.8 * piece.size ? 0.5 : 0.4;
+    if (!last || piece.y - last.measure.y >= reach * piece.size)
+      groups.push({ row: [piece], measure: piece });
+    else {
+      last.row.push(piece);
+      if (isAfterNumber) last.measure = piece;
+    }
   }
-  return groups.map((group) => ({
+  return groups.map(({ row: group, measure }) => ({
     cells: cellsOf(withRaisedNumbers(group)),
-    y: group[0]!.y,
+    y: measure.y,
     size: group.reduce((most, { size }) => Math.max(most, size), 0),
     isReversed: group.filter((piece) => piece.isReversed).length * 2 > group.length,
   }));
@@ -97,8 +101,11 @@ export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {
 export const rowText = ({ cells }: Pick<PrintedRow, "cells">): string =>
   cells.map(({ text }) => text).join(" ");
 
-export const isPageNumber = (text: string): boolean =>
-  /^(?:page )?[A-Z]{0,2}\d{1,4}(?:-\d+)?[A-Z]{0,2}\.?$/i.test(text);
+/** "12", "A12.", "Page 3 of 6", "Seite 3 von 6". */
+export const PAGE_NUMBER = String.raw`(?:(?:pages?|p[aá]g(?:ina)?|seite|sid[ea]|strona|страница|p|s)\.? )?[A-Z]{0,2}\d{1,4}(?:-\d+)?[A-Z]{0,2}(?: (?:of|von|van|de|di|sur|af|av|z|из) \d{1,4})?`;
+const IS_PAGE_NUMBER = new RegExp(`^${PAGE_NUMBER}\\.?$`, "iu");
+
+export const isPageNumber = (text: string): boolean => IS_PAGE_NUMBER.test(text);
 
 /** Chinese and Japanese have no spaces, and their lines are broken anywhere. */
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\uff01-\uff65]`;

@@ -1,36 +1,62 @@
 // What stands above or below the text on one page after the other: its number, the title, the author.
-import { isPageNumber, type PrintedPage, type PrintedRow, rowsOf, rowText } from "./printed-rows";
+import {
+  isPageNumber,
+  PAGE_NUMBER,
+  type PrintedPage,
+  type PrintedRow,
+  rowsOf,
+  rowText,
+} from "./printed-rows";
 
 /** At either end of a page. */
 const MOST_LINES = 3;
 /** In points: nearer to the edge stands no text. */
 const MARGIN = 56;
+/** Of a line that may return. */
+const MOST_CHARACTERS = 200;
+
+/** A sign or a gap parts the page's number from the words of a line above the text: "Chapter 3" is a heading. */
+const PARTED_NUMBER = new RegExp(
+  `^${PAGE_NUMBER}\\s*[^\\s\\p{L}\\p{N}]+\\s*|\\s*[^\\s\\p{L}\\p{N}]+\\s*${PAGE_NUMBER}$`,
+  "iu",
+);
 
 type Edge = {
   readonly y: number;
   readonly size: number;
   readonly text: string;
-  /** The same on all its pages. A sign or a gap parts the page's number from it, since "Chapter 3" is a heading. */
-  readonly key: string;
+  /** One of them is the same on all its pages. */
+  readonly keys: readonly string[];
 };
 
-function edgeOf({ cells, y, size }: PrintedRow, { height }: PrintedPage): Edge {
+function edgeOf(
+  { cells, y, size }: PrintedRow,
+  { height, number, isFoot }: { readonly height: number; readonly number: number; readonly isFoot: boolean },
+): Edge {
   const text = rowText({ cells: cells.filter((cell) => cells.length === 1 || !isPageNumber(cell.text)) });
   const isOutside = y < MARGIN || y > height - MARGIN + 12;
-  const constant = text.replace(isOutside ? /\d+/g : /^\d+\s*[^\s\w]+\s*|\s*[^\s\w]+\s*\d+$/g, "");
-  return { y, size, text, key: `${Math.round(y)} ${constant}` };
+  const constant = text.replace(isOutside ? /\d+/g : PARTED_NUMBER, "");
+  // No heading stands below the text, so there a number that counts the pages may be anywhere in the line.
+  const counted = isFoot ? Array.from(text.slice(0, MOST_CHARACTERS).matchAll(/\d{1,4}/g)) : [];
+  const lines = counted.map(
+    ({ 0: digits, index }) =>
+      `${text.slice(0, index)}#${Number(digits) - number}#${text.slice(index + digits.length)}`,
+  );
+  return { y, size, text, keys: [constant, ...lines].map((line) => `${Math.round(y)} ${line}`) };
 }
 
-function edgesOf(page: PrintedPage): readonly (readonly Edge[])[] {
-  const rows = rowsOf(page).map((row) => edgeOf(row, page));
-  return [rows.slice(0, MOST_LINES), rows.slice(-MOST_LINES).reverse()];
+function edgesOf(page: PrintedPage, number: number): readonly (readonly Edge[])[] {
+  const rows = rowsOf(page);
+  const edges = (some: readonly PrintedRow[], isFoot: boolean) =>
+    some.map((row) => edgeOf(row, { height: page.height, number, isFoot }));
+  return [edges(rows.slice(0, MOST_LINES), false), edges(rows.slice(-MOST_LINES).reverse(), true)];
 }
 
 /** The keys of the lines that return at least on every third page, as the two sides of a book and its chapters differ. */
 function returning(pages: readonly (readonly (readonly Edge[])[])[]): ReadonlySet<string> {
   const places = new Map<string, number[]>();
   for (const [page, edges] of pages.entries())
-    for (const key of new Set(edges.flat().map((edge) => edge.key))) {
+    for (const key of new Set(edges.flat().flatMap((edge) => edge.keys))) {
       const found = places.get(key);
       if (found) found.push(page);
       else places.set(key, [page]);
@@ -49,13 +75,17 @@ export function withoutRunningLines(pages: readonly PrintedPage[]): {
   const edges = pages.map(edgesOf);
   const keys = returning(edges);
   const running = new Map<string, string>();
+  const keyOf = (edge: Edge) => edge.keys.find((key) => keys.has(key));
   const bare = pages.map((page, index) => {
     const found = edges[index]!.flatMap((lines) => {
       const number = lines.findIndex(({ text }) => isPageNumber(text));
-      const end = lines.findIndex(({ key }, place) => place !== number && !keys.has(key));
+      const end = lines.findIndex((edge, place) => place !== number && !keyOf(edge));
       return end < 0 ? lines : lines.slice(0, end);
     });
-    for (const { text, key } of found) if (!isPageNumber(text) && !running.has(key)) running.set(key, text);
+    for (const edge of found) {
+      const key = keyOf(edge) ?? "";
+      if (!isPageNumber(edge.text) && !running.has(key)) running.set(key, edge.text);
+    }
     const isText = ({ y }: { readonly y: number }) =>
       !found.some((edge) => Math.abs(y - edge.y) < 0.4 * edge.size);
     return found.length > 0 ? { ...page, pieces: page.pieces.filter(isText) } : page;
