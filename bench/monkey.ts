@@ -5,6 +5,7 @@ import { play, type Session } from "../test/monkey/session";
 import { modes, randomSteps } from "../test/monkey/steps";
 import { meetings } from "../test/monkey/tables/meeting";
 import { type Case, runCases } from "../test/monkey/tables/run";
+import { steps } from "../test/monkey/tables/steps";
 import type { Product } from "../test/product";
 import { withBrowser, withProduct } from "./browser";
 
@@ -60,7 +61,7 @@ const flavourOf = (name: string): Flavour => {
   return name;
 };
 
-const tables = { meetings } satisfies Record<
+const tables = { meetings, steps } satisfies Record<
   string,
   (flavour: Flavour, marksChanges: boolean) => readonly Case[]
 >;

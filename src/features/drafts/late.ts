@@ -1,5 +1,4 @@
 import { placeView } from "@client/shell/places";
-import "./set-back";
 import { StashEditor } from "./stash/StashEditor";
 import { StashHeader, StashSidebar } from "./stash/StashSidebar";
 

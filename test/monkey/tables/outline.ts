@@ -11,7 +11,7 @@ import { around } from "./places";
 import type { Deed, Place, Scene, Subject } from "./subjects";
 
 /** Beats A to D with a heading and a line each. C begins the act "Two" and a sequence, and the case is about it. */
-function story(flavour: Flavour) {
+export function story(flavour: Flavour) {
   const isScreenplay = flavour === "kestrane";
   const acts: Readonly<Record<string, string>> = { A: "One", C: "Two" };
   const beats = ["Alpha", "Bravo", "Charlie", "Delta"].map((name) =>

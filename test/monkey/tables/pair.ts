@@ -95,6 +95,16 @@ export class Hands {
     );
   }
 
+  async enter(draft: string): Promise<void> {
+    await this.lag(false);
+    await this.press("Escape", "Escape");
+    await this.send(":transition", { topic: [":drafts", draft] });
+    await this.page.waitForURL(new RegExp(draft), { timeout: PATIENCE });
+    await this.page
+      .locator(".page-container.is-settled:not(.is-read-only) .page-loaded")
+      .waitFor({ timeout: PATIENCE });
+  }
+
   async press(...keys: readonly string[]): Promise<void> {
     for (const key of keys) await this.page.keyboard.press(key);
   }
@@ -226,32 +236,21 @@ export class Pair {
 
   /** Both go to another draft, which the first one has made. */
   async enter(draft: string): Promise<void> {
-    this.faults.length = 0;
     await this.a.writer.share(draft, this.b.writer);
-    await Promise.all(
-      this.hands.map(async (hands) => {
-        await hands.lag(false);
-        await hands.press("Escape", "Escape");
-        await hands.send(":transition", { topic: [":drafts", draft] });
-        await hands.page.waitForURL(new RegExp(draft), { timeout: PATIENCE });
-        await hands.page
-          .locator(".page-container.is-settled:not(.is-read-only) .page-loaded")
-          .waitFor({ timeout: PATIENCE });
-      }),
-    );
+    await Promise.all(this.hands.map((hands) => hands.enter(draft)));
   }
 
   /** The document once both windows and the service hold the same. */
-  async rest(draft: string): Promise<Plain> {
-    await Promise.all(this.hands.map((hands) => hands.lag(false)));
+  async rest(draft: string, hands = this.hands): Promise<Plain> {
+    await Promise.all(hands.map((each) => each.lag(false)));
     let apart: string | undefined;
     for (const end = Date.now() + PATIENCE; Date.now() < end; await sleep(80)) {
-      const seen = await Promise.all(this.hands.map(({ page }) => page.evaluate(look)));
+      const seen = await Promise.all(hands.map(({ page }) => page.evaluate(look)));
       const alarm = seen.find((each) => each.alarm)?.alarm;
       if (alarm) throw new Error(`Stopped: ${alarm}`);
       apart = "a window is never saved";
       if (!seen.every(({ isSaved }) => isSaved)) continue;
-      const [mine, theirs] = await Promise.all(this.hands.map((hands) => hands.document()));
+      const [mine, theirs = mine] = await Promise.all(hands.map((each) => each.document()));
       apart = difference(theirs, mine);
       if (apart) continue;
       const kept = plainDocument(JSON.stringify(await this.a.writer.document(draft)));

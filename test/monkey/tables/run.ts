@@ -17,6 +17,7 @@ export async function runCases(
     let fault: string | undefined;
     try {
       pair ??= await Pair.open(product);
+      pair.faults.length = 0;
       fault = await next.run(pair);
     } catch (error) {
       fault = short(error);
