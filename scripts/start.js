@@ -4,6 +4,7 @@ import { createServer } from "node:net";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { parseArgs } from "node:util";
+import Database from "libsql";
 import { fingerprint } from "./fingerprint.js";
 import { flavourNamed } from "./flavours.js";
 import { Message, root } from "./install.js";
@@ -25,6 +26,32 @@ const isTaken = (port, host) =>
 export const dataFolder = (flavour, given) =>
   resolve(given || process.env["DATA_DIR"] || join(root, "data", flavour));
 
+/**
+ * The address of the service that has the folder, if one runs there: it alone may read its database.
+ * @param {string} data
+ */
+function runningAt(data) {
+  const file = join(data, "service.db");
+  if (!existsSync(file)) return undefined;
+  let database;
+  try {
+    database = new Database(file, { readonly: true });
+    database.prepare("SELECT name FROM sqlite_master").get();
+    return undefined;
+  } catch (error) {
+    const isHeld = /** @type {{ code?: string }} */ (error).code === "SQLITE_BUSY";
+    const address = join(data, "address");
+    // Whatever else is wrong with it, the service says.
+    return isHeld && existsSync(address) ? readFileSync(address, "utf8").trim() : undefined;
+  } finally {
+    database?.close();
+  }
+}
+
+const help = `npm start -- [--flavour plumetta|kestrane] [--port 4230] [--host 127.0.0.1] [--data FOLDER]
+
+"--host 0.0.0.0" lets other machines in. All else is set in the environment: see docs/hosting.md.`;
+
 /** What `npm start` and `npm run dev` take; the same settings can come from the environment. */
 export async function settings() {
   const { values } = parseArgs({
@@ -34,15 +61,22 @@ export async function settings() {
       host: { type: "string" },
       port: { type: "string" },
       data: { type: "string" },
+      help: { type: "boolean", short: "h" },
     },
   });
-  const port = values.port ?? process.env["PORT"] ?? "4230";
-  const host = values.host || process.env["HOST"] || "127.0.0.1";
-  // Asked before anything is built, since the program that holds the port may be this one.
-  if (/^\d+$/.test(port) && Number(port) < 65536 && (await isTaken(Number(port), host)))
-    throw new Message(`Port ${port} is taken. Choose another one: npm start -- --port ${Number(port) + 1}`);
+  if (values.help) {
+    console.log(help);
+    process.exit(0);
+  }
   const flavour = flavourNamed(values.flavour);
   const data = dataFolder(flavour, values.data);
+  // Asked before anything is built: a running service hands out the files of its build.
+  const running = runningAt(data);
+  if (running) throw new Message(`It already runs at ${running}`);
+  const port = values.port ?? process.env["PORT"] ?? "4230";
+  const host = values.host || process.env["HOST"] || "127.0.0.1";
+  if (/^\d+$/.test(port) && Number(port) < 65536 && (await isTaken(Number(port), host)))
+    throw new Message(`Port ${port} is taken. Choose another one: npm start -- --port ${Number(port) + 1}`);
   return { flavour, environment: { PORT: port, HOST: host, DATA_DIR: data } };
 }
 
@@ -66,11 +100,18 @@ export function buildIfChanged(flavour, folder) {
   writeFileSync(stamp, current);
 }
 
+/** npm passes a signal on to its shell, and that ends alone. @param {number} parent */
+function endWith(parent) {
+  setInterval(() => process.ppid === parent || process.kill(process.pid, "SIGTERM"), 500).unref();
+}
+
 export async function run() {
+  const parent = process.ppid;
   const { flavour, environment } = await settings();
   const folder = join(root, "dist", flavour);
   buildIfChanged(flavour, folder);
   Object.assign(process.env, environment);
   process.setSourceMapsEnabled(true);
   await import(pathToFileURL(serviceIn(folder)).href);
+  if (process.env["npm_lifecycle_event"] === "start") endWith(parent);
 }

@@ -9,16 +9,19 @@ import { storageTrouble } from "./storage/trouble";
 
 function explain(error: unknown): string {
   if (error instanceof SettingsError || error instanceof DataFolderInUseError) return error.message;
-  const { code, port } = error as { code?: string; port?: number };
+  const { code, port, syscall } = error as { code?: string; port?: number; syscall?: string };
   if (code === "EADDRINUSE")
     return `Port ${port} is taken by another program. Choose another one, for example: PORT=${(port ?? 0) + 1} npm start`;
-  const { dataDir } = settingsFrom(process.env);
+  const { dataDir, host } = settingsFrom(process.env);
+  if (code === "EADDRNOTAVAIL" || syscall === "getaddrinfo")
+    return `This machine has no address "${host}". HOST=0.0.0.0 listens on all that it has.`;
+  if (code === "EACCES" && port !== undefined) return `This account may not listen on port ${port}.`;
   if (code === "SQLITE_NOTADB" || code === "SQLITE_CORRUPT")
     return `The database in ${dataDir} is damaged. Put a copy of the whole folder in its place, and keep the damaged one.`;
   const trouble = storageTrouble(error);
   if (trouble) return `${trouble}. The service's data folder is ${dataDir}`;
   if (code === "ENOENT" || code === "ENOTDIR") return `The data folder ${dataDir} can't be made or opened.`;
-  if (code === "EACCES") return `This account may not listen on port ${port} or write to the data folder.`;
+  if (code === "EACCES") return `This account may not write to the data folder ${dataDir}.`;
   return error instanceof Error ? (error.stack ?? error.message) : String(error);
 }
 

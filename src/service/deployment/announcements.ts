@@ -7,7 +7,7 @@ import {
   levels,
   type SidebarCard,
 } from "@model/desk/announcements";
-import { entriesAt, id, list, optional, type Reader, text, wrong } from "./readers";
+import { id, list, object, optional, type Reader, text, wrong } from "./readers";
 
 const oneOf =
   <Choice extends Keyword>(choices: readonly Choice[]): Reader<Choice> =>
@@ -30,19 +30,15 @@ const moment: Reader<Date> = (value, at) => {
   return Number.isNaN(date.getTime()) ? wrong(at, 'a time such as "2027-01-12T18:00Z"') : date;
 };
 
-const item: Reader<BannerItem> = (value, at) => {
-  const entry = entriesAt(value, at);
-  return {
-    label: entry("label", text),
-    href: entry("href", optional(address)),
-    icon: entry("icon", optional(icon)),
-    kind: entry("level", optional(oneOf(levels))),
-    time: entry("time", optional(moment)),
-  };
-};
+const item: Reader<BannerItem> = object((entry) => ({
+  label: entry("label", text),
+  href: entry("href", optional(address)),
+  icon: entry("icon", optional(icon)),
+  kind: entry("level", optional(oneOf(levels))),
+  time: entry("time", optional(moment)),
+}));
 
-const column: Reader<BannerColumn> = (value, at) => {
-  const entry = entriesAt(value, at);
+const column: Reader<BannerColumn> = object((entry) => {
   const kind = entry("kind", oneOf([":featured", ":buttons", ":links"]));
   const shared = { icon: entry("icon", optional(icon)) };
   if (kind !== ":featured")
@@ -56,20 +52,18 @@ const column: Reader<BannerColumn> = (value, at) => {
     "feature-kind": entry("level", optional(oneOf(levels))),
     href: entry("href", optional(address)),
   };
-};
+});
 
-export const banners: Reader<Banners> = (value, at) => {
-  const entry = entriesAt(value, at);
-  return { id: entry("id", id), title: entry("title", text), columns: entry("columns", list(column)) };
-};
+export const banners: Reader<Banners> = object((entry) => ({
+  id: entry("id", id),
+  title: entry("title", text),
+  columns: entry("columns", list(column)),
+}));
 
-export const sidebarCard: Reader<SidebarCard> = (value, at) => {
-  const entry = entriesAt(value, at);
-  return {
-    id: entry("id", optional(id)),
-    title: entry("title", text),
-    description: entry("description", optional(text)),
-    "cta-label": entry("button", optional(text)),
-    href: entry("href", optional(address)),
-  };
-};
+export const sidebarCard: Reader<SidebarCard> = object((entry) => ({
+  id: entry("id", optional(id)),
+  title: entry("title", text),
+  description: entry("description", optional(text)),
+  "cta-label": entry("button", optional(text)),
+  href: entry("href", optional(address)),
+}));

@@ -10,6 +10,7 @@ test.each([
   ['{ "clients": [{ "secret": hush }] }', /^deployment\.json is not valid JSON[^h]*$/],
   ['{ "sidebar-card": { "title": "Hi", "href": "javascript:x" } }', "sidebar-card.href must be a web"],
   ['{ "banners": { "id": "a", "title": "A", "columns": [{ "kind": "x" }] } }', "banners.columns[0].kind"],
+  ['{ "staf": [] }', 'the key "staf" must be one of staff, organizations, teams'],
   ["[]", "the whole must be an object"],
   ['{ "staff": ["nobody"] }', "staff[0] must be an email address"],
   [

@@ -7,12 +7,12 @@ import { banners, sidebarCard } from "./announcements";
 import {
   count,
   email,
-  entriesAt,
   FILE,
   filledList,
   flag,
   id,
   list,
+  object,
   optional,
   type Reader,
   text,
@@ -48,28 +48,21 @@ export type Deployment = {
   readonly sidebarCard?: SidebarCard;
 };
 
-const group =
-  (teachingKey: string): Reader<FirstGroup> =>
-  (value, at) => {
-    const entry = entriesAt(value, at);
-    return {
-      id: entry("id", id),
-      name: entry("name", text),
-      isForTeaching: entry(teachingKey, flag),
-      capacity: entry("capacity", count),
-      admins: entry("admins", filledList(email)),
-    };
-  };
-
-const client: Reader<OauthClient> = (value, at) => {
-  const entry = entriesAt(value, at);
-  return {
+const group = (teachingKey: string): Reader<FirstGroup> =>
+  object((entry) => ({
     id: entry("id", id),
     name: entry("name", text),
-    secret: entry("secret", text),
-    redirects: entry("redirects", filledList(webAddress)),
-  };
-};
+    isForTeaching: entry(teachingKey, flag),
+    capacity: entry("capacity", count),
+    admins: entry("admins", filledList(email)),
+  }));
+
+const client: Reader<OauthClient> = object((entry) => ({
+  id: entry("id", id),
+  name: entry("name", text),
+  secret: entry("secret", text),
+  redirects: entry("redirects", filledList(webAddress)),
+}));
 
 function refuseRepeats(records: readonly { readonly id: string }[]): void {
   const repeated = records.find(
@@ -90,16 +83,17 @@ function parsedFile(dataDir: string): unknown {
   }
 }
 
+const whole: Reader<Deployment> = object((entry) => ({
+  staff: entry("staff", list(email)),
+  organizations: entry("organizations", list(group("school"))),
+  teams: entry("teams", list(group("classroom"))),
+  clients: entry("clients", list(client)),
+  banners: entry("banners", optional(banners)),
+  sidebarCard: entry("sidebar-card", optional(sidebarCard)),
+}));
+
 export function readDeployment(dataDir: string): Deployment {
-  const entry = entriesAt(parsedFile(dataDir), "");
-  const deployment = {
-    staff: entry("staff", list(email)),
-    organizations: entry("organizations", list(group("school"))),
-    teams: entry("teams", list(group("classroom"))),
-    clients: entry("clients", list(client)),
-    banners: entry("banners", optional(banners)),
-    sidebarCard: entry("sidebar-card", optional(sidebarCard)),
-  };
+  const deployment = whole(parsedFile(dataDir), "");
   refuseRepeats([...deployment.organizations, ...deployment.teams]);
   refuseRepeats(deployment.clients);
   return deployment;

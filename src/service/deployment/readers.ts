@@ -47,13 +47,25 @@ export const filledList =
     return items.length > 0 ? items : wrong(at, "a list with at least one entry");
   };
 
-/** Gives a function that reads the object's entries. */
-export function entriesAt(value: unknown, at: string) {
-  if (typeof value !== "object" || value === null || Array.isArray(value))
-    wrong(at || "the whole", "an object");
-  return <Value>(name: string, read: Reader<Value>): Value =>
-    read(Reflect.get(value, name), at ? `${at}.${name}` : name);
-}
+type Entry = <Value>(name: string, read: Reader<Value>) => Value;
+
+/** An object whose entries are all read; a misspelt one would do nothing. */
+export const object =
+  <Value>(read: (entry: Entry) => Value): Reader<Value> =>
+  (value, at) => {
+    if (typeof value !== "object" || value === null || Array.isArray(value))
+      return wrong(at || "the whole", "an object");
+    const placeOf = (name: string) => (at ? `${at}.${name}` : name);
+    const known = new Set<string>();
+    const made = read((name, readEntry) => {
+      known.add(name);
+      return readEntry(Reflect.get(value, name), placeOf(name));
+    });
+    const unknown = Object.keys(value).find((name) => !known.has(name));
+    return unknown === undefined
+      ? made
+      : wrong(`the key "${placeOf(unknown)}"`, `one of ${[...known].join(", ")}`);
+  };
 
 export const optional =
   <Value>(read: Reader<Value>): Reader<Value | undefined> =>

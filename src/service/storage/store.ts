@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { accessSync, constants, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { decode, encode, equal, InvariantError, type Keyword, lookup } from "@model/data";
 import { log } from "@service/log";
@@ -85,6 +85,8 @@ export type Store = ReturnType<typeof openStore>;
  */
 export function openStore(dataDir: string) {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  // The library's own error has no code.
+  accessSync(dataDir, constants.W_OK);
   const db = new Database(join(dataDir, "service.db"));
   try {
     // The orders of changes are kept in this process, so no other one may write.
