@@ -17,6 +17,8 @@ const { values } = parseArgs({
     compound: { type: "boolean" },
     /** Whoever has an edit on its way takes in what came before it change by change. */
     "in-parts": { type: "boolean" },
+    /** Writers also write on in what others have just taken away. */
+    "writes-on": { type: "boolean" },
   },
 });
 
@@ -25,7 +27,7 @@ const { values } = parseArgs({
  * paste what they have cut, one in which they type in plain texts such as the name of an act, and one of schedulers.
  */
 function simulate(seed: number): number {
-  const options = { inParts: values["in-parts"] ?? false };
+  const options = { inParts: values["in-parts"] ?? false, writesOn: values["writes-on"] ?? false };
   if (values.compound) return simulateSession(seed, compoundWorld, options);
   if (values.mixed) return simulateSession(seed, mixedWorld, options);
   if (values.duals) return simulateSession(seed, dualWorld, options);

@@ -55,7 +55,7 @@ test.each(["while the service is down", "on a line that only looks open", "on a 
 );
 
 test.each(["between two words", "between a key and its letter"])(
-  "whoever writes in a line that somebody deletes %s goes on in one of their own",
+  "whoever writes in a line that somebody deletes %s goes on in it",
   async (when) => {
     const line = newParagraph(":general", { content: { t: "Waves" } });
     const draft = await ada.newDraft([[":heading-1", "Sea"], line, [":heading-1", "Shore"]]);
@@ -69,8 +69,8 @@ test.each(["between two words", "between a key and its letter"])(
     await ada.edit(draft, [":remove-paragraphs-after", { paragraphs: [line] }]);
     await page.locator("#page-container").getByText("Waves").waitFor({ state: "detached" });
     if (isDown) await keys.send("Input.dispatchKeyEvent", { type: "char", key: ".", text: "." });
-    await page.keyboard.type("And on.");
-    await saved(draft).toEqual(["Sea", isDown ? ".And on." : "And on.", "Shore"]);
+    await page.keyboard.type(" And on.");
+    await saved(draft).toEqual(["Sea", isDown ? "Waves roll. And on." : "Waves roll And on.", "Shore"]);
   },
 );
 

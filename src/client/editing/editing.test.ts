@@ -5,19 +5,21 @@ import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { remoteOpEvents } from "@client/sync/remote-events";
-import { dict, dictById, getIn, type Keyword, lookup, mergeDeep } from "@model/data";
+import { dict, dictById, getIn, type Keyword, lookup, mergeDeep, print } from "@model/data";
 import {
   childOrder,
   mainOrder,
+  type OrderPath,
   orderParagraphs,
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import type { ParagraphId, RichText } from "@model/document/rich-text";
+import type { Field, ParagraphId, RichText } from "@model/document/rich-text";
 import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exchangeDualOps } from "@model/operations/dual-ops";
+import { exactOperations } from "@model/operations/exact-operations";
 import { inverseOf } from "@model/operations/inverse";
 import { joinOps, splitParagraphOp } from "@model/operations/paragraph-ops";
 import { transformOpLists } from "@model/operations/transform";
@@ -329,7 +331,7 @@ describe("a co-writer's edit", () => {
       ...remote,
       "base-id": id(0),
       paragraph: paragraph(at, 1),
-      insertion: [{ p: 2, i: "cd" }],
+      insertion: [{ p: 2, i: paragraph(at, 1).content!.t }],
       "order-path": path,
     });
   const removed =
@@ -465,23 +467,63 @@ describe("a co-writer's edit", () => {
     expect(at.run(...remoteOpEvents(operations))).toBe(`scene:a|action:b|${lines}|scene:c`);
   });
 
-  test.each([
-    ["goes on in the line", "tes", "action:writes|scene:c"],
-    ["stays a line of its own when a new sentence began", "Tea", "action:wri|action:Tea|scene:c"],
-  ])("that is taken back after the writer has typed on: that %s", (_, typed, expected) => {
-    const at = editor("action:wri^|scene:c", { state: { topic: [":drafts", "draft"] } });
-    const first = () => orderParagraphs(at.system.state)[0]!;
-    const removal: readonly DocumentOperation[] = [
-      [":remove-paragraphs-after", { path, paragraphs: [first()] }],
-    ];
-    at.run(...remoteOpEvents(removal));
+  const removedAll: Key = (at) =>
+    event(":remove-paragraphs-after", { ...remote, path, paragraphs: orderParagraphs(at.system.state) });
+  const toStash: Key = () =>
+    event(":paragraphs/move", { ...remote, "paragraph-ids": [id(1)], "to-path": childOrder(id(7)) });
+  test.each<readonly [string, string, readonly Key[], string]>([
+    ["deletes", "scene:ab|action:c^d|shot:e", [removed(1)], "scene:ab|action:c12^d|shot:e"],
+    ["deletes it and all others", "scene:ab|action:c^d", [removedAll], "action:c12^d"],
+    ["stashes", "scene:ab|action:c^d|shot:e", [toStash], "scene:ab|action:c12^d|shot:e"],
+    ["joins to a heading", "scene:ab|action:cd^", [merged], "scene:ab|action:cd12^"],
+  ])("that %s the line of somebody who writes leaves them their sentence", (_, before, edits, expected) => {
+    const at = editor(before);
+    const type = (i: string) => {
+      const { offset } = lookup(at.system.state.edit?.selection?.focused, id(1)) ?? {};
+      const p = typeof offset === "number" ? offset : paragraph(at, 1).content!.t.length;
+      return event(":change-content", { "paragraph-id": id(1), change: [{ p, i }] });
+    };
+    at.run(type("1"));
+    for (const edit of edits) at.run(edit(at));
     at.run(event(":focus/write-on"));
-    const change = [{ p: 0, i: typed }];
-    at.run(event(":change-content", { "paragraph-id": first().id, change }));
-    const written = (at.system.state.edit?.history?.undos ?? []).flatMap((step) => step.change);
-    at.run(...remoteOpEvents(undoStep(at.system.state, removal, written).operations));
-    vi.advanceTimersByTime(1);
-    expect(at.run().replace("^", "")).toBe(expected);
+    expect(at.run(type("2"))).toBe(expected);
+    // What the window did by itself is no step.
+    const done = at.system.state.edit?.history?.undos?.flatMap(({ change }) => change) ?? [];
+    expect(new Set(done.map(([kind]) => kind))).toEqual(new Set([":change-content"]));
+  });
+
+  const footnotes = [":document", ":footnotes"] as const;
+  const inner = childOrder(id(7));
+  const alternates = childOrder(id(7), ":alts");
+  type Standing = readonly [order: OrderPath, paragraph: Paragraph];
+  const translated: Standing = [
+    path,
+    { id: id(8), kind: ":action", translations: dict([["de", { t: "x" }]]) },
+  ];
+  const line: Standing = [path, { id: id(7), kind: ":action" }];
+  const note: Standing = [footnotes, { id: id(8), kind: ":footnote" }];
+  const footnote: Standing = [footnotes, { id: id(7), kind: ":footnote" }];
+  const reference: Standing = [inner, { id: id(8), kind: ":reference", suffix: { t: "x" } }];
+  test.each<readonly [string, Field, readonly Standing[], readonly Standing[]]>([
+    ["line of a translation", [":translations", "de"], [translated], [translated]],
+    ["line of an alternate", ":content", [line, [alternates, { id: id(8), kind: ":action" }]], [line]],
+    ["footnote", ":content", [note], [note]],
+    ["reference", ":suffix", [footnote, reference], [reference]],
+    ["footnote with the reference", ":suffix", [footnote, reference], [reference, footnote]],
+  ])("that deletes the %s in which somebody writes leaves them that", (_, field, all, taken) => {
+    const { system, run } = editor("action:a");
+    for (const [order, each] of all)
+      run(...remoteOpEvents([[":insert-paragraphs-after", { path: order, paragraphs: [each] }]]));
+    run(event(":focus/set", { "paragraph-id": id(8), "order-path": all.at(-1)![0], field, offset: 0 }));
+    const { document } = system.state;
+    const removals = taken.map(
+      ([order, each]): DocumentOperation => [":remove-paragraphs-after", { path: order, paragraphs: [each] }],
+    );
+    run(...remoteOpEvents(exactOperations(system.state, removals)));
+    expect(focusedId(system.state)).toBeUndefined();
+    run(event(":focus/write-on"));
+    expect(print(system.state.document)).toBe(print(document));
+    expect(system.state.edit?.tfm).toMatchObject({ "paragraph-id": id(8), field, offset: 0 });
   });
 
   test("that is taken back gives the line its caret again", () => {

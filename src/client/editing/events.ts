@@ -83,10 +83,8 @@ declare module "@client/core/loop/events" {
       /** What was selected is selected again. */
       readonly "selected?"?: boolean;
     };
-    /** Begins a paragraph where a co-writer has deleted the one in which the writer was. */
+    /** Brings back what a co-writer has taken away with the caret, or begins a line in its place. */
     ":focus/write-on": null;
-    /** Joins what was written on to the line that has come back. */
-    ":focus/rejoin": null;
     /** Gives a writer whose paragraph is gone a caret near its old place; nothing when they have one. */
     ":focus/regain": { readonly "order-path": OrderPath; readonly index: number };
     ":focus/highlight": { readonly "paragraph-id": ParagraphId };

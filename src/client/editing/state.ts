@@ -57,20 +57,23 @@ export type Drag = {
   readonly unit?: SelectionUnit;
 };
 
-/** A co-writer has taken the caret's paragraph away. What is typed on gets one of its own in that place. */
+/** A co-writer has taken the caret's paragraph away. Whoever has typed in it brings it back with the next key. */
 export type CaretGap = {
   readonly path: OrderPath;
   readonly after: ParagraphId | null;
   /** The removed paragraphs between the two; the last one had the caret. */
   readonly gone?: readonly ParagraphId[] | undefined;
-  readonly kind: Keyword;
-  /** The note that held it has gone, too. */
-  readonly note?: Paragraph | undefined;
-  /** The paragraph wasn't deleted but joined to the one before, whose text it is from this offset on. */
-  readonly joined?: { readonly paragraph: Paragraph; readonly offset: number } | undefined;
+  /** As it was when it went. */
+  readonly line: Paragraph;
+  /** Its writer has only had the caret there: what they type now is something new, in a line of its own. */
+  readonly "begins-line?"?: boolean | undefined;
+  /** It wasn't removed but moved into this order, such as that of a stash item. */
+  readonly "moved-to"?: OrderPath | undefined;
+  /** What held it has gone, too: its note, or the line of which it is an alternate. */
+  readonly within?: CaretGap | undefined;
+  /** It wasn't deleted but joined to the one before, whose text it is from this offset on. */
+  readonly joined?: number | undefined;
 };
-
-export type WrittenOn = TextPlace & { readonly from: ParagraphId; readonly path: OrderPath };
 
 /** Where the caret was when it left its text. */
 export type CaretLeft = {
@@ -97,6 +100,8 @@ export interface Selection {
   /** The column to which the caret returns while it travels up and down. */
   readonly "x-anchor"?: number | null;
   readonly "last-offset"?: number;
+  /** The paragraph with the caret, once its writer has typed there. */
+  readonly "typed-in"?: ParagraphId | null;
   /** Set while the page has no keyboard. */
   readonly blurred?: CaretLeft | null;
   /** Its place on the page while the caret is in a text beside it, such as a note. */
@@ -175,8 +180,6 @@ declare module "@client/core/state/state" {
   }
   interface EditState {
     readonly selection?: Selection;
-    /** The line that the writer began where a co-writer had taken theirs away, and where in that the caret was. */
-    readonly "written-on"?: WrittenOn | null;
     readonly tfm?: TextFormatState;
     readonly "text-selected"?: Dict<ParagraphId, boolean>;
     readonly "tools-hover?"?: boolean;

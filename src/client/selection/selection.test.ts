@@ -4,6 +4,7 @@ import "@client/clipboard/paste";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, lookup, setOf } from "@model/data";
 import {
@@ -19,7 +20,7 @@ import "@client/editing/focus/focus-events";
 import "@client/editing/paragraphs/dual-events";
 import "@client/editing/paragraphs/insert-events";
 import "@client/editing/paragraphs/operation-events";
-import { noteRemoteOps, remoteOpEvents } from "@client/sync/remote-events";
+import { remoteOpEvents } from "@client/sync/remote-events";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { inverseOf } from "@model/operations/inverse";
 import type { DocumentOperation } from "@model/operations/types";

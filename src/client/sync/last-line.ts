@@ -1,10 +1,10 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import type { OperationList } from "@model/operations/squash";
-import { noteRemoteOps } from "./remote-events";
 
 declare module "@client/core/loop/events" {
   interface Events {

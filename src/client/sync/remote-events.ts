@@ -3,7 +3,7 @@ import { type AppEvent, event, handle, handlerOf, receivedEvent } from "@client/
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
 import type { OperationList } from "@model/operations/squash";
-import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import type { DocumentOperation } from "@model/operations/types";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -32,14 +32,6 @@ export const remoteOpEvents = (ops: OperationList): readonly AppEvent[] =>
         (operation) =>
           eventOf(withFlag(operation, "remote?")) ?? event(":bulk-apply-remote-ops", { ops: [operation] }),
       );
-
-/** The newest step of each stack remembers what co-writers did after it. */
-export const noteRemoteOps = (state: State, ops: OperationList): readonly PathOperation[] =>
-  (["undos", "redos"] as const).flatMap((name) => {
-    const last = (state.edit?.history?.[name]?.length ?? 0) - 1;
-    if (last < 0 || ops.length === 0) return [];
-    return [{ p: [":edit", ":history", `:${name}`, last, ":remote-opss"], push: ops }];
-  });
 
 export const changesFormat = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && !params["paragraph-id"];

@@ -5,6 +5,7 @@ import type { Topic } from "@client/core/routes/topics";
 import type { AccountId } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { type Dict, entries, equal, setOf } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { cursor } from "@model/operations/cursor";
@@ -16,7 +17,7 @@ import { implies, type Role } from "@model/sharing/roles";
 import { reloadEffects } from "./check-document";
 import { hasUnsentWork } from "./outbox";
 import { caretsOfGone, type SessionKey } from "./presence";
-import { noteRemoteOps, remoteOpEvents } from "./remote-events";
+import { remoteOpEvents } from "./remote-events";
 
 type RemoteOperations = {
   readonly topic: Topic;

@@ -5,6 +5,7 @@ import { event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
 import type { EditorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, getIn, type Keyword, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -14,7 +15,7 @@ import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "@model/operations/dual-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { expect, test } from "vitest";
-import { noteRemoteOps, remoteOpEvents } from "./remote-events";
+import { remoteOpEvents } from "./remote-events";
 import "./undo";
 
 test.each([

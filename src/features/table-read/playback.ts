@@ -6,8 +6,8 @@ import { editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, sceneIds } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { askService } from "@client/sync/ask-service";
-import { noteRemoteOps } from "@client/sync/remote-events";
 import { uploadUrl } from "@client/ui/asset-url";
 import { dict, equal, indexOfId, type Keyword, lookup } from "@model/data";
 import {

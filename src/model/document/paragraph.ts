@@ -71,6 +71,8 @@ export interface Paragraph {
   readonly "edited?"?: boolean;
   readonly "un-marked?"?: boolean;
   readonly "stash-title"?: string;
+  /** What was put into the item; a writer who was in one of them may have brought that back. */
+  readonly "stashed-ids"?: readonly ParagraphId[];
   readonly "stashed-at"?: Date;
   readonly "stashed-by"?: string;
   readonly "beat-ids"?: ValueSet<ParagraphId>;

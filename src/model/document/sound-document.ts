@@ -81,6 +81,7 @@ const ownFields: FieldShapes = {
   "locked-page": isNumbering,
   "dialogue-number": (value) => isPlain(value) || isNumbering(value),
   "stash-title": isText,
+  "stashed-ids": isIds,
   "act-name": isText,
   color: isPlain,
 };

@@ -16,6 +16,7 @@ import { outlineFromTemplate, renderParagraphPlaceholders } from "./apply-templa
 import { applyDocumentOperations } from "./document-operations";
 import { spansLockedPages, splitLockedParagraphs, splitParagraphOp } from "./paragraph-ops";
 import { stashParagraphsOps, unstashOps } from "./stash";
+import type { DocumentOperation } from "./types";
 
 const documentOf = (paragraphs: readonly Paragraph[], rest: Partial<Document> = {}) => ({
   document: { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id), ...rest },
@@ -93,6 +94,27 @@ test("what was stashed comes back where it was, without a beat that is taken", (
   expect(paragraphById(state, heading.id)?.["beat-id"]).toBeNull();
   expect(orderIds(state, [":document", ":stash"])).toEqual([]);
   expect(unstashOps(state, { "stash-item-id": item.id, "order-path": mainOrder })).toBeUndefined();
+});
+
+test.each([[0], [1], [2], [0, 2]])("stashed lines return around those that are back (%#)", (...backs) => {
+  const lines = ["top", "a", "b", "c", "end"].map((t) => newParagraph(":general", { content: { t } }));
+  const ids = lines.slice(1, 4).map(({ id }) => id);
+  const [item, ...stashing] = stashParagraphsOps(
+    documentOf(lines),
+    { "beat-ids": setOf() },
+    { "move-ids": ids, now: new Date(0) },
+  );
+  const from = childOrder(item.id);
+  let state = applyDocumentOperations(documentOf(lines), stashing as DocumentOperation[]);
+  let above = lines[0]!.id;
+  for (const back of backs) {
+    const move = { "from-path": from, "to-path": mainOrder, "to-id": above, "paragraph-ids": [ids[back]!] };
+    state = applyDocumentOperations(state, [[":paragraphs/move", move]]);
+    above = ids[back]!;
+  }
+  const place = { "stash-item-id": item.id, "order-path": mainOrder, "after-id": item["after-id"] };
+  const returned = applyDocumentOperations(state, unstashOps(state, place)!);
+  expect(orderIds(returned)).toEqual(lines.map(({ id }) => id));
 });
 
 test("placeholders become plain text with the marks that they had", () => {

@@ -109,7 +109,8 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
   if (a[0] === ":set-fields" && b[0] === ":set-fields") {
     return squashFields(a[1], b[1]) ?? apart;
   }
-  if (a[0] !== ":insert-paragraphs-after") return apart;
+  // What comes back has no words of its own: those that are typed then would go with it where it is back already.
+  if (a[0] !== ":insert-paragraphs-after" || a[1]["revived?"]) return apart;
   const insertion = a[1];
   if (b[0] === ":remove-paragraphs-after") {
     const removal = b[1];

@@ -44,6 +44,7 @@ export function stashParagraphsOps(
     "stashed-at": now,
     "stashed-by": state["current-account"]?.id,
     ...fields,
+    ...(ids.length > 1 && { "stashed-ids": ids }),
     ...(place && { "after-id": place }),
   });
   const insert: DocumentOperation = [
@@ -57,6 +58,40 @@ export function stashParagraphsOps(
     { "paragraph-ids": ids, "from-path": path, "from-id": anchor, "to-path": to, "to-id": null },
   ];
   return [item, insert, move];
+}
+
+const removingItem = (state: HoldsDocument, item: Paragraph): DocumentOperation => [
+  ":remove-paragraphs-after",
+  {
+    path: STASH,
+    "after-paragraph-id": idBefore(orderIds(state, STASH), item.id),
+    paragraphs: [{ ...item, "paragraph-order": [] }],
+  },
+];
+
+/** For a writer who takes a line out of this order: an item that held nothing else goes, unless it is an omitted scene. */
+export function emptiedItemOps(
+  state: HoldsDocument,
+  from: OrderPath,
+  id: ParagraphId,
+): readonly DocumentOperation[] {
+  const item = paragraphById(state, String(from[2]));
+  const isEmptied = orderIds(state, from).every((each) => each === id);
+  return item?.kind === ":stash-item" && !item["omitted?"] && isEmptied ? [removingItem(state, item)] : [];
+}
+
+/** The lines that their writers have brought back out of the item, and that still stand behind this place. */
+export function broughtBack(
+  state: HoldsDocument,
+  item: Paragraph,
+  path: OrderPath,
+  after: ParagraphId | null | undefined,
+): readonly ParagraphId[] {
+  const stashed = item["stashed-ids"] ?? [];
+  const below = orderIds(state, path);
+  const start = after ? below.indexOf(after) + 1 : 0;
+  const end = below.findIndex((id, index) => index >= start && !stashed.includes(id));
+  return below.slice(start, end < 0 ? undefined : end);
 }
 
 /** Puts what a stash item holds back into an order; nothing when the item is gone. */
@@ -88,23 +123,15 @@ export function unstashOps(
     };
     return [[":set-fields", change]];
   });
-  const move: DocumentOperation = [
-    ":paragraphs/move",
-    {
-      "paragraph-ids": stashed.map(({ id }) => id),
-      "from-path": from,
-      "from-id": null,
-      "to-path": path,
-      "to-id": afterId ?? null,
-    },
-  ];
-  const removal: DocumentOperation = [
-    ":remove-paragraphs-after",
-    {
-      path: STASH,
-      "after-paragraph-id": idBefore(orderIds(state, STASH), itemId),
-      paragraphs: [{ ...item, "paragraph-order": [] }],
-    },
-  ];
-  return [...conflicts, ...(stashed.length > 0 ? [move] : []), removal];
+  const order = item["stashed-ids"] ?? [];
+  const back = broughtBack(state, item, path, afterId);
+  const lineAbove = (id: ParagraphId) =>
+    order.slice(0, Math.max(0, order.indexOf(id))).findLast((each) => back.includes(each)) ?? afterId ?? null;
+  // The last ones first, so that each part comes right behind its line.
+  const moves = [...back.toReversed(), afterId ?? null].flatMap((above): DocumentOperation[] => {
+    const ids = stashed.map(({ id }) => id).filter((id) => lineAbove(id) === above);
+    const places = { "from-path": from, "from-id": null, "to-path": path, "to-id": above };
+    return ids.length > 0 ? [[":paragraphs/move", { "paragraph-ids": ids, ...places }]] : [];
+  });
+  return [...conflicts, ...moves, removingItem(state, item)];
 }

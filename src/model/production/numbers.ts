@@ -20,7 +20,7 @@ import {
   parseNumberText,
 } from "@model/document/screenplay/scene-number";
 import { applyDocumentOperations } from "@model/operations/document-operations";
-import { stashParagraphsOps, unstashOps } from "@model/operations/stash";
+import { broughtBack, stashParagraphsOps, unstashOps } from "@model/operations/stash";
 import type { DocumentOperation } from "@model/operations/types";
 import { changeFields } from "./set-fields";
 
@@ -217,12 +217,16 @@ export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
     (paragraph) => paragraph["placeholder-for-stash"] === stashId,
   );
   const oldPlace = item["after-id"] && order.includes(item["after-id"]) ? item["after-id"] : order.at(-1);
+  const place = placeholder?.id ?? oldPlace;
   const returning = unstashOps(state, {
-    "after-id": placeholder?.id ?? oldPlace,
+    "after-id": place,
     "order-path": mainOrder,
     "stash-item-id": stashId,
   })!;
-  const scene = orderParagraphs(state, childOrder(stashId));
+  const held = [...orderIds(state, childOrder(stashId)), ...broughtBack(state, item, mainOrder, place)];
+  const scene = orderParagraphs(applyDocumentOperations(state, returning)).filter(({ id }) =>
+    held.includes(id),
+  );
   // Undoing one of two omissions brings the scene back beside its placeholder.
   const returns = scene.length > 0 || order.includes(placeholder?.["omitted-scene-id"] ?? "");
   const removal = placeholder && returns ? removePlaceholderOps(placeholder) : [];

@@ -3,6 +3,7 @@ import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/anal
 import { makeScript } from "@model/document/fixtures/make-script";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
+  childOrder,
   type Document,
   mainOrder,
   orderIds,
@@ -291,6 +292,15 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
   const bringBack = (held: Held) =>
     after(held, unOmitScene(held, placeholder["placeholder-for-stash"]!)!.operations);
   expect(orderParagraphs(bringBack(omitted))).toMatchObject(orderParagraphs(state));
+
+  // Somebody who was writing in one of its lines has brought that back.
+  const from = childOrder(placeholder["placeholder-for-stash"]!);
+  for (const id of orderIds(omitted, from)) {
+    const move = { "from-path": from, "to-id": placeholder.id, "paragraph-ids": [id] };
+    expect(orderParagraphs(bringBack(after(omitted, [[":paragraphs/move", move]])))).toMatchObject(
+      orderParagraphs(state),
+    );
+  }
 
   const change = [{ p: 7, i: " for now" }];
   const written = after(omitted, [[":change-content", { "paragraph-id": placeholder.id, change }]]);

@@ -108,9 +108,9 @@ const guardRights: Guard = ({ state, event: handled }, effects) => {
   return refused.length === 0 ? effects : { dispatch: refused.map(refusedByRights) };
 };
 
-/** Undoing and redoing move between the stacks themselves. */
+/** Undoing and redoing move between the stacks themselves, and what brings a line back is nothing to undo. */
 export const isReplay = ([id, payload]: AppEvent): boolean =>
-  id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
+  id === ":undo" || id === ":redo" || id === ":focus/write-on" || Boolean(getIn(payload, [":undo?"]));
 
 /** Undo and co-writers need more of an operation than most handlers say. */
 const makeExact: Guard = ({ state }, effects) => {

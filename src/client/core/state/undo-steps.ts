@@ -41,6 +41,14 @@ export const undoPushOp = (stack: StackKey, entry: UndoEntry): PathOperation => 
   push: entry,
 });
 
+/** The newest step of each stack remembers what co-writers did after it. */
+export const noteRemoteOps = (state: State, ops: OperationList): readonly PathOperation[] =>
+  (["undos", "redos"] as const).flatMap((name) => {
+    const last = (state.edit?.history?.[name]?.length ?? 0) - 1;
+    if (last < 0 || ops.length === 0) return [];
+    return [{ p: [":edit", ":history", `:${name}`, last, ":remote-opss"], push: ops }];
+  });
+
 /** After such a rest the next letter begins a step. */
 const REST_MS = 3000;
 

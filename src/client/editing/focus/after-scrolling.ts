@@ -11,10 +11,10 @@ import { equal } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
 import { backToText, isInCardBesidePage } from "./back-to-text";
-import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
+import { closedWith, currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
 import { writeWithoutEditor } from "./without-editor";
 
-/** They act on what was there, of which nothing is left. */
+/** They act on what was there, of which nothing comes back. */
 const keysForOldText = new Set(["Enter", "Backspace", "Delete"]);
 
 const movesCaret = ({ key }: KeyboardEvent): boolean => /^(Arrow|Home$|End$)/.test(key);
@@ -29,9 +29,9 @@ function wayBack(state: State, pressed: KeyboardEvent) {
     if (!left?.["scrolled?"] || isBehind || isUiToggled(state, ":outline/board?")) return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
     if (!movesCaret(pressed)) return event(":focus/write-on");
-    const { path, after, note } = left.gap;
+    const { path, after } = left.gap;
     const index = after ? Math.max(0, orderIds(state, path).indexOf(after)) : 0;
-    return note ? undefined : event(":focus/regain", { "order-path": path, index });
+    return closedWith(left.gap) ? undefined : event(":focus/regain", { "order-path": path, index });
   }
   const place = { ...focusPosition(state, id), "paragraph-id": id, "order-path": currentOrder(state) };
   return event(":focus/set", { ...place, "scroll?": true, "scroll-mode": ":conservatively" });
@@ -50,7 +50,8 @@ listenOnPage((system) => {
     if (pressed.key === "Tab" && isAmongControls()) return;
     const back = wayBack(system[":app-state"].value, pressed);
     if (!back) return;
-    if (back[0] === ":focus/write-on" && keysForOldText.has(pressed.key)) {
+    const { gap } = system[":app-state"].value.edit?.selection?.blurred ?? {};
+    if (gap?.["begins-line?"] && gap.joined === undefined && keysForOldText.has(pressed.key)) {
       pressed.preventDefault();
       pressed.stopImmediatePropagation();
       return;

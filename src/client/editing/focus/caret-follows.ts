@@ -5,9 +5,8 @@ import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { followEdits } from "@client/core/loop/guards";
-import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { entries, equal, indexOfId } from "@model/data";
+import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import {
   mainOrder,
   type OrderPath,
@@ -20,6 +19,8 @@ import { type Field, isRichText, type ParagraphId } from "@model/document/rich-t
 import { notesPath } from "@model/notes/note-ops";
 import { applyDocumentOperation, opOrderPath } from "@model/operations/document-operations";
 import { placeInCopy } from "@model/operations/dual-ops";
+import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
+import type { Rearrangement } from "@model/operations/pairs/known-orders";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import type { CaretGap, CaretLeft, TextPlace } from "../state";
@@ -130,9 +131,9 @@ export function placeAfter(
       return params.paragraph.id === id ? undefined : place;
     case ":paragraphs/move": {
       const { "from-path": from = mainOrder, "to-path": to = mainOrder } = params;
-      const leaves = isText(from) && !equal(from, to) && params["paragraph-ids"].includes(id);
       // Whoever writes in an item of the stash goes on in the script when a co-writer returns it.
-      return leaves && (!equal(to, mainOrder) || isNarrowWindow(before())) ? undefined : place;
+      const leaves = isText(from) && !equal(from, to) && !equal(to, mainOrder);
+      return leaves && params["paragraph-ids"].includes(id) ? undefined : place;
     }
     case ":start-with":
       return undefined;
@@ -180,12 +181,14 @@ export type Caret = {
   readonly end: number;
   readonly "backwards?"?: boolean | undefined;
   readonly path: OrderPath;
+  /** Its writer has typed in this paragraph since the caret came there. */
+  readonly "typed?"?: boolean | undefined;
   readonly gap?: CaretGap | undefined;
 };
 
 const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =>
   new Set(
-    kind === ":remove-paragraphs-after"
+    kind === ":remove-paragraphs-after" && !params["only-refs?"]
       ? params.paragraphs.map(({ id }) => id)
       : kind === ":paragraphs/move"
         ? params["paragraph-ids"]
@@ -201,19 +204,53 @@ function leftAbove(state: State, path: OrderPath, id: ParagraphId, gone: Readonl
   return { after: ids[index] ?? null, gone: ids.slice(index + 1, end + 1) };
 }
 
-const bringsBack = (id: ParagraphId, [kind, params]: DocumentOperation): boolean =>
+/** Where the paragraph was that a co-writer takes away, and where it is now. */
+function gapOf(before: () => State, id: ParagraphId, operation: DocumentOperation): CaretGap | undefined {
+  const gone = goneWith(operation);
+  const line = gone.has(id) && operation[1]["remote?"] && paragraphById(before(), id);
+  const { from, to }: Partial<Rearrangement> = isArranging(operation) ? rearrangementOf(operation) : {};
+  if (!line || !from) return undefined;
+  return { path: from.path, line, "moved-to": to?.path, ...leftAbove(before(), from.path, id, gone) };
+}
+
+/** The note, the item of the stash or the line with alternates that goes with all that it holds. */
+const holderGap = (
+  before: () => State,
+  path: OrderPath,
+  operation: DocumentOperation,
+): CaretGap | undefined =>
+  path[1] === ":paragraphs" && operation[0] === ":remove-paragraphs-after"
+    ? gapOf(before, path[2] as ParagraphId, operation) // that place holds an id
+    : undefined;
+
+const bringsBack = (id: ParagraphId, path: OrderPath, [kind, params]: DocumentOperation): boolean =>
   (kind === ":insert-paragraphs-after" && params.paragraphs.some((paragraph) => paragraph.id === id)) ||
-  (kind === ":paragraphs/move" && params["paragraph-ids"].includes(id)) ||
+  (kind === ":paragraphs/move" &&
+    params["paragraph-ids"].includes(id) &&
+    [mainOrder, path].some((text) => equal(text, params["to-path"] ?? mainOrder))) ||
   (kind === ":split" && params.paragraph.id === id);
 
-function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap {
-  const { path, after, joined, gone = [] } = gap;
+/** Nothing once the line is back. */
+function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap | undefined {
+  const { path, line, after, joined, gone = [], within } = gap;
   const [kind, params] = operation;
+  if (within) {
+    const held = gapAfter(before, within, operation);
+    if (held) return held === within ? gap : { ...gap, within: held };
+    // An alternate comes back with its line, and those of a note behind it.
+    const isBack = orderIds(applyDocumentOperation(before(), operation), path).includes(line.id);
+    return isBack ? undefined : { ...gap, within: undefined };
+  }
+  if (bringsBack(line.id, path, operation)) return undefined;
+  const further = gapOf(before, line.id, operation);
+  if (further) return { ...gap, line: further.line, "moved-to": further["moved-to"] };
+  const holder = holderGap(before, path, operation);
+  if (holder) return { ...gap, within: holder };
   const isHere =
     kind === ":insert-paragraphs-after" &&
     (params["after-paragraph-id"] ?? null) === after &&
     equal(opOrderPath(params), path);
-  if (isHere && !joined) {
+  if (isHere && joined === undefined) {
     const added = params.paragraphs.map(({ id }) => id);
     const back = gone.findLastIndex((id) => added.includes(id));
     if (back >= 0) return { ...gap, after: gone[back]!, gone: gone.slice(back + 1) };
@@ -222,18 +259,14 @@ function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperati
     return isBelow ? gap : { ...gap, after: added.at(-1) ?? after };
   }
   if (isHere || !after) return gap;
-  const end = { "paragraph-id": after, offset: joined?.offset ?? Number.POSITIVE_INFINITY };
+  const end = { "paragraph-id": after, offset: joined ?? Number.POSITIVE_INFINITY };
   const place = placeAfter(before, end, operation, true);
   if (place === end) return gap;
   if (!place) {
     const left = leftAbove(before(), path, after, goneWith(operation));
     return { ...gap, after: left.after, gone: [...left.gone, ...gone], joined: undefined };
   }
-  return {
-    ...gap,
-    after: place["paragraph-id"],
-    joined: joined && { ...joined, offset: place.offset },
-  };
+  return { ...gap, after: place["paragraph-id"], joined: joined === undefined ? undefined : place.offset };
 }
 
 /** A co-writer has joined the line to a heading or a cue, of which it is no part for who types on at its end. */
@@ -247,15 +280,38 @@ function joinedGap(
     return undefined;
   const [line, base] = [paragraphById(before(), id), paragraphById(before(), params["base-id"])];
   if (!line || !base || line.kind === base.kind || offset !== fieldTextLength(line)) return undefined;
-  const joined = { paragraph: line, offset: params.insertion?.[0]?.p ?? fieldTextLength(base) };
-  return { path, kind: line.kind, after: base.id, joined: offset > 0 ? joined : undefined };
+  const joined = params.insertion?.[0]?.p ?? fieldTextLength(base);
+  return { path, line, after: base.id, joined, "begins-line?": true };
 }
 
-/** The note in whose title or lines the caret is. */
-function goneNote({ start, path }: Caret, [kind, params]: DocumentOperation): Paragraph | undefined {
-  if (kind !== ":remove-paragraphs-after" || !params["remote?"]) return undefined;
-  const id = path[1] === ":paragraphs" ? path[2] : start["paragraph-id"];
-  return params.paragraphs.find((gone) => gone.id === id && gone.kind === ":document/note");
+/** A card is given up with what was meant for it. */
+const ordersOfTexts: ReadonlySet<unknown> = new Set<Keyword>([
+  ":paragraph-order",
+  ":notes",
+  ":footnotes",
+  ":alts",
+  ":session-alts",
+]);
+
+/** A co-writer has taken away what the caret is in, or what holds that. */
+function takenGap(
+  before: () => State,
+  { start, path, "typed?": hasTyped }: Caret,
+  operation: DocumentOperation,
+): CaretGap | undefined {
+  const id = start["paragraph-id"];
+  const line = ordersOfTexts.has(path.at(-1)) && paragraphById(before(), id);
+  if (!line) return undefined;
+  const within = holderGap(before, path, operation);
+  const isLeft = placeAfter(before, start, operation, false);
+  const gap = within
+    ? { path, line, after: null, within }
+    : isLeft
+      ? undefined
+      : gapOf(before, id, operation);
+  // What was meant for a translation, a footnote or the like is nothing without that.
+  const beginsLine = !hasTyped && isText(path) && line.kind !== ":reference" && !isTranslation(start);
+  return gap && { ...gap, "begins-line?": beginsLine };
 }
 
 /** Nothing when there is no place to write any more. */
@@ -266,35 +322,24 @@ export function caretAfter(
 ): Caret | undefined {
   const { start, end, path, gap } = caret;
   const id = start["paragraph-id"];
-  const note = goneNote(caret, operation);
-  if (note) return { ...caret, gap: { path, kind: gap?.kind ?? ":general", after: null, note } };
-  // Its panel has closed, also for a note that is back.
-  if (gap?.note) return caret;
-  if (gap) {
-    if (bringsBack(id, operation)) return { ...caret, gap: undefined };
-    const moved = gapAfter(before, gap, operation);
-    return moved === gap ? caret : { ...caret, gap: moved };
-  }
-  const apart = joinedGap(before, caret, operation);
-  if (apart) return { ...caret, gap: apart };
+  const [kind, params] = operation;
+  const isMoved = kind === ":paragraphs/move" && params["paragraph-ids"].includes(id);
+  const to = isMoved ? (params["to-path"] ?? mainOrder) : path;
+  const left = gap
+    ? gapAfter(before, gap, operation)
+    : (joinedGap(before, caret, operation) ?? takenGap(before, caret, operation));
+  if (left) return left === gap ? caret : { ...caret, gap: left };
+  if (gap) return { ...caret, path: to, gap: undefined };
   const first = placeAfter(before, start, operation, end > start.offset);
   if (first) {
     const last = placeAfter(before, { ...start, offset: end }, operation, false);
-    const [kind, params] = operation;
-    const isMoved = kind === ":paragraphs/move" && params["paragraph-ids"].includes(id);
-    const to = isMoved ? (params["to-path"] ?? mainOrder) : path;
     if (first === start && equal(to, path)) return caret;
     // Of a selection that is cut in two, the first part stays selected.
     const isCut = kind === ":split" && last?.["paragraph-id"] !== first["paragraph-id"];
     const rest = isCut ? end - (last?.offset ?? end) : (last?.offset ?? 0);
     return { ...caret, start: first, end: Math.max(first.offset, rest), path: to };
   }
-  const gone = goneWith(operation);
-  const kind = paragraphById(before(), id)?.kind;
-  // What was meant for a translation must not begin a line of the text.
-  if (operation[1]["remote?"] && isText(path) && kind && !isTranslation(start))
-    return { ...caret, gap: { path, kind, ...leftAbove(before(), path, id, gone) } };
-  const beside = placeBeside(before(), path, gone, start.field);
+  const beside = placeBeside(before(), path, goneWith(operation), start.field);
   return beside && { start: beside, end: beside.offset, path };
 }
 
@@ -315,6 +360,7 @@ function caretAt(state: State, { "paragraph-id": of, pos, gap }: CaretLeft, path
     end,
     "backwards?": anchor !== undefined && head !== undefined && head < anchor,
     path: gap?.path ?? path,
+    "typed?": state.edit?.selection?.["typed-in"] === of,
     gap,
   };
 }

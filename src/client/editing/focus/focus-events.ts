@@ -1,14 +1,13 @@
 import { command } from "@client/core/loop/commands";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { followEdits } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { analysisForParagraph, isNarrowWindow } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { query } from "@client/core/views/queries";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict, equal, indexOfId, type Keyword } from "@model/data";
@@ -22,19 +21,23 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
-import { notesPath } from "@model/notes/note-ops";
-import { joinOps, splitParagraphOp } from "@model/operations/paragraph-ops";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
+import { emptiedItemOps } from "@model/operations/stash";
+import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation } from "@model/operations/types";
-import { insertOp } from "@model/outline/beat-ops";
 import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
 import { closeCompletionsOps } from "../paragraphs/autocompleter";
+import { defaultKind } from "../paragraphs/kind-choices";
 import { hasSkill } from "../paragraphs/kind-events";
 import { reachableIds } from "../scrolling/page-window-lines";
-import type { WrittenOn } from "../state";
+import type { CaretGap } from "../state";
 import {
   caretEffects,
+  closedWith,
   currentOrder,
   fieldFor,
   focusedId,
@@ -224,90 +227,74 @@ handle(":focus/restore", ({ state }, payload) => {
   };
 });
 
-handle(":focus/write-on", ({ state }) => {
-  const { gap, "paragraph-id": id } = state.edit?.selection?.blurred ?? {};
-  if (!gap) return;
-  const { path, kind, note, gone } = gap;
-  if (note) {
-    const isInTitle = equal(path, notesPath);
-    const lines = isInTitle ? [] : [insertOp(path, null, [newParagraph(kind)])];
-    // Whoever has deleted it may have taken that back.
-    const isBack = orderIds(state, notesPath).includes(note.id);
-    const place = isBack && !isInTitle && { "focus-paragraph-id": id };
-    return {
-      "document-ops": isBack ? [] : [insertOp(notesPath, null, [note]), ...lines],
-      "dispatch-after": [
-        event(":document/update-doc-infos"),
-        event(":notes/select", { id: note.id, focus: isInTitle ? ":title-end" : ":content", ...place }),
-      ],
-    };
+/** As a letter brings the line back that has crossed its removal. Nothing of what is there again. */
+function returning(state: State, gap: CaretGap): readonly DocumentOperation[] {
+  const { path, line, after, gone = [], within, "moved-to": from } = gap;
+  const holder = within ? returning(state, within) : [];
+  const now = applyDocumentOperations(state, holder);
+  const ids = orderIds(now, path);
+  if (ids.includes(line.id)) return holder;
+  const place = after && ids.includes(after) ? after : null;
+  if (from && orderIds(state, from).includes(line.id)) {
+    const places = { "from-path": from, "to-path": path, "to-id": place, "revived?": true };
+    const move: DocumentOperation = [":paragraphs/move", { ...places, "paragraph-ids": [line.id] }];
+    return [...holder, move, ...emptiedItemOps(state, from, line.id)];
   }
-  const base = gap.joined && paragraphById(state, gap.after);
-  if (gap.joined && base) {
-    const { paragraph, offset } = gap.joined;
-    const [kind, split] = splitParagraphOp(path, base, offset);
-    const line = { ...paragraph, content: split.paragraph.content };
-    return {
-      "document-ops": [[kind, { ...split, "keeps-seam?": true, paragraph: line }]],
-      ...caretEffects(state, path, line.id, { offset: ":end" }),
-    };
-  }
+  const above = gone.filter((id) => id !== line.id);
+  const placed = { path, "after-paragraph-id": place, ...(above.length > 0 && { "gone-above": above }) };
+  return [...holder, [":insert-paragraphs-after", { ...placed, paragraphs: [line], "revived?": true }]];
+}
+
+/** For somebody who only had the caret there, and whose words are something new. */
+function newLine(state: State, { path, line, after, gone }: CaretGap): AppEvent {
   const ids = orderIds(state, path);
-  const index = gap.after ? indexOfId(ids, gap.after) : -1;
+  const index = after ? indexOfId(ids, after) : -1;
   const next = paragraphById(state, ids[index + 1]);
   // An empty line that is there already will do.
   if (next && takesCaret(next) && next.kind !== ":dual" && !next.content?.t)
-    return caretEffects(state, path, next.id, { offset: 0 });
-  const line = newParagraph(kind === ":dual" ? ":dialogue" : kind);
-  const place = {
+    return event(":focus/set", { "paragraph-id": next.id, "order-path": path, offset: 0 });
+  const { kind, "indent-level": level } = line;
+  const plain = kind === ":dual" ? ":dialogue" : takesCaret(line) ? kind : defaultKind(state, path);
+  return event(":insert-paragraphs-after", {
     path,
     "after-paragraph-id": ids[index] ?? null,
     ...(gone?.length && { "gone-above": gone }),
-  };
-  const offset = state.edit?.selection?.blurred?.pos?.offset;
-  return {
-    "apply-ops":
-      id && typeof offset === "number"
-        ? [setAt([":edit", ":written-on"], { "paragraph-id": line.id, from: id, offset, path })]
-        : [],
-    "dispatch-after": [event(":insert-paragraphs-after", { ...place, paragraphs: [line] })],
-  };
-});
-
-declare module "@client/core/views/queries" {
-  interface Queries {
-    ":focus/written-on": () => WrittenOn | null | undefined;
-  }
+    paragraphs: [newParagraph(plain, level ? { "indent-level": level } : {})],
+  });
 }
-query(":focus/written-on", () => [":edit", ":written-on"]);
 
-// The line that a co-writer had taken away is back, or pasted elsewhere: what was typed since goes on in it.
-handle(":focus/rejoin", ({ state }) => {
-  const written = state.edit?.["written-on"];
-  if (!written) return;
-  const { "paragraph-id": id, from, offset, path } = written;
-  const [line, rest] = [paragraphById(state, from), paragraphById(state, id)];
-  if (!line || !rest) return;
-  const ids = orderIds(state, path);
-  const isNext = ids[indexOfId(ids, from) + 1] === id;
-  const goesOn = isNext && line.kind === rest.kind && offset === fieldTextLength(line);
-  // With a capital letter the writer has begun anew.
+handle(":focus/write-on", ({ state }) => {
+  const left = state.edit?.selection?.blurred;
+  if (!left?.gap) return;
+  const { gap } = left;
+  const { path, line, after, joined, within } = gap;
+  const base = joined === undefined ? undefined : paragraphById(state, after);
+  let back: readonly DocumentOperation[];
+  let goOn = event(":focus/set", { ...placeOfLeft(left), "order-path": path });
+  if (base && joined !== undefined) {
+    const [kind, split] = splitParagraphOp(path, base, joined);
+    const apart = { ...line, content: split.paragraph.content };
+    back = [[kind, { ...split, "keeps-seam?": true, paragraph: apart, "revived?": true }]];
+    goOn = event(":focus/set", { "paragraph-id": line.id, "order-path": path, offset: ":end" });
+  } else if (gap["begins-line?"]) {
+    back = within ? returning(state, within) : [];
+    goOn = newLine(state, gap);
+  } else back = returning(state, gap);
+  const operations = exactOperations(state, back).map(plainOperation);
+  const closed = closedWith(gap);
+  const isNote = closed?.kind === ":document/note";
   return {
-    "document-ops": goesOn && !/^\p{Lu}/u.test(rest.content?.t ?? "") ? joinOps(state, path, line, rest) : [],
-    "apply-ops": [setAt([":edit", ":written-on"], null)],
+    "document-ops": operations,
+    // No step of the writer's own: to undo, it is as if a co-writer had brought it.
+    "apply-ops": noteRemoteOps(state, operations),
+    "dispatch-after": eventList(
+      closed && event(":document/update-doc-infos"),
+      isNote && event(":notes/select", { id: closed.id, focus: ":none" }),
+      closed?.kind === ":stash-item" &&
+        event(":stash/edit", { id: closed.id, "open?": true, "no-focus?": true }),
+      goOn,
+    ),
   };
-});
-
-// Not before all that came with it is there.
-followEdits(({ state }, operations) => {
-  const from = state.edit?.["written-on"]?.from;
-  const isBack = ([kind, params]: DocumentOperation) =>
-    kind === ":insert-paragraphs-after" &&
-    params["remote?"] &&
-    params.paragraphs.some(({ id }) => id === from);
-  return from && operations.some(isBack)
-    ? { dispatch: [{ event: event(":focus/rejoin"), "delay-ms": 0 }] }
-    : undefined;
 });
 
 handle(":focus/regain", ({ state }, { "order-path": path, index }) => {

@@ -21,7 +21,15 @@ import type { Field, ParagraphId } from "@model/document/rich-text";
 import { setChangedOps } from "@model/operations/path-operations";
 import type { PathOperation, TextChange } from "@model/operations/types";
 import { reachableIds } from "../scrolling/page-window-lines";
-import type { CaretLeft, CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "../state";
+import type {
+  CaretGap,
+  CaretLeft,
+  CaretOffset,
+  FocusPosition,
+  Selection,
+  TextFormatState,
+  Vertical,
+} from "../state";
 
 const changedAt =
   <Record extends object>(path: Path) =>
@@ -161,6 +169,10 @@ export function placeOfLeft({ "paragraph-id": id, pos }: CaretLeft) {
   return { "paragraph-id": id, field, offset: head ?? (offset === ":end" ? offset : offset + length) };
 }
 
+/** What the writer was in has gone as a whole, and with it the panel that showed it. */
+export const closedWith = (gap: CaretGap | undefined): Paragraph | undefined =>
+  gap?.line.kind === ":document/note" ? gap.line : gap?.within?.line;
+
 /**
  * For a text beside the page that closes with the caret in it: no key may go on there, the page gets its tools back,
  * and the caret the place that it had on the page. Where it had none, an arrow key leads to `beside`.
@@ -174,7 +186,7 @@ export function backToPage(state: State, beside?: ParagraphId): Effects {
       ...selectionOps(state, {
         "order-path": mainOrder,
         // Who was writing in a note that a co-writer has deleted gets it back with the next letter.
-        blurred: blurred?.gap?.note ? undefined : place,
+        blurred: closedWith(blurred?.gap) ? undefined : place,
       }),
       ...textFormatOps(state, {
         "paragraph-id": null,
@@ -224,6 +236,7 @@ export function focusOps(
       "focus-id": id,
       "order-path": order,
       blurred: null,
+      "typed-in": state.edit?.selection?.["typed-in"] === id ? undefined : null,
       "on-page": leftOnPage(state, order),
     }),
     // Always: with this, whoever returns the operations says that the caret is placed, also at the old offset.

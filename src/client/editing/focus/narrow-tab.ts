@@ -34,13 +34,14 @@ export function showTextOfCaret(state: State): AppEvent | undefined {
 afterChangesOf(
   [
     [":edit", ":selection", ":focus-id"],
+    [":edit", ":selection", ":order-path"],
     [":env-info", ":window", ":narrow?"],
   ],
   event(":focus/show-tab"),
 );
 
-// An undo may take the caret into another tab's text, and the window may become narrow while one writes beside what the
-// tab shows. What is typed next would be lost.
+// An undo may take the caret into another tab's text, as may a co-writer who returns a stashed line, and the window may
+// become narrow while one writes beside what the tab shows. What is typed next would be lost.
 handle(":focus/show-tab", ({ state }) => {
   const show = focusedId(state) && showTextOfCaret(state);
   return show && { "dispatch-after": [show] };

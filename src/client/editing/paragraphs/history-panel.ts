@@ -2,6 +2,7 @@
 
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { followEdits } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -12,7 +13,7 @@ import { childOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { closeParagraphPanelOps } from "@model/operations/path-operations";
 import { holdsAlternates } from "../focus/back-to-text";
-import { backToPage, currentOrder } from "../focus/focus-ops";
+import { backToPage, currentOrder, focusedId } from "../focus/focus-ops";
 
 declare module "@client/core/state/state" {
   interface EditState {
@@ -51,6 +52,20 @@ handle(":history/open", ({ state }, payload = {}) => {
     ...(isNarrowWindow(state) && { "scroll-into-view": { "paragraph-id": id, block: "start" } }),
     "dispatch-after": [event(":aux-view/set-mode", { mode: ":history" })],
   });
+});
+
+// Joining two lines, or undoing that, gives the alternates to another one.
+followEdits(({ state }, operations) => {
+  const shown = state.edit?.["history/paragraph"]?.["paragraph-id"];
+  const isFollowed = (ids: readonly ParagraphId[]) => ids.some((id) => id === focusedId(state));
+  const holder = operations.reduce((id, [kind, params]) => {
+    if (kind === ":merge") return params.paragraph.id === id ? params["base-id"] : id;
+    const to = kind === ":paragraphs/move" && isFollowed(params["paragraph-ids"]) && params["to-path"];
+    return to && holdsAlternates(to) ? (to[2] as ParagraphId) : id; // that place holds an id
+  }, shown);
+  return holder && holder !== shown
+    ? { "apply-ops": [setAt([...panel, ":paragraph-id"], holder), setAt([...panel, ":open?", holder], true)] }
+    : undefined;
 });
 
 handle(":history/close", ({ state }) =>

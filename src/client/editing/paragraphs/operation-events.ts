@@ -66,7 +66,7 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
             // Text can come without a key, by a paste or by dictation; the letters after it are text too.
             ...(state.edit?.["element-mode"]?.["active?"] ? [setAt([":edit", ":element-mode"], {})] : []),
             setAt([":edit", ":last-typed-at"], now),
-            ...selectionOps(state, { "x-anchor": null }),
+            ...selectionOps(state, { "x-anchor": null, "typed-in": id }),
           ]
         : []),
     ],

@@ -133,8 +133,6 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const surface = useQuery(":page/surface");
   const label =
     lookup(surface.format.elements, paragraph.kind)?.label ?? lookup(elementKindTable, paragraph.kind)?.label;
-  // The first letter may stand in the middle of a sentence.
-  const goesOn = useQuery(":focus/written-on")?.["paragraph-id"] === id && !paragraph.content?.t;
   const focusPos = useQuery(":focus-pos", id);
   // Only page breaks need them, and they change with every letter.
   const lines = useQuery(":analysis/lines", props.pages?.length ? id : "");
@@ -164,7 +162,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         authorId={authorId}
         hasSmartQuotes={surface.hasSmartQuotes}
         isMultiline={props.isMultiline}
-        autoCapitalize={surface.capitalizes && !goesOn}
+        autoCapitalize={surface.capitalizes}
         disableBrowserSpellcheck={surface.isTouch || !lacksChecker}
         disableKeys={isLocked}
         isDrunkMode={isDrunkMode}

@@ -11,7 +11,8 @@ refuseEdits(({ state, text, event: handled }, effects) => {
   const id = shownTranslationId(state);
   const operations = effects["document-ops"] || [];
   if (!id || operations.length === 0) return effects;
-  const local = localOps(effects);
+  // A line that a co-writer has taken away comes back with its translation.
+  const local = localOps(effects).filter(([, params]) => !params["revived?"]);
   if (
     local.some((operation) => restrictedInTranslation.has(operation[0]) || dropsTranslation(operation, id))
   ) {
@@ -37,7 +38,13 @@ function dropsTranslation([kind, params]: DocumentOperation, id: string): boolea
 
 function withTranslation(operation: DocumentOperation, id: string): DocumentOperation {
   const [kind, params] = operation;
-  if (kind !== ":insert-paragraphs-after" || isRemote(operation) || params["only-refs?"]) return operation;
+  if (
+    kind !== ":insert-paragraphs-after" ||
+    isRemote(operation) ||
+    params["only-refs?"] ||
+    params["revived?"]
+  )
+    return operation;
   const paragraphs = params.paragraphs.map((paragraph) =>
     lookup(paragraph.translations, id) ? paragraph : setIn(paragraph, [":translations", id], emptyRichText),
   );

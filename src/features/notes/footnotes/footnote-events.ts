@@ -82,7 +82,7 @@ const takesFootnotes = (state: State, id: ParagraphId | undefined): boolean =>
 /** A co-writer has deleted the line of the caret. As with the next letter, what is put in there brings a line back. */
 function isInGap(state: State): boolean {
   const gap = focusedId(state) ? undefined : state.edit?.selection?.blurred?.gap;
-  return isDocumentFlavour(state) && gap !== undefined && !gap.note && equal(gap.path, mainOrder);
+  return isDocumentFlavour(state) && gap !== undefined && !gap.within && equal(gap.path, mainOrder);
 }
 
 const onlyInMainDocument = ({ text }: HandlerContext): Effects => ({

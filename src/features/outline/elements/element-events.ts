@@ -5,7 +5,7 @@ import { editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { noteRemoteOps } from "@client/sync/remote-events";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
 import { type Keyword, setOf, ValueSet } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";

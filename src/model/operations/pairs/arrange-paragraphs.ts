@@ -313,8 +313,9 @@ export function transformArrangements(
   const [changeA, changeB] = [changeOf(a, false), changeOf(b, undoes, stays)];
   if (areApart(changeA, changeB)) return [[a], [b]];
   const before = KnownOrders.before(changeA, changeB);
+  // What its writer has only brought back goes along.
   const isSpared = (id: ParagraphId) =>
-    undoes && isMove(changeA) && isMove(changeB) && changeA.ids.includes(id);
+    undoes && isMove(changeA) && isMove(changeB) && !a[1]["revived?"] && changeA.ids.includes(id);
   const left = { ...changeB, ids: changeB.ids.filter((id) => !isSpared(id)) };
   const goal = left.ids.length > 0 ? arrangementAfter(before, changeA, left) : before.after(changeA);
   const paragraphs = new Map(

@@ -1,5 +1,5 @@
 import { equal, InvariantError } from "@model/data";
-import { type Document, mainOrder, orderIds } from "@model/document/paragraph";
+import { type Document, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import { documentHash } from "../document-hash";
 import { applyDocumentOperations } from "../document-operations";
 import { exactOperations } from "../exact-operations";
@@ -58,6 +58,8 @@ type SessionOptions = {
   readonly inParts?: boolean;
   /** Writers also paste what they have cut. */
   readonly pastes?: boolean;
+  /** Whoever writes in a line that others have just taken away brings it back. */
+  readonly writesOn?: boolean;
   /** What the service takes of the operations that it gets. It may throw. */
   checked?(operations: OperationList): OperationList;
 };
@@ -128,6 +130,12 @@ class Service {
   }
 }
 
+type Taking = Extract<DocumentOperation, readonly [":remove-paragraphs-after" | ":paragraphs/move", unknown]>;
+
+const takesAway = (operation: DocumentOperation): operation is Taking =>
+  (operation[0] === ":remove-paragraphs-after" && !operation[1]["only-refs?"]) ||
+  (operation[0] === ":paragraphs/move" && !equal(operation[1]["from-path"], operation[1]["to-path"]));
+
 type Step = { readonly change: OperationList; readonly remote: OperationList };
 
 const withRemote = (stack: readonly Step[], remote: OperationList): readonly Step[] => {
@@ -146,6 +154,7 @@ class Writer {
   private buffer: readonly OperationList[] = [];
   private entries: Entry[] = [];
   private readonly pasted = new Set<DocumentOperation>();
+  private takenAway: readonly Taking[] = [];
   private readonly history: Record<"undos" | "redos", readonly Step[]> = { undos: [], redos: [] };
 
   constructor(
@@ -165,6 +174,53 @@ class Writer {
     if (step.change.length > 0) this.history.undos = [...this.history.undos, step];
     this.history.redos = [];
     this.apply(change);
+  }
+
+  /** As the application does in the gap that a co-writer has left: no step of the writer's own. */
+  writeOn(random: Random, letters: string): void {
+    const taking = this.takenAway.length > 0 ? random.pick(this.takenAway) : undefined;
+    this.takenAway = [];
+    if (!taking) return;
+    const [kind, params] = taking;
+    const isMove = kind === ":paragraphs/move";
+    const from = (isMove ? params["from-path"] : params.path) ?? mainOrder;
+    const given = isMove ? params["paragraph-ids"] : params.paragraphs.map(({ id }) => id);
+    const at = random.below(given.length);
+    const id = given[at]!;
+    const to = isMove ? params["to-path"]! : mainOrder;
+    const old = isMove ? paragraphById(this.state, id) : params.paragraphs[at];
+    const place = (isMove ? params["from-id"] : params["after-paragraph-id"]) ?? null;
+    const order = orderIds(this.state, from);
+    const isThere = isMove ? !orderIds(this.state, to).includes(id) : Boolean(paragraphById(this.state, id));
+    if (
+      isThere ||
+      old?.kind !== ":action" ||
+      old.title ||
+      (from.length > 2 && !paragraphById(this.state, from[2] as string))
+    )
+      return;
+    const after = place !== null && order.includes(place) ? place : null;
+    const returning: DocumentOperation = isMove
+      ? [
+          ":paragraphs/move",
+          { "paragraph-ids": [id], "from-path": to, "to-path": from, "to-id": after, "revived?": true },
+        ]
+      : [
+          ":insert-paragraphs-after",
+          {
+            path: from,
+            "after-paragraph-id": after,
+            ...(at > 0 && { "gone-above": given.slice(0, at) }),
+            paragraphs: [old],
+            "revived?": true,
+          },
+        ];
+    const back = exactOperations(this.state, [returning]);
+    this.history.undos = withRemote(this.history.undos, back);
+    this.history.redos = withRemote(this.history.redos, back);
+    this.apply(back);
+    const p = random.below((old.content?.t.length ?? 0) + 1);
+    this.edit([[":change-content", { "paragraph-id": id, change: [{ p, i: letters }] }]]);
   }
 
   /** What the writer removed last goes to another place, once, as it is by now. */
@@ -244,6 +300,7 @@ class Writer {
     if (difference) throw new InvariantError("The rebuilt document differs", difference);
     if (answer.kind === "ack" && documentHash(base) !== answer.hash)
       throw new InvariantError("The hash differs");
+    this.takenAway = remote.filter(takesAway);
     this.state = { document };
     this.baseDocument = base;
     this.base = answer.head;
@@ -290,7 +347,8 @@ export function simulateSession(
   for (let turn = 20 + random.below(100); turn > 0; turn--) {
     const writer = random.pick(writers);
     const choice = random.below(40);
-    if (options.pastes && manner !== "only adding" && random.once(8)) writer.paste(random);
+    if (options.writesOn && random.once(3)) writer.writeOn(random, source.newLetters(1));
+    else if (options.pastes && manner !== "only adding" && random.once(8)) writer.paste(random);
     else if (choice < 5 && manner === "undoing") writer.undo(random.once(4) ? "redos" : "undos");
     else if (choice < 16) writer.edit(randomStep(random, writer.state, source, isWanted));
     else if (choice < 25) serve(writer);
