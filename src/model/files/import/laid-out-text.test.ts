@@ -82,6 +82,41 @@ test.each([
   expect(shown(file.paragraphs)).toContain(last);
 });
 
+test.each(["\f", ""])("a numbered scene may begin the first page, and a footer is no speech (%j)", (feed) => {
+  const page = (number: number, scene: string, spoken: string) => `${scene}
+
+               Forty clocks tick in the harbour house, and none of them
+               agrees with any other.
+
+                                   ANN
+                         ${spoken}
+
+
+
+               Do not copy                              Page ${number}
+`;
+  const heading = (name: string, number: number) =>
+    `      ${number}        ${name}${" ".repeat(number === 1 ? 4 : 52 - name.length)}${number}`;
+  const printed = [
+    page(1, heading("EXT. QUAY - NIGHT", 1), "Nobody visits the tidal"),
+    page(2, "                         mills in winter.", "I wait."),
+    page(3, heading("INT. MILL - DAY", 2), "I always wait."),
+  ].join(`${feed}               LOW WATER                                           2.\n\n`);
+  const numbered = printed.replace(/2\.(?=\n\n {6}2)/, "3.");
+  const file = readPrintedScreenplay(laidOutPages(numbered)!);
+  expect(shown(file.paragraphs).filter((line) => !line.startsWith("action"))).toEqual([
+    "scene 1: EXT. QUAY - NIGHT",
+    "character: ANN",
+    "dialogue: Nobody visits the tidal mills in winter.",
+    "character: ANN",
+    "dialogue: I wait.",
+    "scene 2: INT. MILL - DAY",
+    "character: ANN",
+    "dialogue: I always wait.",
+  ]);
+  expect(file.unprinted).toEqual(["Do not copy Page 1", "LOW WATER"]);
+});
+
 test("a page that begins where its first words stand has its columns, too", () => {
   const moved = `${text.replaceAll("\n\n\n\n", "\f")}${rest}\f                      3.\n\n          ANN\nI wait.\n`;
   expect(shown(readPrintedScreenplay(laidOutPages(moved)!).paragraphs).slice(-2)).toEqual([

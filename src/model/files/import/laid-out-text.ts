@@ -52,7 +52,15 @@ function isPrintedScreenplay(lines: readonly string[]): boolean {
   );
 }
 
-/** Parted by form feeds, or else where the text begins and where a line holds nothing but the next number. */
+/** At the right of a line, which may also name the script. A scene has its number there, too. */
+function pageNumberOf(line: string): number {
+  const [, words = "", number = ""] =
+    (line.length < 2 * MOST_CHARACTERS && /^(\s*|\s*\S.*?\s{3,})(\S+)\s*$/.exec(line)) || [];
+  const isHeader = words.length > 25 && !/^\s*\d/.test(words) && !isHeading(words);
+  return isHeader && isPageNumber(number) ? Number.parseInt(number, 10) : 0;
+}
+
+/** Parted by form feeds, or else where the text begins and where a line holds the next page's number. */
 function sheetsOf(text: string): (readonly string[])[] {
   const sheets = text.split("\f").map((sheet) => sheet.split("\n").map(withoutTabs));
   if (text.trim().includes("\f")) return sheets;
@@ -64,7 +72,7 @@ function sheetsOf(text: string): (readonly string[])[] {
   const parted: string[][] = [[]];
   let last = 0;
   for (const [index, line] of lines.entries()) {
-    const number = isPageNumber(line.trim()) && indentOf(line) > 25 ? Number.parseInt(line.trim(), 10) : 0;
+    const number = pageNumberOf(line);
     const isNext = number > last && number <= last + 2;
     if (isNext) last = number;
     if (isNext || index === start) parted.push([]);

@@ -66,19 +66,47 @@ function titleLines(rows: readonly PrintedRow[], { width }: PrintedPage): TitleL
   });
 }
 
+const MORE = "(MORE)";
+
+/** The words of a page's last line, if they may be no part of the text. */
+function footerOf(rows: readonly PrintedRow[]): string | undefined {
+  const text = rowText(rows.at(-1) ?? { cells: [] });
+  const isText = text === MORE || isContinued(text) || isTransitionLine(text) || isHeading(text);
+  return isText ? undefined : text.replace(/\P{L}/gu, "");
+}
+
+/** What stands apart below the text of most pages, and is the same but for its numbers, goes to `unprinted`. */
+function withoutFooters(pages: readonly PrintedRow[][], unprinted: Set<string>): readonly PrintedRow[][] {
+  const counts = new Map<string, number>();
+  for (const rows of pages) {
+    const [above, last] = rows.slice(-2);
+    const footer = footerOf(rows);
+    if (footer !== undefined && last && last.y - above!.y > 1.5 * above!.size)
+      counts.set(footer, (counts.get(footer) ?? 0) + 1);
+  }
+  const [running] = [...counts].find(([, count]) => count > 1 && 2 * count >= pages.length) ?? [];
+  if (running === undefined) return pages;
+  const isFooter = (rows: readonly PrintedRow[]) => footerOf(rows) === running;
+  unprinted.add(rowText(pages.find(isFooter)!.at(-1)!));
+  return pages.map((rows) => (isFooter(rows) ? rows.slice(0, -1) : rows));
+}
+
 /** Without page numbers, stars and all that only says that something goes on. Headers go to `unprinted`. */
 function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<string>): Line[] {
   const lines: Line[] = [];
   let awaits: "cue" | "speech" | undefined;
-  for (const page of pages) {
+  // A footer may have two lines, or the page's number below it.
+  const bare = withoutFooters(withoutFooters(pages.map(rowsOf), unprinted), unprinted);
+  for (const [pageIndex, rows] of bare.entries()) {
+    const { height } = pages[pageIndex]!;
     let above: number | undefined;
-    const rows = rowsOf(page);
     for (const [index, row] of rows.entries()) {
       const first = row.cells[0]!;
       const number = first.right < left && isSceneNumber(first.text) ? first.text : undefined;
       const isMarginal = ({ text, x }: Cell) =>
-        x > left + 55 * CHAR &&
-        (isSign(text) || isSceneNumber(text.replace(/\s*\*+$/, "")) || /^\[[\d,]+\]$/.test(text));
+        text === number ||
+        (x > left + 55 * CHAR &&
+          (isSign(text) || isSceneNumber(text.replace(/\s*\*+$/, "")) || /^\[[\d,]+\]$/.test(text)));
       const cells = row.cells.slice(number ? 1 : 0).filter((cell) => !isMarginal(cell));
       const text = rowText({ cells });
       const isOuter = index === 0 || index === rows.length - 1;
@@ -88,9 +116,10 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
         (isOuter && isPageNumber(text) && cells[0]!.x > left + 25 * CHAR)
       )
         continue;
-      if (isOuter && (row.y < MARGIN || row.y > page.height - MARGIN + 12) && text !== "(MORE)") {
+      const isOutside = isOuter && (row.y < MARGIN || row.y > height - MARGIN + 12);
+      if (isOutside && text !== MORE && !isHeading(text)) {
         unprinted.add(rowText({ cells: cells.filter((cell) => !isPageNumber(cell.text)) }));
-      } else if (text === "(MORE)") awaits = "cue";
+      } else if (text === MORE) awaits = "cue";
       else if (awaits === "cue" && above === undefined && /\(cont['’]?d\)$/i.test(text)) awaits = "speech";
       else {
         const gap = above === undefined ? undefined : Math.round((row.y - above) / row.size) - 1;
