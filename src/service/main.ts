@@ -4,11 +4,11 @@ import { log } from "./log";
 import { mailFolder } from "./outside/mail";
 import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
-import { DataFolderInUseError } from "./storage/store";
+import { DataFolderError } from "./storage/store";
 import { storageTrouble } from "./storage/trouble";
 
 function explain(error: unknown): string {
-  if (error instanceof SettingsError || error instanceof DataFolderInUseError) return error.message;
+  if (error instanceof SettingsError || error instanceof DataFolderError) return error.message;
   const { code, port, syscall } = error as { code?: string; port?: number; syscall?: string };
   if (code === "EADDRINUSE")
     return `Port ${port} is taken by another program. Choose another one, for example: PORT=${(port ?? 0) + 1} npm start`;

@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync } from "node:fs";
+import { cpSync, mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { lookup } from "@model/data";
@@ -7,7 +7,10 @@ import { log } from "@service/log";
 import { servedIds } from "@service/requests/registry";
 import { field, TestClient, testService } from "@service/test-client";
 import { TestWriter } from "@service/test-writer";
+import Database from "libsql";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { openStore } from "./store";
+import { testFolder } from "./test-store";
 
 const ids = {
   "project-id": "jbwgn3wmzn7fj2hh",
@@ -87,4 +90,16 @@ test("an old data folder opens with everything in it, and takes the work of newe
   for (const client of [ada, bo]) client.close();
   expect(await textsIn(bosDraft)).toEqual(["An owl calls."]);
   expect(failures).not.toHaveBeenCalled();
+});
+
+test("a folder in which a newer version has written is refused, and left as it was", () => {
+  const folder = testFolder();
+  openStore(folder).close();
+  const file = join(folder, "service.db");
+  const database = new Database(file);
+  database.exec("PRAGMA user_version=1000");
+  database.close();
+  const before = readFileSync(file);
+  expect(() => openStore(folder)).toThrow("A newer version has written in the data folder");
+  expect(readFileSync(file)).toEqual(before);
 });

@@ -40,7 +40,14 @@ type AccessListener = (kind: RecordKind, before: unknown, after: unknown) => voi
 
 type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
 
-export class DataFolderInUseError extends Error {}
+/** A folder that this build must leave alone, with a sentence for whoever starts it. */
+export class DataFolderError extends Error {}
+
+/**
+ * Goes up by one with each thing that older builds can't read, such as a new kind of operation in the logs. They then
+ * refuse the folder, instead of failing draft by draft.
+ */
+const FORMAT = 1;
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS meta (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
@@ -55,6 +62,15 @@ ${CHANGES_SCHEMA}CREATE TABLE IF NOT EXISTS documents (
   draft_id TEXT NOT NULL, change_id INTEGER NOT NULL, document BLOB NOT NULL, PRIMARY KEY (draft_id, change_id)
 );
 `;
+
+function noteFormat(db: Database.Database): void {
+  try {
+    db.exec(`PRAGMA user_version=${FORMAT}`);
+  } catch (error) {
+    // On a full disk people must still be able to read.
+    log.error("The data folder's format could not be noted; the next start tries again", error);
+  }
+}
 
 type FieldRow = readonly [kind: RecordKind | Keyword, id: string, field: string, text: string];
 
@@ -91,6 +107,11 @@ export function openStore(dataDir: string) {
   try {
     // The orders of changes are kept in this process, so no other one may write.
     db.exec("PRAGMA locking_mode=EXCLUSIVE");
+    const { user_version: format } = db.prepare("PRAGMA user_version").get() as { user_version: number };
+    if (format > FORMAT)
+      throw new DataFolderError(
+        `A newer version has written in the data folder ${dataDir}, and this one can't read it. Start the newer one, or put back the copy of the folder from before the update.`,
+      );
     // Only a new database takes this; see `giveRoomBack`.
     db.exec("PRAGMA auto_vacuum=INCREMENTAL");
     db.exec("PRAGMA journal_mode=WAL");
@@ -99,10 +120,13 @@ export function openStore(dataDir: string) {
     // and its log begun anew, so that happens after 64 MB of changes instead of 4.
     db.exec("PRAGMA wal_autocheckpoint=16384");
     db.exec(SCHEMA);
+    if (format < FORMAT) noteFormat(db);
   } catch (error) {
     db.close();
     if (/locked|busy/i.test(String(error)))
-      throw new DataFolderInUseError(`Another running service already uses the data folder ${dataDir}`);
+      throw new DataFolderError(
+        `Another running service already uses the data folder ${dataDir}. Stop it first.`,
+      );
     throw error;
   }
 

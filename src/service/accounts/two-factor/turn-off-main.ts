@@ -1,6 +1,6 @@
 // What `npm run codes-off` runs.
 import { settingsFrom } from "@service/settings";
-import { DataFolderInUseError, openStore } from "@service/storage/store";
+import { DataFolderError, openStore } from "@service/storage/store";
 import "../records";
 import { turnOffByPhrase } from "./codes";
 
@@ -14,7 +14,7 @@ try {
   else console.error("No account with two-factor codes has this address and this phrase.");
   process.exitCode = isDone ? 0 : 1;
 } catch (error) {
-  if (!(error instanceof DataFolderInUseError)) throw error;
-  console.error(`${error.message}. Please stop it first.`);
+  if (!(error instanceof DataFolderError)) throw error;
+  console.error(error.message);
   process.exitCode = 1;
 }
