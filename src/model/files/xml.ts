@@ -24,7 +24,7 @@ export const xmlSafe = (text: string): string =>
   text.replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, "");
 
 const entities: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
-const escaped = (text: string): string => xmlSafe(text).replace(/[&<>"]/g, (sign) => entities[sign]!);
+export const escaped = (text: string): string => xmlSafe(text).replace(/[&<>"]/g, (sign) => entities[sign]!);
 
 /** Without an indent nothing is added between elements, as text with inline markup needs it. */
 function written(node: XmlNode, indent: string | undefined): string {

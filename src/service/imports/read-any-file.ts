@@ -5,11 +5,11 @@ import { readPlainText } from "@model/files/import/plain-text";
 import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
-import { type XmlElement, xmlSafe } from "@model/files/xml";
-import { XmlElement as ParsedElement, parseXml, XmlText } from "@rgrove/parse-xml";
+import type { XmlElement } from "@model/files/xml";
 import { readMarkdown } from "./markdown-file";
 import { printedPages } from "./pdf-text";
 import { readDoc, readDocx } from "./word-file";
+import { parsedXml } from "./xml-parser";
 
 export const extensionOf = (name: string): string => /\.([^./]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
 
@@ -71,21 +71,12 @@ export function textOfBytes(bytes: Uint8Array): string {
   }
 }
 
-const elementOf = ({ name, attributes, children }: ParsedElement): XmlElement => ({
-  name,
-  attributes,
-  children: children.flatMap((child): (XmlElement | string)[] =>
-    child instanceof ParsedElement ? [elementOf(child)] : child instanceof XmlText ? [child.text] : [],
-  ),
-});
-
 function fdxRoot(text: string): XmlElement {
   if (text.includes("<!ENTITY")) throw new UnreadableFile("it declares XML entities");
   // Not every program escapes what is typed.
-  const sound = xmlSafe(text).replace(/&(?!#?\w+;)/g, "&amp;");
-  const { root } = parseXml(sound, { ignoreUndefinedEntities: true });
+  const root = parsedXml(text.replace(/&(?!#?\w+;)/g, "&amp;"));
   if (root?.name !== "FinalDraft") throw new UnreadableFile("it is no FDX file");
-  return elementOf(root);
+  return root;
 }
 
 async function readPdf(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {

@@ -1,16 +1,19 @@
 // The library that reads Word files passes over much that a writer has set, so it gets a file that says it otherwise.
 import { UnreadableFile } from "@model/files/import/read-file";
+import { escaped } from "@model/files/xml";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
+import { formulaLine } from "./word-formula";
 
 const MOST_UNPACKED = 200 * 1024 * 1024;
 
 /** Replaces each element of this name. A pattern would look for its end anew at every beginning that has none. */
 function replaceElements(xml: string, name: string, replace: (element: string) => string): string {
-  const end = `</${name}>`;
+  const [start, end] = [new RegExp(`<${name}(?:\\s[^<>]*)?(?<!/)>`, "g"), `</${name}>`];
   const parts: string[] = [];
   let at = 0;
   for (;;) {
-    const from = xml.indexOf(`<${name}>`, at);
+    start.lastIndex = at;
+    const from = start.exec(xml)?.index ?? -1;
     const to = from < 0 ? -1 : xml.indexOf(end, from);
     if (to < 0) return parts.join("") + xml.slice(at);
     parts.push(xml.slice(at, from), replace(xml.slice(from, to + end.length)));
@@ -19,23 +22,7 @@ function replaceElements(xml: string, name: string, replace: (element: string) =
 }
 
 // No pattern here may pass over a "<" while it looks for ">": many tags without an end would take minutes.
-const formulaSigns: Readonly<Record<string, string>> = { rad: "√", sup: "^", sub: "_", den: "/" };
-
 const runOf = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
-
-/** A formula in one line, as "a^2/(b+c)". */
-function formulaLine(formula: string): string {
-  const text = formula
-    .replace(/<m:(rad|sup|sub|num|den)>/g, (_, part: string) => `${formulaSigns[part] ?? ""}\ue000`)
-    .replace(/<\/m:(?:rad|sup|sub|num|den)>/g, "\ue001")
-    .replace(/<m:chr m:val="([^"]*)"\/>/g, "$1")
-    .replace(/<(\/?)m:d>/g, (_, isEnd: string) => (isEnd ? ")" : "("))
-    .replace(/<[^<>]*>/g, "")
-    .replace(/\ue000([\p{L}\p{N}]*)\ue001/gu, "$1")
-    .replaceAll("\ue000", "(")
-    .replaceAll("\ue001", ")");
-  return runOf(text);
-}
 
 /** A reading aid follows its word in brackets. */
 function withReading(ruby: string): string {
@@ -57,7 +44,11 @@ const ASKED_BREAK =
  */
 const withAllSaid = (part: Uint8Array): Uint8Array =>
   strToU8(
-    replaceElements(replaceElements(strFromU8(part), "m:oMath", formulaLine), "w:ruby", withReading)
+    replaceElements(
+      replaceElements(strFromU8(part), "m:oMath", (formula) => runOf(escaped(formulaLine(formula)))),
+      "w:ruby",
+      withReading,
+    )
       .replace(WRAPPERS, "")
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')

@@ -118,7 +118,7 @@ test("a file of nothing but page breaks takes no minutes", () => {
 test("what stands inside a formula's line, a field, a turned text or a reading aid is no less text", async () => {
   const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   const inner = [
-    '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
+    '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath xmlns:m="m"><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
     `${words("Figure")}<w:fldSimple w:instr=" SEQ Figure ">${words("1")}</w:fldSimple>`,
     `<w:dir w:val="rtl"><w:bdo w:val="rtl">${words("سلام")}</w:bdo></w:dir>`,
     `<w:r><w:ruby><w:rubyPr/><w:rt>${words("うみ")}</w:rt><w:rubyBase>${words("海")}</w:rubyBase></w:ruby></w:r>`,
