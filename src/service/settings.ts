@@ -177,6 +177,23 @@ function zoteroFrom(env: Readonly<Record<string, string | undefined>>, usualUrl:
   };
 }
 
+const webAddresses = [
+  ...["PUBLIC_URL", "HELP_URL", "FEATURE_REQUESTS_URL", "TERMS_URL", "PRIVACY_URL"],
+  ...["AI_URL", "AI_VIDEO_URL", "SPEECH_URL", "PLACES_URL", "WEATHER_URL"],
+  ...["ZOTERO_URL", "ZOTERO_OAUTH_URL", "GDRIVE_CONSENT_URL", "GDRIVE_TOKEN_URL", "GDRIVE_API_URL"],
+  ...["CHALLENGE_SWEEPSTAKES_URL", "CHALLENGE_SHARE_URL"],
+];
+
+function checkAddress(name: string, url: string | undefined): void {
+  if (!url) return;
+  // "localhost:8080" can be parsed, too.
+  if (!/^https?:\/\//i.test(url) || !URL.canParse(url))
+    throw new SettingsError(`${name} must be a web address that begins with "https://", not "${url}"`);
+  const { origin, pathname } = new URL(url);
+  if (name === "PUBLIC_URL" && pathname !== "/")
+    throw new SettingsError(`PUBLIC_URL can't have a path: write "${origin}", not "${url}"`);
+}
+
 export function settingsFrom(env: Readonly<Record<string, string | undefined>>): Settings {
   const defaults = defaultSettings();
   const number = (name: string, fallback: number): number => {
@@ -188,17 +205,13 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     return value;
   };
   const list = (name: string) => (env[name] ?? "").split(/[\s,]+/).filter(Boolean);
-  const webAddress = (name: string): string | undefined => {
-    const url = env[name]?.trim();
-    if (url && !(/^https?:/.test(url) && URL.canParse(url)))
-      throw new SettingsError(`${name} must be a web address, not "${url}"`);
-    return url || undefined;
-  };
+  for (const name of webAddresses) checkAddress(name, env[name]?.trim());
+  const address = (name: string): string | undefined => env[name]?.trim() || undefined;
   const provider = (name: string): ProviderSettings | undefined => {
-    const url = env[`${name}_URL`]?.trim();
-    if (url && !URL.canParse(url)) throw new SettingsError(`${name}_URL must be an address, not "${url}"`);
+    const url = address(`${name}_URL`);
     return url ? { url, key: env[`${name}_KEY`] || undefined } : undefined;
   };
+  const publicUrl = address("PUBLIC_URL");
   const { CAPTCHA_SITE_KEY: siteKey, CAPTCHA_SECRET: secret } = env;
   const [speech, voices] = [provider("SPEECH"), list("SPEECH_VOICES")];
   if (speech && voices.length === 0)
@@ -217,7 +230,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     dataDir: resolve(env["DATA_DIR"] || defaults.dataDir),
     clientDir: resolve(env["CLIENT_DIR"] || defaults.clientDir),
     flavour: defaults.flavour,
-    publicUrl: env["PUBLIC_URL"]?.replace(/\/+$/, "") || undefined,
+    publicUrl: publicUrl && new URL(publicUrl).origin,
     allowedOrigins: [desktopOrigin, ...list("ALLOWED_ORIGINS")],
     reachablePrivateAddresses: list("REACHABLE_PRIVATE_ADDRESSES"),
     trustedProxies,
@@ -238,10 +251,10 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     logsUsage: env["LOG_USAGE"] === "1",
     supportEmail: supportAddress,
-    helpUrl: webAddress("HELP_URL")?.replace(/\/+$/, ""),
-    featureRequestsUrl: webAddress("FEATURE_REQUESTS_URL"),
-    termsUrl: webAddress("TERMS_URL"),
-    privacyUrl: webAddress("PRIVACY_URL"),
+    helpUrl: address("HELP_URL")?.replace(/\/+$/, ""),
+    featureRequestsUrl: address("FEATURE_REQUESTS_URL"),
+    termsUrl: address("TERMS_URL"),
+    privacyUrl: address("PRIVACY_URL"),
     notificationMailSeconds: number("NOTIFICATION_MAIL_SECONDS", defaults.notificationMailSeconds),
     providers: providersFrom(env, (message) => {
       throw new SettingsError(message);
