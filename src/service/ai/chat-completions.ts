@@ -2,7 +2,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Message } from "@model/ai/chat";
 import { createParser } from "eventsource-parser";
-import { type Model, ModelFailure, type ModelRequest, type ModelUse } from "./model";
+import { type Model, ModelFailure, type ModelRequest, type ModelUse, refusedBy, unreachable } from "./model";
 
 export type ModelSettings = {
   /** Without "/chat/completions". It is the operator's, so it may be a private address. */
@@ -80,8 +80,8 @@ async function accepted(
     await response.body?.cancel();
     // Not every server knows `response_format`; the prompt names the shape too.
     if (response.status === 400 && request.shape) request = { ...request, shape: undefined };
-    else if (response.status !== 429 && response.status < 500) throw new ModelFailure("refused");
-    else if (pauses.length === 0) throw new ModelFailure("busy");
+    else if ((response.status !== 429 && response.status < 500) || pauses.length === 0)
+      throw refusedBy(settings.url, response);
     else await pause(pauses.shift(), undefined, { signal });
   }
 }
@@ -123,7 +123,8 @@ export const chatCompletions = (settings: ModelSettings): Model => ({
     } catch (error) {
       if (request.signal.aborted) throw new ModelFailure("cancelled");
       if (timeout.aborted) throw new ModelFailure("timed out");
-      throw error instanceof ModelFailure ? error : new ModelFailure(response ? "cut" : "unreachable");
+      if (error instanceof ModelFailure) throw error;
+      throw response ? new ModelFailure("cut") : unreachable(settings.url, error);
     }
   },
 });

@@ -1,4 +1,5 @@
 import type { Account } from "@service/accounts/records";
+import { log } from "@service/log";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { askForJson, WrongAnswer } from "./ask-for-json";
 import { chatCompletions } from "./chat-completions";
@@ -23,7 +24,7 @@ async function runner(answer: Parameters<typeof testModel>[0]) {
     jobs
       .run({ account, ...job }, (model, signal) => model.ask({ ...request(content, signal), ...more }))
       .catch((failure) => `failed: ${failure.reason}`);
-  return { jobs, ask, asked: server.asked };
+  return { jobs, ask, asked: server.asked, host: new URL(server.settings.url).host };
 }
 
 const never = () => new Promise<Scripted>(() => {});
@@ -38,6 +39,15 @@ test.each<[string, Scripted[], string]>([
 ])("an answer %s", async (_, answers, expected) => {
   const { ask } = await runner(() => answers.shift()!);
   expect(await ask("?")).toBe(expected);
+});
+
+test("the log says why the model refuses, and names no key", async () => {
+  const told = vi.spyOn(log, "error").mockReturnValue();
+  const { ask, host } = await runner(() => 401);
+  await ask("?");
+  await ask("?");
+  expect(told.mock.calls).toEqual([[`The AI model at ${host} answered with 401`]]);
+  told.mockRestore();
 });
 
 test("no text leaves for an account that has AI off", async () => {

@@ -1,4 +1,5 @@
 import { type Message, type ModelUse, NO_MODEL } from "@model/ai/chat";
+import { logFailure } from "@service/outside/failures";
 
 export type { Message, ModelUse };
 
@@ -44,4 +45,15 @@ export class ModelFailure extends Error {
   constructor(readonly reason: FailureReason) {
     super(reasons[reason]);
   }
+}
+
+/** What an answer without success means for the writer. */
+export function refusedBy(address: string, answer: Response): ModelFailure {
+  logFailure("The AI model", address, answer);
+  return new ModelFailure(answer.status === 429 || answer.status >= 500 ? "busy" : "refused");
+}
+
+export function unreachable(address: string, error: unknown): ModelFailure {
+  logFailure("The AI model", address, error);
+  return new ModelFailure("unreachable");
 }

@@ -19,7 +19,7 @@ import { tellFacts } from "@service/requests/facts";
 import { serveMessage, serveQuery } from "@service/requests/registry";
 import { type Fields, fieldsOf, notFound, requiredUuid } from "@service/requests/request-checks";
 import { imageSize, isVideo, keepFile, keepImage, readKeptFile } from "@service/storage/files";
-import { ModelFailure } from "./model";
+import { ModelFailure, refusedBy, unreachable } from "./model";
 import { type Asker, askerOf, Declined, headOf, mayGoOn, reasonOf, write } from "./writing";
 
 tellFacts(({ settings: { model } }) => ({
@@ -57,13 +57,13 @@ function post(
         body: JSON.stringify(request),
       });
       const body = await limitedBody(response, MOST_BYTES);
-      if (!response.ok)
-        throw new ModelFailure(response.status === 429 || response.status >= 500 ? "busy" : "refused");
+      if (!response.ok) throw refusedBy(url, response);
       if (!body) throw new ModelFailure("unusable");
       return body;
     } catch (error) {
       if (error instanceof ModelFailure) throw error;
-      throw new ModelFailure(signal.aborted ? "cancelled" : timeout.aborted ? "timed out" : "unreachable");
+      if (signal.aborted) throw new ModelFailure("cancelled");
+      throw timeout.aborted ? new ModelFailure("timed out") : unreachable(url, error);
     }
   });
 }

@@ -1,5 +1,6 @@
 import { heavyJob } from "@engines/jobs/heavy-job";
 import type { Voice } from "@model/table-read/voices";
+import { logFailure } from "@service/outside/failures";
 import { limitedBody } from "@service/outside/limited-body";
 import type soundJob from "./sound.job";
 import type { Quality } from "./sound.job";
@@ -84,6 +85,7 @@ const builtInSpeech: Speech = {
   },
 };
 
+const WHO = "The speech service";
 const MOST_WAV_BYTES = 64 * 1024 * 1024;
 
 async function fetchSpeech({ url, model, key }: SpeechSettings, utterance: Utterance): Promise<Uint8Array> {
@@ -104,6 +106,7 @@ async function fetchSpeech({ url, model, key }: SpeechSettings, utterance: Utter
   const body = await limitedBody(response, MOST_WAV_BYTES);
   if (response.ok && body) return body;
   if (response.status === 400 && /content.policy|moderation/i.test(String(body))) throw new RefusedText();
+  logFailure(WHO, url, response);
   throw new SpeechFailure("The speech service refused the request.");
 }
 
@@ -121,9 +124,9 @@ function hostedSpeech(settings: SpeechSettings): Speech {
     pause: (seconds) => sound({ ...quality, seconds }),
     async speak(utterance) {
       const wav = await fetchSpeech(settings, utterance).catch((error: unknown) => {
-        throw error instanceof SpeechFailure
-          ? error
-          : new SpeechFailure("The speech service could not be reached.");
+        if (error instanceof SpeechFailure) throw error;
+        logFailure(WHO, settings.url, error);
+        throw new SpeechFailure("The speech service could not be reached.");
       });
       return sound({ ...quality, wav });
     },
