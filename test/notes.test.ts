@@ -40,6 +40,41 @@ describe("notes beside a document", () => {
     model.close();
   });
 
+  test("whoever undoes a new note goes on where they wrote before, on the page or in another note", async () => {
+    const writer = await Writer.signUp(product);
+    const draft = await writer.newDraft([
+      [":heading-1", "Tide"],
+      [":general", "Waves"],
+    ]);
+    const { ops } = newNoteOps({ title: { t: "Silt" } }, [
+      newParagraph(":general", { content: { t: "Mud" } }),
+    ]);
+    await writer.edit(draft, ...ops);
+    const page = await withNotesList(writer, draft);
+    const making = page.locator(".note-title :focus");
+    const undoNew = async () => {
+      await press(page, "Control+Alt+n");
+      await making.waitFor(patient);
+      await press(page, "Control+z");
+      await making.waitFor({ state: "detached", ...patient });
+    };
+    await typeAtEndOf(page, "Waves", " roll", "#page-container");
+    await undoNew();
+    await page.keyboard.type(" on");
+    await row(page, "Silt").click();
+    await typeAtEndOf(page, "Mud", " settles", ".note-panel");
+    await undoNew();
+    await page.keyboard.type(" here");
+    await press(page, "Shift+Home");
+    await button(page, "Turn into New Note").click(patient);
+    await row(page, "Mud settles here").waitFor(patient);
+    await press(page, "Control+z");
+    await row(page, "Mud settles here").waitFor({ state: "detached", ...patient });
+    await page.keyboard.type(", too");
+    await expect.poll(() => noteTexts(writer, draft, "silt"), patient).toEqual(["Mud settles here, too"]);
+    expect((await writer.texts(draft)).map(([, text]) => text)).toEqual(["Tide", "Waves roll on"]);
+  });
+
   test("a quotation goes from a PDF through a note into the text, cited", async () => {
     const writer = await Writer.signUp(product);
     const draft = await writer.newDraft(

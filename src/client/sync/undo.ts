@@ -7,17 +7,20 @@ import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
-import { growStepsWith, type StackKey, undoPushOp } from "@client/core/state/undo-steps";
+import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
+import { placeAfter } from "@client/editing/focus/caret-follows";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal, has } from "@model/data";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { footnotesPath } from "@model/notes/footnotes";
 import { notesPath } from "@model/notes/note-ops";
 import { cursor } from "@model/operations/cursor";
 import { opOrderPath } from "@model/operations/document-operations";
 import { isWriting, type OperationList } from "@model/operations/squash";
+import { isMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undo";
 import { beatsPath } from "@model/outline/cards";
@@ -66,14 +69,42 @@ function isUnseen(state: State, [kind, params]: DocumentOperation): boolean {
   return key === ":translations" && id !== shownTranslationId(state);
 }
 
+/** The last place that the operations name and leave; when they take the caret's, the one that it had in a note before. */
+function lastPlace(
+  state: State,
+  operations: OperationList,
+  before: UndoEntry["in-note"],
+): Events[":undo/focus"] | undefined {
+  const gone = new Set<ParagraphId>();
+  for (const operation of operations.toReversed()) {
+    // What only pointed to something that goes is no place of the step.
+    const isLink = operation[0] === ":set-fields" && gone.size > 0;
+    const place = isLink || isUnseen(state, operation) ? undefined : caretAfter(operation);
+    const id = place?.["paragraph-id"];
+    if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
+    if (operation[0] === ":remove-paragraphs-after")
+      for (const paragraph of operation[1].paragraphs) gone.add(paragraph.id);
+  }
+  return gone.has(focusedId(state) ?? "") ? before : undefined;
+}
+
+const isMarking = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":change-content" && params.change.every(isMarkChange);
+
 /** At once, so that the next key finds the caret where the step was. */
-function focusEvents(state: State, operations: OperationList): readonly AppEvent[] {
-  const last = operations.findLast((operation) => !isUnseen(state, operation));
-  const { "paragraph-id": id, ...place } = (last && caretAfter(last)) ?? {};
-  if (!id) return [];
-  return [
-    event(":undo/focus", { ...place, "paragraph-id": id, "scroll?": true, "scroll-mode": ":conservatively" }),
-  ];
+function focusEvents(
+  state: State,
+  operations: OperationList,
+  before: UndoEntry["in-note"],
+): readonly AppEvent[] {
+  const found = lastPlace(state, operations, before);
+  if (!found) return [];
+  const { offset, length = 0, ...place } = found;
+  // Words are selected again when only their marks have changed. Else the next letter would take their place.
+  const isSelected = typeof offset !== "number" || operations.every(isMarking);
+  const range = isSelected ? { offset, length } : { offset: offset + length };
+  const scroll = { "scroll?": true, "scroll-mode": ":conservatively" } as const;
+  return [event(":undo/focus", { ...place, ...range, ...scroll })];
 }
 
 const showsBeats = (view: EditorView | undefined): boolean => view === ":board" || view === ":treatment";
@@ -82,8 +113,9 @@ const showsBeats = (view: EditorView | undefined): boolean => view === ":board" 
 const showsArc = (state: State): boolean =>
   isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
 
-/** The note whose title or text was written; it may have been closed since. */
+/** The note whose title or text was written, or the footnotes; they may have been closed since. */
 function writtenNote(state: State, { "paragraph-id": id, field }: Events[":undo/focus"]) {
+  if (orderIds(state, footnotesPath).includes(id)) return ":footnote";
   const notes = orderIds(state, notesPath);
   if (notes.includes(id)) return field ? id : undefined;
   return notes.find((note) => orderIds(state, childOrder(note)).includes(id));
@@ -104,13 +136,15 @@ handle(":undo/focus", ({ state }, place) => {
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
   if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;
   const note = writtenNote(state, place);
-  if (note)
+  if (note) {
+    const path = note === ":footnote" ? footnotesPath : note === id ? notesPath : childOrder(note);
     return {
       "dispatch-after": [
         event(":notes/select", { id: note, focus: ":none", "no-history?": true }),
-        event(":focus/set", { ...place, "order-path": note === id ? notesPath : childOrder(note) }),
+        event(":focus/set", { ...place, "order-path": path }),
       ],
     };
+  }
   const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
   // A card that was only moved or coloured stays closed.
   const isWrittenCard = place.field && showsBeats(editorView(state)) && isIn(beatsPath);
@@ -193,6 +227,10 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
         ? { "dispatch-after": [context.event] }
         : { dispatch: [overtaken(context)] }),
     };
+  const before = remote.reduce<UndoEntry["in-note"]>(
+    (place, operation) => place && placeAfter(() => state, place, operation, false),
+    entry["in-note"],
+  );
   const other = stack === ":undos" ? ":redos" : ":undos";
   const applyOps = [
     ...moves,
@@ -200,6 +238,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       change: operations,
       view: entry.view,
       workplace: entry.workplace,
+      "in-note": before,
     }),
   ];
   const way = wayBack(state, entry.view);
@@ -209,7 +248,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
-  const focus = state.edit?.selection?.["selecting?"] ? [] : focusEvents(state, operations);
+  const focus = state.edit?.selection?.["selecting?"] ? [] : focusEvents(state, operations, before);
   return {
     "apply-ops": applyOps,
     "dispatch-after": undoEvents(operations),

@@ -74,7 +74,7 @@ handle(":notes/turn-into", ({ state, text }, request) => {
   const question = `please tell me more about '${subject}'. provide information in full sentences.`;
   const opens = request["open?"] || (delves && state.edit?.["research-mode"]?.["open?"]);
   return {
-    "dispatch-first": [event(":text-format-menu/close"), event(":selection/clear"), event(":focus/unset")],
+    "dispatch-first": [event(":text-format-menu/close"), event(":selection/clear")],
     "document-ops": ops,
     "dispatch-after": eventList(
       event(":document/update-doc-infos"),

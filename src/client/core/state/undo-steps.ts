@@ -1,3 +1,4 @@
+import type { Place } from "@client/editing/focus/caret-follows";
 import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
 import { type EditorView, editorView } from "./editor-view";
@@ -12,6 +13,8 @@ export type UndoEntry = {
   readonly view?: EditorView | undefined;
   /** The dialog in which it was made. */
   readonly workplace?: string | null | undefined;
+  /** The caret before it, in a note. */
+  readonly "in-note"?: Place | undefined;
   /** What co-writers did after it; undoing has to move past that. */
   readonly "remote-opss"?: readonly OperationList[];
   /** When its writing began, and when the last letter came; a step that was undone or redone is over. */
@@ -34,6 +37,11 @@ declare module "./state" {
       readonly workplace?: string | null;
     };
   }
+}
+
+function placeInNote({ edit }: State): Place | undefined {
+  const { "paragraph-id": id, field, offset = 0, note } = edit?.tfm ?? {};
+  return note && id ? { "paragraph-id": id, field, offset } : undefined;
 }
 
 export const undoPushOp = (stack: StackKey, entry: UndoEntry): PathOperation => ({
@@ -119,14 +127,27 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
   const moved = goesOn ? newestNow(state, newest) : undefined;
   const grown = moved && (isPart ? [...moved.change, ...operations] : grownStep(moved.change, operations));
   if (!moved || !grown)
-    return [...moves, undoPushOp(":undos", { change: operations, ...place, written: [now, now] })];
+    return [
+      ...moves,
+      undoPushOp(":undos", {
+        change: operations,
+        ...place,
+        "in-note": placeInNote(state),
+        written: [now, now],
+      }),
+    ];
 
   moves.push({ p: stack, pop: true });
   if (moved.remote.length > 0 && undos.length > 1)
     moves.push({ p: [...stack, undos.length - 2, ":remote-opss"], push: moved.remote });
   if (grown.length > 0)
     moves.push(
-      undoPushOp(":undos", { change: grown, ...place, written: [newest?.written?.[0] ?? now, now] }),
+      undoPushOp(":undos", {
+        change: grown,
+        ...place,
+        "in-note": newest?.["in-note"],
+        written: [newest?.written?.[0] ?? now, now],
+      }),
     );
   if (isComposing && !isPart) moves.push(setAt([":edit", ":history", ":composing-after"], undos.length - 1));
   return moves;

@@ -467,6 +467,8 @@ followEdits(({ state }, operations, effects) => {
 export function regainCaretEvents(state: State): readonly AppEvent[] {
   const id = hasSelectedParagraphs(state) ? state.edit?.selection?.["head-id"] : focusedId(state);
   const path = currentOrder(state);
-  const index = id && !holdsCards(path) ? orderIds(state, path).indexOf(id) : -1;
+  // From the title of a note that goes nobody writes on in that of the next one.
+  const isText = !holdsCards(path) && !equal(path, notesPath);
+  const index = id && isText ? orderIds(state, path).indexOf(id) : -1;
   return index < 0 ? [] : [event(":focus/regain", { "order-path": path, index })];
 }
