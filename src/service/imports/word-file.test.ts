@@ -66,6 +66,29 @@ test("a screenplay's pictures stay where they are", async () => {
   expect(Buffer.from(pictures!.get(paragraphs[1]!.id)!)).toEqual(GIF);
 });
 
+test.each([true, false])(
+  "a picture has the words under it, and a block of text is quoted (a document: %s)",
+  async (isDocument) => {
+    const image = { type: "gif", data: GIF, transformation: { width: 10, height: 10 } } as const;
+    const styled = (style: string, text: string) => new word.Paragraph({ style, children: [run(text)] });
+    const children = [
+      paragraph(new word.ImageRun({ ...image, altText: { name: "", description: "The old bed" } })),
+      styled("ImageCaption", "The old bed"),
+      styled("BlockText", "Rivers move."),
+    ];
+    const paragraphStyles = ["Image Caption", "Block Text"].map((name) => ({
+      id: name.replace(" ", ""),
+      name,
+    }));
+    const file = new word.Document({ styles: { paragraphStyles }, sections: [{ children }] });
+    const { paragraphs } = await readDocx(await word.Packer.toBuffer(file), isDocument);
+    expect(shown(paragraphs)).toEqual([
+      "image: The old bed",
+      isDocument ? "quote: Rivers move." : "action: Rivers move.",
+    ]);
+  },
+);
+
 test("headings come in, but not the table of contents that Word has made from them", async () => {
   const children = [
     new word.TableOfContents("Contents", { headingStyleRange: "1-3" }),

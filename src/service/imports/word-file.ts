@@ -157,8 +157,18 @@ function kindOf(node: WordNode): Keyword {
   if (level) return headingKindOrder[level - 1] ?? ":heading-4";
   if (/^title$/i.test(styleOf(node))) return ":title";
   if (node.numbering) return node.numbering.isOrdered ? ":list-numbered" : ":list";
-  return /quote/i.test(styleOf(node)) ? ":quote" : ":general";
+  return /quot|^block ?text$/i.test(styleOf(node)) ? ":quote" : ":general";
 }
+
+/** The words under a picture, by the names that different programs give to their style. */
+const isCaption = (node: WordNode): boolean =>
+  /^(?:(?:(?:image|figure) ?)?caption|illustration|figure|drawing)$/i.test(styleOf(node)) &&
+  findAll(node.children, "text").length > 0;
+
+const withCaption = (picture: ReadParagraph, caption: RichText): ReadParagraph => ({
+  ...picture,
+  content: trimRichText(caption),
+});
 
 function documentParagraph(node: WordNode, text: RichText, startsPage: boolean): Paragraph {
   const box = /^([☐☑☒])\s*/.exec(text.t);
@@ -235,8 +245,8 @@ async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> 
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
     const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
-    if (/^caption$/i.test(styleOf(node)) && last?.kind === ":image")
-      paragraphs[paragraphs.length - 1] = { ...last, content: trimRichText(text) };
+    if (isCaption(node) && last?.kind === ":image")
+      paragraphs[paragraphs.length - 1] = withCaption(last, text);
     else
       for (const [index, page] of richTextParts(text, PAGE_BREAK).entries()) {
         startsPage ||= index > 0;
@@ -263,14 +273,23 @@ async function readAsScreenplay({ tree, unprinted: aside }: WordFile): Promise<R
     return emptyRichText;
   };
   const lines: StyledLine[] = [];
-  for (const node of linesOf(tree.children))
-    lines.push({
-      content: withSpaces(textOf(node, footnoteOf)),
-      style: styleOf(node),
-      indent: (Number(node.indent?.start ?? 0) + Number(node.indent?.firstLine ?? 0) || 0) / TWIPS_PER_INCH,
-      align: alignmentOf(node),
-      pictures: await picturesOf(node, pictures),
-    });
+  for (const node of linesOf(tree.children)) {
+    const content = withSpaces(textOf(node, footnoteOf));
+    const [above, picture] = [lines.at(-1), lines.at(-1)?.pictures?.at(-1)];
+    if (above && picture && isCaption(node))
+      lines[lines.length - 1] = {
+        ...above,
+        pictures: [...above.pictures!.slice(0, -1), withCaption(picture, content)],
+      };
+    else
+      lines.push({
+        content,
+        style: styleOf(node),
+        indent: (Number(node.indent?.start ?? 0) + Number(node.indent?.firstLine ?? 0) || 0) / TWIPS_PER_INCH,
+        align: alignmentOf(node),
+        pictures: await picturesOf(node, pictures),
+      });
+  }
   return { ...readStyledLines(lines), pictures, unprinted };
 }
 
