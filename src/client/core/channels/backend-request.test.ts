@@ -92,6 +92,12 @@ test("another host learns nothing of the session and can't steer the client", as
   expect(events.map(([id]) => id)).toEqual([":failed"]);
 });
 
+test("a file that a proxy refuses is called too large", async () => {
+  const { events } = await ask({ method: ":post", file: new Blob(["a"]) }, 413, "<h1>413</h1>");
+  const response = { "backend.mutations/error": "This file is too large." };
+  expect(events).toMatchObject([[":failed", { reply: { response } }]]);
+});
+
 test("a file travels with its parameters; a signed-out client sends no bearer", async () => {
   const file = new Blob(["picture"]);
   const { options, headers } = await ask({ method: ":post", file, params: { a: 1 } }, 200, null, false);

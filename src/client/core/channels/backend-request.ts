@@ -202,7 +202,10 @@ async function send(platform: RequestPlatform, request: HttpRequest): Promise<An
     });
     status = response.status;
     if (response.ok) return { isOk: true, value: await bodyOf(response, request["response-format"]) };
-    const value = await bodyOf(response, request["response-format"]).catch(() => null);
+    const said = await bodyOf(response, request["response-format"]).catch(() => null);
+    // A proxy refuses it with a page of its own.
+    const isUnexplained = status === 413 && file && !getIn(said, [":backend.mutations/error"]);
+    const value = isUnexplained ? { "backend.mutations/error": "This file is too large." } : said;
     return { isOk: false, value: { status, response: value, "status-text": response.statusText }, csrfToken };
   } catch (error) {
     // The address may be a secret in itself, as that of an invitation is.

@@ -17,7 +17,7 @@ declare module "@client/core/loop/events" {
     ":cards/upload-character-pic": OfCard & { readonly file: File; readonly "main?"?: boolean };
     ":cards/image-prepared": OfCard & { readonly "upload-file"?: Blob; readonly "main?"?: boolean };
     ":cards/image-uploaded": OfCard & { readonly "image-id"?: string; readonly "main?"?: boolean };
-    ":cards/image-upload-failed": OfCard;
+    ":cards/image-upload-failed": OfCard & { readonly "mutation/error"?: string };
     /** Makes one of a card's pictures the main one. */
     ":cards/set-character-pic": OfCard & { readonly "image-id": string };
     ":cards/remove-character-pic": { readonly "card-id": ParagraphId; readonly "image-id": string };
@@ -26,9 +26,9 @@ declare module "@client/core/loop/events" {
 
 const uploading = (id: ParagraphId, isOn: boolean) => editInfoOps(id, { "uploading-image?": isOn });
 
-const failure = ({ text }: HandlerContext, id: ParagraphId) => ({
+const failure = ({ text }: HandlerContext, id: ParagraphId, reason?: string) => ({
   "apply-ops": uploading(id, false),
-  dispatch: [errorNotice(text("image/failed", "Error uploading image."))],
+  dispatch: [errorNotice(reason ?? text("image/failed", "Error uploading image."))],
 });
 
 /** The pictures that a card shows. */
@@ -70,7 +70,9 @@ handle(":cards/image-prepared", (context, { "paragraph-id": id, "upload-file": f
   };
 });
 
-handle(":cards/image-upload-failed", (context, { "paragraph-id": id }) => failure(context, id));
+handle(":cards/image-upload-failed", (context, { "paragraph-id": id, "mutation/error": reason }) =>
+  failure(context, id, reason),
+);
 
 handle(":cards/image-uploaded", (context, { "paragraph-id": id, "image-id": imageId, "main?": isMain }) => {
   const card = paragraphById(context.state, id);
