@@ -2,7 +2,9 @@ import type { Dict, Keyword, Path } from "@model/data";
 import { type ActionId, allows, type PublicActionId, rightTo, type SubjectOf } from "@model/sharing/rights";
 import type { Role } from "@model/sharing/roles";
 import type { Account, Session } from "@service/accounts/records";
+import { log } from "@service/log";
 import type { Service } from "@service/start";
+import { storageTrouble } from "@service/storage/trouble";
 import type { Connection } from "./connections";
 import { type Fields, fieldsOf, tooWeak } from "./request-checks";
 
@@ -195,7 +197,16 @@ const startHandlers: ((service: Service) => void)[] = [];
 /** Runs once when the service has started, before its first request. */
 export const onStart = (handler: (service: Service) => void): void => void startHandlers.push(handler);
 export const started = (service: Service): void => {
-  for (const handler of startHandlers) handler(service);
+  for (const handler of startHandlers) {
+    try {
+      handler(service);
+    } catch (error) {
+      // People must be able to read on a full disk; what can't be written now is done by the next start.
+      const trouble = storageTrouble(error);
+      if (!trouble) throw error;
+      log.error(`${trouble}: the service has started without all that it writes then`);
+    }
+  }
 };
 
 type StopHandler = (service: Service) => Promise<void> | undefined;

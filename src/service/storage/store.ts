@@ -112,8 +112,9 @@ export function openStore(dataDir: string) {
       throw new DataFolderError(
         `A newer version has written in the data folder ${dataDir}, and this one can't read it. Start the newer one, or put back the copy of the folder from before the update.`,
       );
-    // Only a new database takes this; see `giveRoomBack`.
-    db.exec("PRAGMA auto_vacuum=INCREMENTAL");
+    // Only a new database takes this; see `giveRoomBack`. On a full disk an older one would refuse to open for it.
+    const { page_count: pages } = db.prepare("PRAGMA page_count").get() as { page_count: number };
+    if (pages === 0) db.exec("PRAGMA auto_vacuum=INCREMENTAL");
     db.exec("PRAGMA journal_mode=WAL");
     db.exec("PRAGMA synchronous=FULL");
     // People copy the folder while the service runs. The copy is sound as long as this file isn't written meanwhile
