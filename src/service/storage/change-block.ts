@@ -111,41 +111,57 @@ export function packedChange(change: Omit<Change, "ops">, { parts, length }: Pac
   return blockOf(packed, [deflateRawSync(headOf(packed), { finishFlush: constants.Z_SYNC_FLUSH }), ...parts]);
 }
 
-/** Enough for the columns of a long change. */
-export const START_OF_BLOCK = 2000;
+type Head = { readonly columns: Columns; readonly opsAt: number };
 
-/** How long the operations of a block are, told by its first bytes; nothing when they don't hold all columns. */
-export function lengthInBlock(start: Buffer): number | undefined {
+/** What the first bytes of a block tell; nothing when they don't hold all columns. */
+function readHead(start: Buffer): Head | undefined {
   const columnsAt = COUNT_BYTES + ID_BYTES * start.readUInt32LE(0);
   if (columnsAt >= start.length) return undefined;
   const text = inflateRawSync(start.subarray(columnsAt), { finishFlush: constants.Z_SYNC_FLUSH });
   const end = text.indexOf(LINE_BREAK);
+  if (end < 0) return undefined;
   // Safe: only the functions above write blocks.
-  const { lengths } = end < 0 ? {} : (JSON.parse(text.toString("utf8", 0, end)) as Partial<Columns>);
-  return lengths?.reduce((sum, length) => sum + length, 0);
+  return { columns: JSON.parse(text.toString("utf8", 0, end)) as Columns, opsAt: end + 1 };
 }
 
+/** Enough for the columns of a long change. */
+export const START_OF_BLOCK = 2000;
+/** The same for a block of many. */
+export const HEAD_OF_BLOCK = 64 * 1024;
+
+const lengthOf = ({ columns }: Head): number => columns.lengths.reduce((sum, length) => sum + length, 0);
+
+/** How long the operations of a block are, told by its first bytes; nothing when they don't hold all columns. */
+export function lengthInBlock(start: Buffer): number | undefined {
+  const head = readHead(start);
+  return head && lengthOf(head);
+}
+
+/** The operations are read when somebody asks for them; for all else the head is enough. */
 export function openBlock(block: Buffer) {
-  // A long change comes out in one piece. To join the usual small ones takes longer than all the rest.
-  const chunkSize =
-    START_OF_BLOCK + Math.max(BYTES_AT_ONCE, lengthInBlock(block.subarray(0, START_OF_BLOCK)) ?? 0);
-  const text = inflateRawSync(block.subarray(COUNT_BYTES + ID_BYTES * block.readUInt32LE(0)), { chunkSize });
+  const head = readHead(block.subarray(0, START_OF_BLOCK)) ?? readHead(block.subarray(0, HEAD_OF_BLOCK));
+  if (!head) throw new InvariantError("A block without columns", { bytes: block.length });
+  let text: Buffer | undefined;
+  const readText = (): Buffer => {
+    // It comes out in one piece. To join the usual small ones takes longer than all the rest.
+    const chunkSize = head.opsAt + lengthOf(head) + 1;
+    text ??= inflateRawSync(block.subarray(COUNT_BYTES + ID_BYTES * block.readUInt32LE(0)), { chunkSize });
+    return text;
+  };
   let changes: readonly Change[] | undefined;
   return {
     /** False when no change in it can hold the text, which is told much sooner than by reading them. */
-    mayHold: (part: string): boolean => text.includes(part),
+    mayHold: (part: string): boolean => readText().includes(part),
     changes(): readonly Change[] {
-      changes ??= readChanges(block, text);
+      changes ??= readChanges(block, head, readText);
       return changes;
     },
   };
 }
 
-function readChanges(block: Buffer, text: Buffer): Change[] {
+function readChanges(block: Buffer, { columns, opsAt: firstAt }: Head, readText: () => Buffer): Change[] {
   let idAt = COUNT_BYTES;
-  let opsAt = text.indexOf(LINE_BREAK) + 1;
-  // Safe: only the function above writes blocks.
-  const columns = JSON.parse(text.toString("utf8", 0, opsAt)) as Columns;
+  let opsAt = firstAt;
   const nextId = (): string => {
     const hex = block.toString("hex", idAt, idAt + ID_BYTES);
     idAt += ID_BYTES;
@@ -168,7 +184,7 @@ function readChanges(block: Buffer, text: Buffer): Change[] {
       "inserted-at": new Date(time),
       // Of a long change that takes as long as all before, and who reads in steps leaves it to the next.
       get ops() {
-        ops ??= text.toString("utf8", start, end);
+        ops ??= readText().toString("utf8", start, end);
         return ops;
       },
     };

@@ -1,5 +1,12 @@
 import { createHash } from "node:crypto";
-import { lengthInBlock, openBlock, type PackedOps, packedChange, START_OF_BLOCK } from "./change-block";
+import {
+  HEAD_OF_BLOCK,
+  lengthInBlock,
+  openBlock,
+  type PackedOps,
+  packedChange,
+  START_OF_BLOCK,
+} from "./change-block";
 
 /** One accepted step in the life of a draft. */
 export type Change = {
@@ -40,8 +47,11 @@ type ChangeRow = {
 };
 
 const columns = "change_id, envelope_id, account_id, inserted_at, ops";
-/** Leaves out what a single change did, which may be long. */
-const withoutOps = columns.replace("ops", "iif(typeof(ops) = 'blob', ops, '') AS ops");
+/** Leaves out what the changes did, which may be long. */
+const withoutOps = columns.replace(
+  "ops",
+  `iif(typeof(ops) = 'blob', substr(ops, 1, ${HEAD_OF_BLOCK}), '') AS ops`,
+);
 
 const changeOf = (row: ChangeRow, ops: string): Change => ({
   "change-id": row.change_id,
