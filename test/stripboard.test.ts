@@ -153,7 +153,7 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   await expect.poll(() => printed.allTextContents()).toEqual(["Mara", "2", "0", "SW", "WF", ""]);
 });
 
-test("a strip leads to its scene in the published script, and a comment that is found to its strip", async () => {
+test("a strip leads to its scene, a comment that is found to its strip, and a new one is there to be named", async () => {
   const { schedule } = await publishedSchedule(ada, [
     ["INT. PIER - DAY", "MARA"],
     ["INT. CHAPEL - DAY", "JON"],
@@ -183,6 +183,14 @@ test("a strip leads to its scene in the published script, and a comment that is 
   await press(page, "Enter");
   await comments.getByText("Candles").waitFor();
   await button(comments, "Reply").waitFor();
+
+  await button(page, "Unscheduled Strips (2)").click();
+  await button(page, "Create Strip").click();
+  await button(page.getByRole("dialog"), "Create Strip").click();
+  await sees(page, "Type the new Set name for");
+  await page.keyboard.type("Pickups");
+  await press(page, "Enter");
+  await strip(inbox(page), "Pickups").waitFor();
 });
 
 test("strips are planned by keys alone", async () => {

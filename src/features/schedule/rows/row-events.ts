@@ -29,7 +29,7 @@ import {
   stripsOfSheet,
   unscheduleOps,
 } from "@model/schedule/operations/rows";
-import { editing, shownBoardId, storing, type Typed, typedValue } from "../state";
+import { editing, inboxCollapsedFlag, shownBoardId, storing, type Typed, typedValue } from "../state";
 
 type OfStrip = { readonly "strip-id": ParagraphId };
 type OfBoard = { readonly "board-id": ParagraphId };
@@ -168,7 +168,15 @@ const dismissFlag = ":schedule.create-strip-info/dismiss?";
 handle(":schedule/create-strip", ({ state, text }, { "board-id": boardId, "force?": isForced }) => {
   if (isForced || isSeen(state, createStripInfo)) {
     const made = manualStripOps(state, boardId, state["current-account"]?.id);
-    return made && editing(made.ops, selecting(made["strip-id"]));
+    return (
+      made &&
+      editing(
+        made.ops,
+        event(":ui/toggle-off", { flag: inboxCollapsedFlag }),
+        selecting(made["strip-id"]),
+        event(":schedule/prompt-change-set", { "entity-id": made["strip-id"] }),
+      )
+    );
   }
   const prompt = event(":ui.prompt/open", {
     message: text("schedule/create-strip-info-title", "Create a strip directly in the schedule"),
