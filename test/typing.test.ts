@@ -179,6 +179,23 @@ describe.each([
       .toEqual([`${kept}A b.`, `C ${sentences(0, 20).slice(kept.length)}`]);
   });
 
+  test("what a rule made of the letter is undone first, and doesn't come back with the words before it", async () => {
+    const { page, expectEverywhere } = await write("Ab");
+    await page.keyboard.type(". see");
+    await expectEverywhere(page, "Ab. See");
+    for (const [typed, letter] of [
+      [" *c*", " c"],
+      [". d", " c. D"],
+    ] as const) {
+      await page.keyboard.type(typed);
+      await expectEverywhere(page, `Ab. See${letter}`);
+    }
+    await press(page, "Control+z");
+    await expectEverywhere(page, "Ab. See c. d");
+    await press(page, "Control+z");
+    await expectEverywhere(page, "Ab. See c");
+  });
+
   test("the browser's own undo and redo are those of the document", async () => {
     const { page, expectEverywhere } = await write("Ab");
     const ask = (inputType: string) =>

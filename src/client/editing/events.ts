@@ -246,8 +246,6 @@ declare module "@client/core/loop/events" {
       readonly "order-path"?: OrderPath;
       readonly "exit?"?: boolean;
     };
-    /** The next edit and the choice of a kind are undone together. */
-    ":element-mode/join-choice": null;
     ":element-mode/choose": {
       readonly "paragraph-id": ParagraphId;
       readonly "order-path": OrderPath;

@@ -8,6 +8,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** A composition of an input method has opened or ended. */
     ":richtext/composing": boolean;
+    /** The next edit is undone together with the one before it. */
+    ":undo/join-next": null;
   }
 }
 
@@ -25,6 +27,9 @@ handle(":richtext/composing", ({ state }, isOpen) => ({
     ),
   ],
   "server-events": isOpen ? ":hold" : ":release",
+}));
+handle(":undo/join-next", () => ({
+  "apply-ops": [setAt([":edit", ":history", ":joins-next?"], true)],
 }));
 effect("server-events", (what, system) => system[":dispatcher"].holdServerEvents(what === ":hold"));
 

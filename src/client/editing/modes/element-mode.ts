@@ -62,10 +62,6 @@ handle(":element-mode/key", ({ state }, { key, kind: chosen, "order-path": path 
   return { "apply-ops": leave, "dispatch-after": [insert] };
 });
 
-handle(":element-mode/join-choice", () => ({
-  "apply-ops": [setAt([":edit", ":history", ":joins-next?"], true)],
-}));
-
 handle(":element-mode/choose", ({ state }, { "paragraph-id": id, "order-path": path, kind }) => {
   const highlighted = state.edit?.["element-mode"]?.["focused-kind"];
   return {

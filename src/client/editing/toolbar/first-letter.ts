@@ -35,7 +35,7 @@ type Choice = { readonly id: ParagraphId; readonly before: Keyword; readonly cho
 
 /** Takes the choice back, and gives the letter to the word that it has begun. */
 function writeAnew({ dispatch }: App, { id, before, chosen }: Choice, word: string): void {
-  const undoneWithChoice = () => chosen !== before && dispatch(event(":element-mode/join-choice"));
+  const undoneWithChoice = () => chosen !== before && dispatch(event(":undo/join-next"));
   undoneWithChoice();
   dispatch(event(":paragraphs/set-kind", { "paragraph-id": id, kind: before }));
   undoneWithChoice();

@@ -11,7 +11,7 @@ import type { Marks, RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, invertTextChange } from "@model/operations/text/text-change";
 import { transformTextOps } from "@model/operations/text/transform-text";
 import type { TextChange } from "@model/operations/types";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { FieldProps } from "../field-props";
 import { mountedEditors } from "../mounted-editors";
 import { Portals } from "../portals";
@@ -309,6 +309,21 @@ test("a beat's field tells of its caret, and a second bracket offers notes to li
     [":focus/selection-changed", { field: ":title", offset: 1 }],
     [":cards/open-autocompleter", { offset: 1, "focus-offset": 3 }],
   ]);
+});
+
+test("outside the document, too, a rule that is undone doesn't come back with the next undo", () => {
+  vi.useFakeTimers();
+  const field = open({ t: "" }, { onTextChange: () => {} });
+  const after = (key: string, init?: KeyboardEventInit) => {
+    pressKey(field, key, init);
+    vi.advanceTimersByTime(1000);
+    return field.view.dom.innerHTML;
+  };
+  field.type("*b*");
+  vi.advanceTimersByTime(1000);
+  expect(after("z", { ctrlKey: true })).toContain("*b*");
+  expect(after("z", { ctrlKey: true })).not.toContain("<strong");
+  vi.useRealTimers();
 });
 
 test("the service's messages wait while a composition is open", () => {

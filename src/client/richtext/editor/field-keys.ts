@@ -36,6 +36,13 @@ function isBlockedWhileDrunk(descriptor: KeyDescriptor, dispatch: App["dispatch"
 
 const historyKeys: Readonly<Record<string, typeof undo>> = { "Mod-Z": undo, "Mod-Y": redo, "Mod-S-Z": redo };
 
+/** What a rule has made of the last letter is that letter again. A step of its own would bring it back when undone. */
+const undoRule = (view: EditorView, props: FieldProps, dispatch: App["dispatch"]): boolean =>
+  undoInputRule(view.state, (transaction) => {
+    if (!props.onTextChange) dispatch(event(":undo/join-next"));
+    view.dispatch(transaction.setTime(0));
+  });
+
 /** Answers whether the key is dealt with, which is the editor's sense and the opposite of a `KeyHandler`'s. */
 export function handleFieldKey(
   view: EditorView,
@@ -56,16 +63,15 @@ export function handleFieldKey(
   // The browser's own keys stay alive; what they would change is refused as input.
   if (props.disableKeys) return /Arrow|Home|End|Mod-A/.test(chord) && isTakenByHost() && consumed();
 
-  const { state } = view;
-  if ((chord === "Backspace" || chord === "Mod-Z") && undoInputRule(state, view.dispatch)) return consumed();
+  if ((chord === "Backspace" || chord === "Mod-Z") && undoRule(view, props, dispatch)) return consumed();
   // Its events have run by now, and a shortcut would act on what they left.
   if (isTakenByHost()) return consumed();
   if (moveByLine(view, props, chord)) return consumed();
   if (props.onTextChange && Object.hasOwn(historyKeys, chord)) {
-    historyKeys[chord]?.(state, view.dispatch);
+    historyKeys[chord]?.(view.state, view.dispatch);
     return consumed();
   }
-  if ((chord === "Backspace" || chord === "Delete") && state.selection instanceof NodeSelection) {
+  if ((chord === "Backspace" || chord === "Delete") && view.state.selection instanceof NodeSelection) {
     view.dispatch(view.state.tr.deleteSelection());
     return true;
   }
