@@ -83,6 +83,14 @@ export type CommentRecord = {
   readonly "change-id"?: number;
 };
 
+/** A thread that came with a file. */
+export type ImportedThread = {
+  readonly content: RichText;
+  readonly copies: readonly HighlightCopy[];
+  readonly replies: readonly RichText[];
+  readonly "resolved?"?: boolean;
+};
+
 /** What a reader is told of a comment that was deleted, or that they may no longer see. */
 type GoneComment = { readonly id: string; readonly mark: number; readonly "gone?": true };
 
@@ -92,6 +100,8 @@ export const isGoneComment = (news: CommentNews): news is GoneComment => "gone?"
 
 export const MOST_COPIES = 128;
 export const LONGEST_COMMENT = 20_000;
+/** Letters that the comments of one writer quote in one draft: every window on it holds them all. */
+export const MOST_QUOTED = 10_000_000;
 
 export const quickEmojis = ["👍", "👎", "😂", "😢", "💯"] as const;
 

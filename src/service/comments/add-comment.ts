@@ -1,6 +1,9 @@
-import type { CommentInfo, CommentRecord, Visibility } from "@model/comments/records";
+import { randomUUID } from "node:crypto";
+import type { CommentInfo, CommentRecord, ImportedThread, Visibility } from "@model/comments/records";
 import { commentContexts, copiesOf, isChat, newCommentTags } from "@model/comments/records";
+import { setOf, type ValueSet } from "@model/data";
 import type { Draft } from "@service/drafts/records";
+import { inTurns } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
 import { collaboratorsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -58,38 +61,70 @@ function notifyOfComment(service: Service, comment: StoredComment): void {
   );
 }
 
+/** Stores a comment, and tells the windows that show its draft. */
+function keepComment(
+  service: Service,
+  { draft, root, "change-id": changeId, ...own }: NewComment,
+  tagIds: ValueSet<string>,
+): StoredComment {
+  const { store } = service;
+  const copies = copiesOf(own);
+  const serial = nextMark(store, draft["script-id"]);
+  const comment: StoredComment = {
+    ...own,
+    id: newId(),
+    "draft-id": draft.id,
+    "script-id": draft["script-id"],
+    "reply-to": root?.id,
+    "review-id": root ? root["review-id"] : own["review-id"],
+    "temp-key": pairKey(own["account-id"], own.info["temp-id"]),
+    ...(copies[0] && { "paragraph-id": copies[0].id, "paragraph-contexts": commentContexts(copies) }),
+    info: { ...own.info, mentions: checkedMentions(store, draft.id, own.content) },
+    "tag-ids": tagIds,
+    "inserted-at": new Date(),
+    serial,
+    mark: serial,
+  };
+  addAnchors(service, comment, changeId);
+  // Threads are listed and filtered by their roots, so a tag in a reply tags the root.
+  const tagged = root && tagIds.size > 0 ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []) }] : [];
+  return saveAndPush(service, comment, ...tagged)[0]!;
+}
+
 /** Stores a comment whose writer's right has been checked, and tells everybody whom it concerns. */
 export function addComment(service: Service, given: NewComment): StoredComment {
   const { store } = service;
-  const { draft, root, "change-id": changeId, ...own } = given;
-  const scriptId = draft["script-id"];
-  const copies = copiesOf(given);
-  refuseMuchQuoted(store, draft.id, given["account-id"], copies);
-  const tagIds = checkedTags(store, scriptId, newCommentTags(given.content, root));
+  const { draft, root, "account-id": accountId } = given;
+  refuseMuchQuoted(store, draft.id, accountId, copiesOf(given));
+  const tagIds = checkedTags(store, draft["script-id"], newCommentTags(given.content, root));
   return store.transaction(() => {
-    const serial = nextMark(store, scriptId);
-    const comment: StoredComment = {
-      ...own,
-      id: newId(),
-      "draft-id": draft.id,
-      "script-id": scriptId,
-      "reply-to": root?.id,
-      "review-id": root ? root["review-id"] : given["review-id"],
-      "temp-key": pairKey(given["account-id"], given.info["temp-id"]),
-      ...(copies[0] && { "paragraph-id": copies[0].id, "paragraph-contexts": commentContexts(copies) }),
-      info: { ...given.info, mentions: checkedMentions(store, draft.id, given.content) },
-      "tag-ids": tagIds,
-      "inserted-at": new Date(),
-      serial,
-      mark: serial,
-    };
-    addAnchors(service, comment, changeId);
-    // Threads are listed and filtered by their roots, so a tag in a reply tags the root.
-    const tagged =
-      root && tagIds.size > 0 ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []) }] : [];
-    const saved = saveAndPush(service, comment, ...tagged)[0]!;
-    if (root) pushTyping(service, root, given["account-id"], 0);
+    const saved = keepComment(service, given, tagIds);
+    if (root) pushTyping(service, root, accountId, 0);
     notifyOfComment(service, saved);
     return saved;
   });
+}
+
+/** Stores the threads that a file has brought along. They are no news to anybody. */
+export async function addImportedThreads(
+  service: Service,
+  draft: Draft,
+  accountId: string,
+  threads: readonly ImportedThread[],
+): Promise<void> {
+  const common = { draft, "account-id": accountId, topic: [":drafts", draft.id] };
+  const info = () => ({ "temp-id": randomUUID() });
+  for await (const { content, copies, replies, "resolved?": isResolved } of inTurns(threads))
+    service.store.transaction(() => {
+      const given = {
+        ...common,
+        content,
+        visibility: ":public",
+        info: { ...info(), paragraphs: copies },
+      } as const;
+      const root = keepComment(service, given, setOf());
+      for (const reply of replies)
+        keepComment(service, { ...common, content: reply, info: info(), root }, setOf());
+      if (isResolved) saveAndPush(service, { ...root, "resolved-at": new Date() });
+    });
 }

@@ -9,6 +9,7 @@ import {
   isCommentedField,
   LONGEST_COMMENT,
   MOST_COPIES,
+  MOST_QUOTED,
   mentionedIds,
 } from "@model/comments/records";
 import { filterIntoSet, isKeyword, isUuid, type ValueSet } from "@model/data";
@@ -23,8 +24,6 @@ import { tagsOfScript } from "./records";
 import { roleInDraft } from "./visibility";
 
 const LONGEST_COPY = 200_000;
-/** Of one writer in one draft: every window on it holds them all. */
-const MOST_QUOTED = 10_000_000;
 
 const malformedText = () => refused("The comment could not be read.");
 

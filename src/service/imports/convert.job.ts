@@ -1,10 +1,12 @@
 import { gzipSync } from "node:zlib";
 import { defineJob } from "@engines/jobs/define-job";
+import type { ImportedThread } from "@model/comments/records";
 import { dict, dictById, encode, values } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
-import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import { type ReadComment, type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { isSoundInfo } from "@service/scripts/sound-info";
 import { documentOf, type Importer, printedDocument, soundDocument } from "./imported-document";
+import { takeThreads } from "./imported-threads";
 import { extensionOf, readAnyFile, textOfBytes } from "./read-any-file";
 
 type Upload = Importer & { readonly name: string; readonly bytes: Uint8Array };
@@ -14,6 +16,7 @@ type Conversion =
   | (Pick<ReadFile, "fields" | "info" | "pictures"> & {
       /** Encoded, without its paragraphs. */
       readonly document: string;
+      readonly threads: readonly ImportedThread[];
       /** Encoded dictionaries of a few each, so that the service can read them in steps. */
       readonly paragraphs: readonly string[];
       /** The whole in the form in which documents are kept. */
@@ -22,13 +25,15 @@ type Conversion =
 
 const PARAGRAPHS_IN_PIECE = 500;
 
-function encoded(document: Document) {
+function encoded(given: Document, comments: readonly ReadComment[] = []) {
+  const { document, threads } = takeThreads(given, comments);
   const all = [...values(document.paragraphs)];
   const paragraphs: string[] = [];
   for (let at = 0; at < all.length; at += PARAGRAPHS_IN_PIECE)
     paragraphs.push(encode(dictById(all.slice(at, at + PARAGRAPHS_IN_PIECE))));
   return {
     document: encode({ ...document, paragraphs: dict() }),
+    threads,
     paragraphs,
     stored: gzipSync(encode(document)),
   };
@@ -44,7 +49,7 @@ async function convert(upload: Upload): Promise<Conversion> {
   const document = soundDocument(documentOf(file, upload));
   const title = isDocument ? orderParagraphs({ document })[0]?.content?.t : file.fields?.title;
   return {
-    ...encoded(document),
+    ...encoded(document, file.comments),
     fields: { ...file.fields, title },
     info: !isDocument && isSoundInfo(file.info) ? file.info : {},
     pictures: file.pictures,

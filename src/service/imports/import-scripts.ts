@@ -5,6 +5,7 @@ import type { Document, Paragraph } from "@model/document/paragraph";
 import type { ReadFile, ScriptFields } from "@model/files/import/read-file";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import type { Account } from "@service/accounts/records";
+import { addImportedThreads } from "@service/comments/add-comment";
 import { keepRemoteImage, mayFetch } from "@service/drafts/remote-images";
 import { inTurns } from "@service/in-turns";
 import { fetchPublic } from "@service/outside/public-web";
@@ -138,5 +139,7 @@ serveRoute("POST /import_scripts", async (request) => {
       ...placeOfNewScript(request, account.id, fields),
     },
   });
+  const draft = request.store.get(":drafts", script["master-id"]);
+  if (draft) await addImportedThreads(request, draft, account.id, result.threads);
   return createdAnswer(script);
 });

@@ -36,7 +36,7 @@ const textFields = ["content", "title", "character", "right-content", "right-cha
 /** With what joins it: accents, and the later parts of a Korean syllable. */
 const LETTER = /.[\p{M}\u1160-\u11ff]*/gsu;
 
-function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
+export function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
   // One character for one, so that the marks stay in place.
   const text = t.replace(/[\p{Cc}\u2028\u2029]/gu, (sign) => (keepsLines && sign === "\n" ? sign : " "));
   const ranges = ms.map((range) =>

@@ -2,6 +2,7 @@
 import { UnreadableFile } from "@model/files/import/read-file";
 import { escaped } from "@model/files/xml";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
+import { type CommentThreads, commentThreads, withCommentBookmarks } from "./word-comments";
 import { formulaLine } from "./word-formula";
 
 const MOST_UNPACKED = 200 * 1024 * 1024;
@@ -45,7 +46,9 @@ const ASKED_BREAK =
 const withAllSaid = (part: Uint8Array): Uint8Array =>
   strToU8(
     replaceElements(
-      replaceElements(strFromU8(part), "m:oMath", (formula) => runOf(escaped(formulaLine(formula)))),
+      replaceElements(withCommentBookmarks(strFromU8(part)), "m:oMath", (formula) =>
+        runOf(escaped(formulaLine(formula))),
+      ),
       "w:ruby",
       withReading,
     )
@@ -91,6 +94,7 @@ type WordArchive = {
   readonly file: Buffer;
   /** The words of the headers and footers, each once. */
   readonly margins: readonly string[];
+  readonly threads: CommentThreads;
 };
 
 /** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
@@ -107,11 +111,13 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   if (!names.some((name) => name.startsWith("word/"))) throw new UnreadableFile("it is no Word document");
   for (const name of names) if (name.endsWith(".xml")) refuseEndless(files[name]!);
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
+  const textOf = (name: string) => (files[name] ? strFromU8(files[name]) : "");
   const said = names.map(
     (name) => [name, PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!) : files[name]!] as const,
   );
   return {
     file: Buffer.from(zipSync(Object.fromEntries(said), { level: 0 })),
+    threads: commentThreads(textOf("word/comments.xml"), textOf("word/commentsExtended.xml")),
     margins: [...new Set(margins.map((name) => wordsOf(files[name]!)))].filter((text) => /\p{L}/u.test(text)),
   };
 }

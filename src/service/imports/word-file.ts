@@ -20,56 +20,38 @@ import mammoth from "mammoth";
 import BufferReader from "word-extractor/lib/buffer-reader.js";
 import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
 import { openedArchive } from "./word-archive";
-
-/** What the library makes of a file, as far as it is read here. */
-type WordNode = {
-  readonly type: string;
-  readonly children?: readonly WordNode[];
-  readonly value?: string;
-  readonly styleName?: string | null;
-  readonly styleId?: string | null;
-  readonly numbering?: { readonly isOrdered: boolean; readonly level: string } | null;
-  readonly alignment?: string | null;
-  /** `end` names the list of an item, as `word-archive.ts` puts it there. */
-  readonly indent?: {
-    readonly start: string | null;
-    readonly firstLine: string | null;
-    readonly end: string | null;
-  };
-  readonly highlight?: string | null;
-  /** The colour of the text, as `word-archive.ts` puts it there. */
-  readonly font?: string | null;
-  readonly verticalAlignment?: string | null;
-  readonly href?: string;
-  readonly checked?: boolean;
-  readonly breakType?: string;
-  readonly altText?: string;
-  readAsBuffer?(): Promise<Buffer>;
-} & { readonly [Style in "isBold" | "isItalic" | "isUnderline" | "isStrikethrough" | "isAllCaps"]?: boolean };
+import { withCommentedWords } from "./word-comments";
+import { findAll, type WordNode } from "./word-nodes";
 
 type Body = { readonly body: readonly WordNode[] };
+type Comment = Body & { readonly commentId: string; readonly authorName: string | null };
 type WordTree = WordNode & {
   readonly notes: { resolve(reference: WordNode): Body | null };
-  readonly comments: readonly Body[];
+  readonly comments: readonly Comment[];
 };
-type WordFile = { readonly tree: WordTree; readonly unprinted: readonly string[] };
+type WordFile = Required<Pick<ReadFile, "comments" | "unprinted">> & { readonly tree: WordTree };
 
 const PAGE_BREAK = "\f";
 const TWIPS_PER_INCH = 1440;
 
 async function opened(bytes: Uint8Array): Promise<WordFile> {
-  const { file: buffer, margins } = openedArchive(bytes);
+  const { file: buffer, margins, threads } = openedArchive(bytes);
   let tree: WordTree | undefined;
   const transformDocument = (document: WordTree) => {
     tree = document;
     return { ...document, children: [] };
   };
   await mammoth.convertToHtml({ buffer }, { transformDocument, includeEmbeddedStyleMap: false });
-  return { tree: tree!, unprinted: [...tree!.comments.map((each) => bodyText(each).t), ...margins] };
+  const comments = tree!.comments.map(({ commentId: id, authorName, body }) => ({
+    id,
+    author: authorName ?? "",
+    text: findAll(body, "paragraph")
+      .map((paragraph) => textOf(paragraph, () => emptyRichText).t)
+      .join("\n"),
+    ...threads.get(id),
+  }));
+  return { tree: comments.length > 0 ? withCommentedWords(tree!) : tree!, comments, unprinted: margins };
 }
-
-const findAll = (nodes: readonly WordNode[] = [], ...types: readonly string[]): WordNode[] =>
-  nodes.flatMap((node) => (types.includes(node.type) ? [node] : findAll(node.children, ...types)));
 
 const highlights = new Map(
   Object.entries({ green: "green", cyan: "cyan", magenta: "pink", blue: "blue", red: "red" }),
@@ -103,6 +85,7 @@ const marksOf = (node: WordNode): Marks => ({
   ...(node.highlight && { highlight: highlightOf(node.highlight) }),
   ...(node.font && { "text-color": textColorOf(node.font) }),
   ...(node.href && { link: node.href }),
+  ...(node.commentIds && { comment: node.commentIds }),
 });
 
 /** `footnoteOf` gives what stands in the place of a note's reference. */
@@ -226,7 +209,7 @@ async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promi
   return pictures;
 }
 
-async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> {
+async function readAsDocument({ tree, ...aside }: WordFile): Promise<ReadFile> {
   const paragraphs: ReadParagraph[] = [];
   const footnotes: Paragraph[] = [];
   const pictures = new Map<string, Uint8Array>();
@@ -260,13 +243,13 @@ async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> 
     paragraphs.push(isOnTop ? { ...first, format: { "page-break?": true } } : first, ...others);
     if (isOnTop) startsPage = false;
   }
-  return { paragraphs, footnotes, pictures, unprinted };
+  return { ...aside, paragraphs, footnotes, pictures };
 }
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });
 
-async function readAsScreenplay({ tree, unprinted: aside }: WordFile): Promise<ReadFile> {
-  const unprinted = [...aside];
+async function readAsScreenplay({ tree, comments, unprinted: margins }: WordFile): Promise<ReadFile> {
+  const unprinted = [...margins];
   const pictures = new Map<string, Uint8Array>();
   const footnoteOf = (reference: WordNode) => {
     unprinted.push(bodyText(tree.notes.resolve(reference)).t);
@@ -290,7 +273,7 @@ async function readAsScreenplay({ tree, unprinted: aside }: WordFile): Promise<R
         pictures: await picturesOf(node, pictures),
       });
   }
-  return { ...readStyledLines(lines), pictures, unprinted };
+  return { ...readStyledLines(lines), pictures, comments, unprinted };
 }
 
 export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {

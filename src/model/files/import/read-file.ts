@@ -11,6 +11,16 @@ export type ScriptFields = {
   readonly "written-by"?: string;
 };
 
+/** Somebody's comment. The mark `comment` names by their ids, parted by blanks, those that lie on a text. */
+export type ReadComment = {
+  readonly id: string;
+  readonly author: string;
+  readonly text: string;
+  /** The id of the comment that it answers. */
+  readonly "reply-to"?: string;
+  readonly "resolved?"?: boolean;
+};
+
 /** What a reader has found in a file. Nothing in it has been checked yet. */
 export type ReadFile = {
   readonly paragraphs: readonly ReadParagraph[];
@@ -22,6 +32,7 @@ export type ReadFile = {
   readonly footnotes?: readonly Paragraph[];
   /** Scenes that were cut, by the id of the heading that keeps their number. */
   readonly omitted?: ReadonlyMap<ParagraphId, readonly Paragraph[]>;
+  readonly comments?: readonly ReadComment[];
   /** Words that the file holds and doesn't print. */
   readonly unprinted?: readonly string[];
   /** Pictures that the file itself holds, by the source that their paragraphs name. */
