@@ -5,6 +5,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
+import { documentHash } from "@model/operations/document-hash";
 import { forkEffects } from "./forks";
 import { passRecordEffects } from "./left-work";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
@@ -82,9 +83,12 @@ handle(":rejoin", (context) => {
   const write = {
     "dispatch-after": [event(":db.wip/init", { topic, context: ":editor.events.backend/rejoin" })],
   };
-  if (outbox["in-flight"]) return sendEffects(state, now, { ...outbox["in-flight"], "join?": true });
+  const base = edit["base-document"];
+  const hash = base && documentHash(base);
+  const joining = { "join?": true, "base-hash": hash } as const;
+  if (outbox["in-flight"]) return sendEffects(state, now, { ...outbox["in-flight"], ...joining });
   if (outbox.buffer?.length) {
-    const envelope = { ...makeOpsEnvelope(newId(), outbox.buffer, baseId, topic), "join?": true };
+    const envelope = { ...makeOpsEnvelope(newId(), outbox.buffer, baseId, topic), ...joining };
     return mergeEffects(
       { "apply-ops": [setAt([":outbox"], { ...outbox, "in-flight": envelope, buffer: null })] },
       // Stored edits leave only once their record knows the envelope's id.
@@ -94,7 +98,7 @@ handle(":rejoin", (context) => {
   if (isStored) return { "dispatch-after": [event(":db.wip/release", { topic, "rejoin?": true })] };
   return {
     "apply-ops": [setAt([":edit", ":outbox", ":in-flight"], false)],
-    backend: [[":editor/join", { topic, "base-id": baseId }]],
+    backend: [[":editor/join", { topic, "base-id": baseId, "base-hash": hash }]],
   };
 });
 

@@ -1,13 +1,16 @@
 import { randomUUID } from "node:crypto";
+import { cpSync, renameSync, rmSync } from "node:fs";
 import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import "@features/drafts/kept-caret";
+import "@client/core/records/mutate";
 import "@features/account/logout";
+import "@features/drafts/set-back";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { onTopic, topic as topicOf } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { focusOps } from "@client/editing/focus/focus-ops";
-import { type Dict, dict, getIn, lookup, type Path, values } from "@model/data";
+import { type Dict, dict, equal, getIn, lookup, type Path, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -583,6 +586,79 @@ test("edits that fit nowhere become one copy, also when the answer is lost, and 
   expect(window.state.topic?.[1]).toBe(draft);
 });
 
+/** Keeps the service's data as they are; the answer puts them back. */
+async function backUp() {
+  const backup = `${service.dataDir}-backup`;
+  await service.restart(() => cpSync(service.dataDir, backup, { recursive: true }));
+  return (meanwhile = () => {}) =>
+    service.restart(() => {
+      meanwhile();
+      rmSync(service.dataDir, { recursive: true });
+      renameSync(backup, service.dataDir);
+    });
+}
+
+test("when a backup is restored, every window brings the words that are lost into a copy", async () => {
+  const { draft, browser, window } = await start();
+  const [late, visitor] = [await open(await TestBrowser.of(client), draft), await TestBrowser.of(client)];
+  type(window, "old.");
+  await agree("old.", window, late);
+  const restore = await backUp();
+  type(window, " Saved.");
+  await agree("old. Saved.", window, late);
+  const left = await open(visitor, draft);
+  left.leave();
+  late.disconnect();
+  type(late, " Late.");
+  await restore(() => type(window, " Unsent."));
+  await window.until(() => window.isSettled && window.state.topic?.[1] !== draft);
+  expect(shown(window)).toBe("old. Saved. Unsent.");
+  expect(window.notices.at(-1)).toMatch(/^Your newer one is safe/);
+
+  // Others go on in the draft, beyond where the late ones left it.
+  const next = await open(browser, draft);
+  expect(shown(next)).toBe("old.");
+  type(next, " Something entirely new.");
+  await agree("old. Something entirely new.", next);
+  late.reconnect();
+  await late.until(() => late.isSettled && late.state.topic?.[1] !== draft);
+  expect(shown(late)).toBe("old. Saved. Late.");
+  left.enter(draft);
+  await left.until(() => left.isSettled && left.state.topic?.[1] !== draft);
+  expect(shown(left)).toBe("old. Saved.");
+  await agree("old. Something entirely new.", next);
+});
+
+test("when a backup is restored, so do edits that a closed page has left, and a lost draft becomes a script", async () => {
+  const { draft, browser, window } = await start();
+  type(window, "old.");
+  await window.settled();
+  const restore = await backUp();
+  type(window, " Saved.");
+  await window.settled();
+  window.disconnect();
+  type(window, " Left.");
+  await window.stored();
+  window.close();
+  const { window: made } = await start();
+  type(made, "All new.");
+  await made.settled();
+  const lost = made.state.topic;
+  await restore();
+  await made.until(() => made.isSettled && !equal(made.state.topic, lost));
+  expect(shown(made)).toBe("All new.");
+
+  const next = newWindow(browser);
+  next.leave();
+  const copies = async () => {
+    const { "script-id": script } = await client.ask([":draft-infos", draft]);
+    const ids = (await client.ask([":scripts", script]))["draft-ids"] as readonly string[];
+    return Promise.all(ids.filter((id) => id !== draft).map(saved));
+  };
+  await expect.poll(copies).toEqual(["old. Saved. Left."]);
+  expect(await saved(draft)).toBe("old.");
+});
+
 test("a copy that was asked for twice opens once", async () => {
   const { draft, window } = await start();
   type(window, "mine");
@@ -966,20 +1042,6 @@ test("rescued edits arrive once, also past a database that reads their older rec
   next.enter(draft);
   await agree("one two", next);
   expect(await saved(draft)).toBe("one two");
-});
-
-test("a window whose base the service doesn't know sets its work aside and starts anew", async () => {
-  const { draft, browser, window } = await start();
-  applyToState(window.app.system, [{ p: [":outbox", ":base-id"], set: 99 }]);
-  type(window, "from another life");
-  await window.until(() => window.notices.length > 0);
-  expect(window.state).toMatchObject({
-    topic: [":desk"],
-    crash: { "error-message": "backend--crash-reset" },
-  });
-  expect(window.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
-  const next = await open(browser, draft);
-  expect([shown(next), next.problems]).toEqual(["", []]);
 });
 
 test("windows know who else is in the draft, also after a lost line", async () => {

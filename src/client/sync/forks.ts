@@ -14,12 +14,19 @@ declare module "@client/core/loop/events" {
     ":backend/request-fork": { readonly topic?: Topic };
     /** The unsent edits of the topic's draft stand in this new copy of it. */
     ":backend/forked": { readonly "draft-id": DraftId; readonly topic?: Topic };
-    ":backend/open-forked-draft": { readonly "draft-id": DraftId };
+    ":backend/open-forked-draft": { readonly "draft-id": DraftId; readonly "set-back?"?: boolean };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** What the copy is for: words that the service had and has lost. */
+    readonly "set-back?"?: boolean;
   }
 }
 
 /** What the writer types into the text until the copy is there belongs into it, too. */
-const untilCopy = (state: State): Effects => ({ "before-reload": { "in-text?": isInText(state) } });
+export const untilCopy = (state: State): Effects => ({ "before-reload": { "in-text?": isInText(state) } });
 
 /** Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. */
 export const forkEffects = (state: State): Effects => ({
@@ -35,6 +42,17 @@ const conflictNotice = ({ text }: Pick<HandlerContext, "text">) =>
     message: text(
       "errors/auto-resolve-conflict",
       "Could not auto-resolve conflict. Please contact support if conflicting changes need to be recovered.",
+    ),
+  });
+
+const setBackNotice = ({ text }: Pick<HandlerContext, "text">) =>
+  event(":notifications/show", {
+    kind: ":warn",
+    "disappear-after": null,
+    title: text("drafts/set-back", "The service has gone back to an older text"),
+    message: text(
+      "drafts/set-back-info",
+      'Your newer one is safe: you are in a branch copy with it, "Unmerged changes". Merge it to bring back what is missing.',
     ),
   });
 
@@ -57,17 +75,17 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
     db: [state.edit.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic: old }] } : null],
     "db/reset-wip": {
       topic: topicOf(":drafts", id),
-      then: event(":backend/open-forked-draft", { "draft-id": id }),
+      then: event(":backend/open-forked-draft", { "draft-id": id, "set-back?": state.edit["set-back?"] }),
     },
   };
 });
 
-handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
+handle(":backend/open-forked-draft", (context, { "draft-id": id, "set-back?": isSetBack }) => ({
   ...untilCopy(context.state),
   "apply-ops": [setAt([":drafts", id], null)],
   "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
   dispatch: [
     event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
-    conflictNotice(context),
+    isSetBack ? setBackNotice(context) : conflictNotice(context),
   ],
 }));

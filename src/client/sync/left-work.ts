@@ -9,7 +9,9 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
 import { type Dict, encode, equal, values } from "@model/data";
-import type { DraftId } from "@model/document/paragraph";
+import type { Document, DraftId } from "@model/document/paragraph";
+import { documentHash } from "@model/operations/document-hash";
+import { applyPathOperations } from "@model/operations/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import { hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
 import {
@@ -19,6 +21,7 @@ import {
   noRecord,
   setWip,
   unlockRequest,
+  type WipRecord,
   wipRecord,
 } from "./stored-work";
 
@@ -55,10 +58,22 @@ declare module "@client/core/state/state" {
   }
 }
 
+/** The document that the work's edits follow; nothing when it was kept without its draft. */
+export function baseOfWork(work: LeftWork): Document | undefined {
+  // Safe: with a draft it was written as a record.
+  const { draft, "to-base": toBase = [] } = work as Partial<WipRecord>;
+  return draft?.document && applyPathOperations(draft.document, toBase);
+}
+
 /** With a guest's token the work counts as that guest's. */
 export const handOver = (work: LeftWork, guestToken?: string): ServiceMessage => {
   const { topic, outbox, "work-id": id, "copy?": isCopy } = work;
-  const flags = { ...(isCopy && { "copy?": true }), ...(guestToken && { "guest-token": guestToken }) };
+  const base = isCopy ? undefined : baseOfWork(work);
+  const flags = {
+    ...(isCopy && { "copy?": true }),
+    ...(base && { "base-hash": documentHash(base) }),
+    ...(guestToken && { "guest-token": guestToken }),
+  };
   return [":editor/left-work", { topic, outbox, "work-id": id, ...flags }];
 };
 

@@ -14,6 +14,8 @@ export type Envelope = {
   readonly topic: Topic;
   /** Subscribes the window as well. */
   readonly "join?"?: boolean;
+  /** Of the document at the base, by which the service knows whether its log is the one that the window has followed. */
+  readonly "base-hash"?: string | undefined;
   /** Of a long answer, what came before the envelope may come part by part. Joining brings it whole. */
   readonly "in-parts?"?: boolean;
 };

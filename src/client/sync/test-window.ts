@@ -328,7 +328,7 @@ export class TestWindow {
 }
 
 const runEffects = [
-  ...["backend", "http", "upload-state", "storage", "rescued-work/add", "rescued-work/store"],
+  ...["backend", "http", "mutate", "upload-state", "storage", "rescued-work/add", "rescued-work/store"],
   ...[
     "db",
     "db/load-wip",

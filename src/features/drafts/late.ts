@@ -1,4 +1,5 @@
 import { placeView } from "@client/shell/places";
+import "./set-back";
 import { StashEditor } from "./stash/StashEditor";
 import { StashHeader, StashSidebar } from "./stash/StashSidebar";
 

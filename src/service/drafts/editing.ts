@@ -14,6 +14,7 @@ import { type Connection, message, messageToMany } from "@service/requests/conne
 import {
   onDisconnect,
   type StateUpdates,
+  type Steps,
   serveMessage,
   serveQuery,
   takesLong,
@@ -22,6 +23,7 @@ import {
   type Fields,
   fieldsOf,
   optionalId,
+  optionalText,
   Refusal,
   requiredUuid,
   wholeNumber,
@@ -137,10 +139,31 @@ function unsubscribe(service: Service, draftId: string, connection: Connection):
     for (const listener of leaveListeners) listener(service, draftId);
 }
 
-const crashed = (connection: Connection, reason: string, draftId: string): void => {
-  log.info(`Draft ${draftId}: ${reason}`);
-  connection.send(":backend/crashed", { topic: [":drafts", draftId], "crash-reason": reason, "join?": true });
-};
+/**
+ * Whether the draft was never as the window has it: a backup has been restored, and perhaps others have gone on in it.
+ * The window tells its base and what its text was like there.
+ */
+export function* wasSetBack(
+  { documents }: Service,
+  draftId: string,
+  fields: Fields,
+): Generator<undefined, boolean> {
+  const [baseId, hash] = [wholeNumber(fields, "base-id"), optionalText(fields, "base-hash", 100)];
+  const document = hash && (yield* documents.atAll(draftId, [baseId])).get(baseId);
+  return document ? documentHash(document) !== hash : baseId > documents.head(draftId)["change-id"];
+}
+
+/** The window then brings all that it has more. `workId` names what it has kept of a draft that it doesn't show. */
+export function tellSetBack(
+  { store, documents }: Service,
+  connection: Connection,
+  draftId: string,
+  workId?: string,
+): void {
+  log.info(`Draft ${draftId}: a window has newer words than the service`);
+  const head = store.get(":drafts", draftId) && documents.head(draftId);
+  connection.send(":backend/draft-set-back", { topic: [":drafts", draftId], "work-id": workId, ...head });
+}
 
 /** Where the draft stands; with the hash a client can tell whether it has the same text. */
 function headOf({ documents }: Service, draftId: string) {
@@ -165,6 +188,11 @@ export function allowedDraft(
 
 /** Tells a window that it may not write in the draft, or not even see it. `isOwn`: its writer wanted it so. */
 export function refuseAccess(service: Service, connection: Connection, draftId: string, isOwn = false): void {
+  // A deleted draft keeps its record: this one was made after the backup that has been restored.
+  if (!service.store.get(":drafts", draftId)) {
+    tellSetBack(service, connection, draftId);
+    return;
+  }
   const mayRead = allowedDraft(service, connection.accountId, draftId, "readonly") !== undefined;
   if (!mayRead) unsubscribe(service, draftId, connection);
   connection.send(":backend/access-refused", {
@@ -187,7 +215,7 @@ const changesAfter = ({ documents }: Service, draftId: string, baseId: number): 
   documents.head(draftId)["change-id"] - baseId;
 
 /** Subscribes the window and tells it what happened after its base. */
-function join(service: Service, connection: Connection, fields: Fields): void {
+function* join(service: Service, connection: Connection, fields: Fields): Steps {
   const draftId = draftIdOf(fields["topic"]);
   const draft = allowedDraft(service, signedInAccount(service, connection).id, draftId, "readonly");
   // The client has opened its cached copy and would go on writing in it.
@@ -195,15 +223,13 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     refuseAccess(service, connection, draftId);
     return;
   }
-  const baseId = "base-id" in fields ? wholeNumber(fields, "base-id") : headOf(service, draftId)["change-id"];
+  if (yield* wasSetBack(service, draftId, fields)) return tellSetBack(service, connection, draftId);
+  const baseId = wholeNumber(fields, "base-id");
   const isFarBehind =
     changesAfter(service, draftId, baseId) > MOST_CHANGES_ON_JOINING ||
     service.documents.lengthSince(draftId, baseId) > MOST_LENGTH_ON_JOINING;
   const since = isFarBehind ? [] : service.documents.since(draftId, baseId);
-  if (!since) {
-    crashed(connection, "unknown-base", draftId);
-    return;
-  }
+  if (!since) return tellSetBack(service, connection, draftId);
   subscribe(service, draftId, connection);
   connection.send(":backend/subscribed", {
     topic: fields["topic"],
@@ -224,10 +250,7 @@ function join(service: Service, connection: Connection, fields: Fields): void {
   });
 }
 
-serveMessage(":editor/join", (service, connection, payload) => {
-  const fields = fieldsOf(payload);
-  join(service, connection, { topic: fields["topic"], "base-id": fields["base-id"] });
-});
+serveMessage(":editor/join", (service, connection, payload) => join(service, connection, fieldsOf(payload)));
 
 serveMessage(":editor/leave", (service, connection, payload) =>
   unsubscribe(service, draftIdOf(fieldsOf(payload)["topic"]), connection),
@@ -542,8 +565,11 @@ serveMessage(":editor/opss", function* (service, connection, payload) {
     return refuseAccess(service, connection, draftId);
   let envelope: Envelope;
   let accepted: Accepted | undefined;
+  const joins = fields["join?"] === true;
   try {
     envelope = readEnvelope(fields);
+    if (joins && (yield* wasSetBack(service, draftId, fields)))
+      return tellSetBack(service, connection, draftId);
     accepted = yield* accept(service, draftId, envelope, account.id, connection);
   } catch (error) {
     if (!(error instanceof Conflict) && !(error instanceof Refusal)) {
@@ -558,8 +584,7 @@ serveMessage(":editor/opss", function* (service, connection, payload) {
     connection.send(":backend/request-fork", { topic: fields["topic"] });
     return;
   }
-  if (!accepted) return crashed(connection, "unknown-base", draftId);
-  const joins = fields["join?"] === true;
+  if (!accepted) return tellSetBack(service, connection, draftId);
   if (joins) subscribe(service, draftId, connection);
   const { missed, earlier, own, later } = accepted;
   const answer = { topic: fields["topic"], "envelope-id": envelope.id };

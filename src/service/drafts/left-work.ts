@@ -15,7 +15,15 @@ import { keepUnsentWords } from "@service/sharing/unsent-words";
 import type { Service } from "@service/start";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
-import { accept, allowedDraft, operationsOf, publish, readEnvelope } from "./editing";
+import {
+  accept,
+  allowedDraft,
+  operationsOf,
+  publish,
+  readEnvelope,
+  tellSetBack,
+  wasSetBack,
+} from "./editing";
 import { forkOutbox } from "./forks";
 import { Conflict, rebase } from "./rebase";
 import { draftIdOf, signedInAccount } from "./topic";
@@ -69,6 +77,11 @@ serveMessage(":editor/left-work", function* (service, connection, payload) {
   const writer = guestToken ? writerOfGuestWork(service, guestToken, account) : account;
   const draft = writer && allowedDraft(service, writer.id, draftIdOf(topic), "author");
   const hasBase = Number.isSafeInteger(outbox["base-id"]);
+  // Such work has the text that its edits belong to.
+  const base = { "base-id": outbox["base-id"], "base-hash": fields["base-hash"] };
+  const isLost = !service.store.get(":drafts", draftIdOf(topic));
+  if (hasBase && base["base-hash"] && (isLost || (draft && (yield* wasSetBack(service, draft.id, base)))))
+    return tellSetBack(service, connection, draftIdOf(topic), id);
   if (!writer || !draft || !hasBase) {
     const decline = () => connection.send(":backend/left-work-declined", { topic });
     if (!mayKeep(account.id)) return decline();

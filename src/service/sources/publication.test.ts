@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { publicationOf, titleOf } from "./publication";
+import { authorsOf } from "./source-text";
 
 /** "#" begins a line of the title. */
 const page = (lines: string) => ({
@@ -22,17 +23,28 @@ test.each([
   ["#Summer heat|Maria Jones|University of Bern|12 March 2019|Trees cool.", "Jones 2019"],
   ["#Summer heat|Maria Jones|March 2019|Trees cool.", "Jones 2019"],
   ["#Summer heat|Maria Jones, Tom Lee|University of Bern, March 2019|Trees cool.", "Jones Lee 2019"],
-  ["#Summer heat|Case Study|March 2019|Trees cool.", ""],
+  ["#Summer heat|Case Study|March 2019|Trees cool.", "2019"],
+  ["#Summer heat|In the City|Spring 2019|Trees cool.", "2019"],
+  ["#Summer heat|World Health Organization, 2021|Trees cool.", "World Health Organization 2021"],
+  [
+    "#Summer heat|Ministry of Food and Rural Affairs|May 2019|Bern",
+    "Ministry of Food and Rural Affairs 2019",
+  ],
+  ["#Summer heat|University of Bern, 2019|Trees cool.", "University of Bern 2019"],
+  ["#Summer heat|Maria Jones, University of Bern|2019|Trees cool.", "2019"],
+  ["#Summer heat|Trees for the city|2019|Trees cool.", "2019"],
   ["#Summer Heat|Case Study|Trees cool the streets of Bern, 2019", ""],
   ["#Summer heat|Bern, March 2019|Trees cool.", ""],
 ])("%s is cited as %j", (lines, expected) => {
   const { people, issued } = publicationOf([page(lines)]) as {
-    people: { family?: string }[];
+    people: { family?: string; literal?: string }[];
     issued?: { "date-parts": number[][] };
   };
-  expect([...people.map(({ family }) => family), ...(issued?.["date-parts"][0] ?? [])].join(" ")).toBe(
-    expected,
-  );
+  expect(
+    [...people.map(({ family, literal }) => family ?? literal), ...(issued?.["date-parts"][0] ?? [])].join(
+      " ",
+    ),
+  ).toBe(expected);
 });
 
 test.each([
@@ -45,4 +57,16 @@ test.each([
   ["", "Text.|More.", ""],
 ])("a file that calls itself %j is a work named %j", (given, lines, title) => {
   expect(titleOf([page(lines)], given)).toBe(title);
+});
+
+test.each([
+  ["By Ada Harrow and Tom Reed", ["Harrow", "Reed"]],
+  ["Harrow, Ada; Joseph Banks, Carl Boardman, Alonzo Church", ["Harrow", "Banks", "Boardman", "Church"]],
+  ["Ministry of Transport", ["Ministry of Transport"]],
+  ["Food and Agriculture Organization; T. Reed", ["Food and Agriculture Organization", "Reed"]],
+  ["Human Rights Watch", ["Human Rights Watch"]],
+  ["Bundesamt für Umwelt", ["Bundesamt für Umwelt"]],
+])("%j are cited as %j", (line, expected) => {
+  const people = authorsOf(line) as { family?: string; literal?: string }[];
+  expect(people.map(({ family, literal }) => family ?? literal)).toEqual(expected);
 });

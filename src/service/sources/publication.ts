@@ -1,7 +1,7 @@
 // Who wrote a printed paper and when it was published, as its first pages say it. The file itself knows better only
 // when it was made, which is no year to cite.
 import { commonest, type PrintedPage, rowsOf, rowText } from "@model/files/import/printed-rows";
-import { authorsOf, issuedOf } from "./source-text";
+import { authorsOf, isInstitution, issuedOf } from "./source-text";
 
 type Line = { readonly text: string; readonly size: number };
 
@@ -21,20 +21,34 @@ const IS_PERSON = new RegExp(
 );
 const IS_PLACE =
   /@|\b(?:universit|institut|department|facult|school|college|academ|laborator|cent(?:er|re)\b|hospital|museum)/i;
+/** In the name of an institution, and seldom in a subtitle. */
+const IS_OFFICE =
+  /\b(?:agency|association|authority|bank|bureau|commission|committee|council|foundation|minist\p{L}+|nations|office|organi[sz]ation|services?|society|trust|union)\b/iu;
 const IS_TITLE =
   /\b(?:journal|review|stud(?:y|ies)|thesis|essay|paper|draft|overview|research|sciences?|proceedings|conference|society|press|report|letters|volume|issue|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
 
-const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\\p{Ll}*\\.?";
-/** A line that is nothing but a date: "12 March 2019", "March 12, 2019", "2019". */
+/** Or a season. */
+const MONTH =
+  "(?:(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)\\p{Ll}*\\.?|spring|summer|autumn|fall|winter)";
+/** A line that is nothing but a date: "12 March 2019", "March 12, 2019", "Spring 2019", "2019". */
 const IS_DATE = new RegExp(`^(?:\\d{1,2}\\.? )?(?:${MONTH},? )?(?:\\d{1,2}, )?${YEAR}$`, "iu");
 
-/** The people of a line that names nobody and nothing else. */
-function peopleIn(line: string): readonly object[] {
+/** Each word has a capital, but for the small ones between them. */
+const IS_NAME_OF_INSTITUTION =
+  /^\p{Lu}[\p{L}\p{N}.'’-]*(?:,? (?:\p{Lu}[\p{L}\p{N}.'’-]*|&|and|of|for|the|on|und|für|de[rsl]?|et|l[ae]s?|di|del?la))*$/u;
+
+/** The people of a line that names nobody and nothing else. The institution right below the title is the author, too. */
+function peopleIn(line: string, isBelowTitle: boolean): readonly object[] {
   // Signs behind a name lead to its institution.
   const names = line.replace(/(?<=\p{L})[\d*†‡§¹²³⁴⁵⁶⁷⁸⁹]+(?:,[\d*†‡§]+)*/gu, "").replace(/^by\s+/i, "");
+  if (IS_TITLE.test(names) || (IS_PLACE.test(names) && !isBelowTitle)) return [];
+  if (isInstitution(names)) {
+    // "Maria Jones, University of Bern" is none.
+    const isOne = isInstitution(names.split(",")[0]!) && IS_NAME_OF_INSTITUTION.test(names);
+    return isOne ? authorsOf(names) : [];
+  }
   const each = names.split(/\s*(?:[,;&]|\band\b)\s*/).filter(Boolean);
-  const areAll = each.length > 0 && each.every((name) => IS_PERSON.test(name) && !IS_TITLE.test(name));
-  return areAll && !IS_PLACE.test(names) ? authorsOf(each.join("; ")) : [];
+  return each.every((name) => IS_PERSON.test(name)) ? authorsOf(each.join("; ")) : [];
 }
 
 /** The line below the title, or one that says itself that it names the authors. */
@@ -42,17 +56,21 @@ function bylineOf(lines: readonly Line[]) {
   const largest = Math.max(...lines.map(({ size }) => size));
   for (const [index, { text, size }] of lines.entries()) {
     const year = ENDS_WITH_YEAR.exec(text)?.[1];
-    const people = index > 0 ? peopleIn(text.replace(ENDS_WITH_YEAR, "")) : [];
     const isBelowTitle = size < largest && lines[index - 1]?.size === largest;
+    const people = index > 0 ? peopleIn(text.replace(ENDS_WITH_YEAR, ""), isBelowTitle) : [];
     const below = lines.slice(index + 1, index + 4).map((line) => line.text);
     const date = below
       .map((line) => (IS_DATE.exec(line) ?? ((IS_PLACE.test(line) && ENDS_WITH_YEAR.exec(line)) || []))[1])
       .find(Boolean);
-    const isSigned = people.length > 1 || IS_PLACE.test(below[0] ?? "") || date;
+    const isSigned = isInstitution(text)
+      ? date && (IS_PLACE.test(text) || IS_OFFICE.test(text))
+      : people.length > 1 || IS_PLACE.test(below[0] ?? "") || date;
     if (people.length > 0 && (year || /^by\s/i.test(text) || (isBelowTitle && isSigned)))
       return { people, year: year ?? date };
   }
-  return undefined;
+  const titleEnd = lines.findIndex(({ size }, index) => size < largest && lines[index - 1]?.size === largest);
+  const dates = lines.slice(titleEnd, titleEnd + 4).map(({ text }) => IS_DATE.exec(text)?.[1]);
+  return { people: [], year: titleEnd > 0 ? dates.find(Boolean) : undefined };
 }
 
 const FIRST_LINES = 24;
@@ -86,8 +104,8 @@ export function publicationOf(pages: readonly PrintedPage[], subject = "") {
   };
   const textOf = ({ text }: Line) => text;
   const year =
-    byline?.year ??
+    byline.year ??
     found(IS_VOLUME, [subject, ...first.slice(0, 6).map(textOf)]) ??
     found(IS_NOTICE, [first, ...more].flat().map(textOf));
-  return { people: byline?.people ?? [], ...issuedOf(year) };
+  return { people: byline.people, ...issuedOf(year) };
 }

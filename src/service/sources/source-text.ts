@@ -8,15 +8,37 @@ export type SourceText = {
 export const isPdf = (bytes: Uint8Array): boolean =>
   Buffer.from(bytes.subarray(0, 1024)).includes("%PDF-", 0, "latin1");
 
-/** The people of a line such as "By Ada Harrow and Tom Reed". A single word is taken for an institution. */
+/** Words that offices, companies and societies have in their names, and people hardly ever: first their beginnings. */
+const IS_INSTITUTION = new RegExp(
+  String.raw`(?<!\p{L})(?:(?:
+academ|administrat|agenc|akadem|alliance|assembl|associa|authorit|bundes|charit|coalition|commission|committee|communit|
+compan|confederat|conference|consort|consult|cooperat|department|development|direction|directorat|editor|education|
+enterprise|environment|europ|facult|federal|federation|financ|foundation|fundaci|gesellschaft|government|heritage|
+hospital|industr|initiativ|institut|internation|laborator|librar|minist|museum|nation|natural|network|observator|office|
+organi[sz]|parliament|partner|police|program|project|region|research|scien|secretariat|service|societ|statisti|stiftung|
+studio|survey|system|technolog|transport|universi|verein
+)|(?:
+action|amnesty|bank|board|bureau|business|cent(?:er|re)|chamber|city|climate|college|corp(?:oration)?|council|county|
+court|economics?|energy|forum|fund|gmbh|groupe?|health|historic|inc|limited|llc|ltd|media|news|party|public|rail(?:ways?)?|
+rights|royal|school|staff|states?|team|treasury|trust|union|united|watch|world
+)(?!\p{L}))|\s(?:of|for|the|without|für|pour|para)\s`.replaceAll("\n", ""),
+  "iu",
+);
+
+/** In doubt it is one, so that its whole name stands in a citation. */
+export const isInstitution = (name: string): boolean => IS_INSTITUTION.test(name);
+
+/** The authors of a line such as "By Ada Harrow and Tom Reed". A single word is taken for an institution. */
 export function authorsOf(byline: string | null | undefined): readonly object[] {
   const line = (byline ?? "").replace(/^\s*by\s+/i, "").slice(0, 1000);
   return line
-    .split(/\s*(?:;|&|\band\b)\s*/)
+    .split(/\s*;\s*/)
+    .flatMap((part) => (isInstitution(part) ? [part] : part.split(/\s*(?:&|\band\b)\s*/)))
     .flatMap((part) => (/^[^,]+ [^,]+(,[^,]+\S [^,]+)+$/.test(part) ? part.split(",") : [part]))
     .map((name) => name.replace(/\s+/g, " ").trim())
     .filter(Boolean)
     .map((name) => {
+      if (isInstitution(name)) return { literal: name };
       const [, family, given] = /^([^,]+), ?(.+)$/.exec(name) ?? [];
       if (family) return { family, given };
       const words = name.split(" ");

@@ -115,10 +115,18 @@ test.each<[string, Partial<HttpRequest>, readonly string[]]>([
 ])("without an answer %s", async (_, request, ids) => {
   const sent: string[] = [];
   const events: AppEvent[] = [];
+  let line = new AbortController();
   await backendRequest(
     {
       fetch: async (_, options) => {
         sent.push(new Headers(options?.headers).get("x-once") ?? "none");
+        if (sent.length === 2) {
+          // The answer has gone down with the line, and nothing tells of it until there is a new one.
+          const last = line;
+          line = new AbortController();
+          setTimeout(() => last.abort());
+          await new Promise((_, fail) => options?.signal?.addEventListener("abort", fail));
+        }
         if (sent.length < 3) throw new TypeError("Failed to fetch");
         return new Response(encode({ id: "x" }));
       },
@@ -127,7 +135,7 @@ test.each<[string, Partial<HttpRequest>, readonly string[]]>([
       csrfToken: () => "csrf",
       authToken: () => "auth",
       dispatch: (event) => void events.push(event),
-      nextTry: async () => true,
+      line: { signal: () => line.signal, nextTry: async () => true },
     },
     { uri: "/data", method: ":post", then, "on-error": onError, ...request },
   );

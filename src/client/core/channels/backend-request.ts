@@ -4,9 +4,11 @@ import { version } from "@model/product/build";
 import { log } from "../errors/log";
 import { effect } from "../loop/effects";
 import { onErrand } from "../loop/event-loop";
-import { type AppEvent, event, receivedEvent } from "../loop/events";
+import { type AppEvent, event, handle, receivedEvent } from "../loop/events";
+import { afterChangesOf } from "../loop/path-watchers";
 import { receivedTopic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
+import { isChannelConnected } from "../state/accessors";
 import { isPageClosing } from "../window/leaving";
 import { currentCsrfToken } from "./csrf-token";
 
@@ -49,6 +51,8 @@ declare module "../loop/events" {
   interface Events {
     /** The service no longer accepts this version of the client. */
     ":backend/force-upgrade": { readonly reason?: string };
+    /** The realtime channel has been opened, or was lost. */
+    ":backend/line-changed": null;
   }
 }
 
@@ -63,8 +67,13 @@ type RequestPlatform = {
   readonly csrfToken: () => string | null | undefined;
   readonly authToken: () => string | null | undefined;
   readonly dispatch: (event: AppEvent) => void;
-  /** Settles when it is time for the next try, with false when whoever has asked has gone. Without it there is none. */
-  readonly nextTry?: (tries: number) => Promise<boolean>;
+  /** For what is sent until it is answered. Without it everything is sent once. */
+  readonly line?: {
+    /** Ends with the next connection: an answer that is still awaited may have gone down with the old one. */
+    readonly signal: () => AbortSignal;
+    /** Settles when it is time for the next try, with false when whoever has asked has gone. */
+    readonly nextTry: (tries: number, last: AbortSignal) => Promise<boolean>;
+  };
 };
 
 const TRANSIT = "application/transit+json";
@@ -108,12 +117,18 @@ const noAnswer = event(":notifications/show", {
 
 /** What may have been done is asked for, under the same id, until the service has said what became of it. */
 async function untilAnswered(platform: RequestPlatform, request: HttpRequest): Promise<Answer | undefined> {
-  const { dispatch, nextTry } = platform;
-  let answer = await send(platform, request);
-  if (!nextTry || request["gives-up?"]) return answer;
+  const { dispatch, line } = platform;
+  if (!line || request["gives-up?"]) return send(platform, request);
+  let signal: AbortSignal;
+  const attempt = () => {
+    signal = line.signal();
+    // A large file takes longer than some connections last.
+    return send(platform, request, request.file ? undefined : signal);
+  };
+  let answer = await attempt();
   let isTold = false;
-  for (let tries = 1; isLost(answer) && (await nextTry(tries)); tries++) {
-    answer = await send(platform, request);
+  for (let tries = 1; isLost(answer) && (await line.nextTry(tries, signal!)); tries++) {
+    answer = await attempt();
     if (isTold || tries < TRIES_BEFORE_NOTICE || !isLost(answer) || request["quiet?"]) continue;
     dispatch(noAnswer);
     isTold = true;
@@ -166,7 +181,7 @@ type Answer =
   | { readonly isOk: true; readonly value: unknown }
   | { readonly isOk: false; readonly value: HttpFailure; readonly csrfToken: string | null | undefined };
 
-async function send(platform: RequestPlatform, request: HttpRequest): Promise<Answer> {
+async function send(platform: RequestPlatform, request: HttpRequest, signal?: AbortSignal): Promise<Answer> {
   const { uri, method = ":get", params, file, "external?": isExternal } = request;
   const headers = new Headers();
   const csrfToken = isExternal ? undefined : platform.csrfToken();
@@ -199,6 +214,7 @@ async function send(platform: RequestPlatform, request: HttpRequest): Promise<An
       headers,
       credentials: isExternal ? "omit" : "include",
       ...(body === undefined ? {} : { body }),
+      ...(signal && { signal }),
     });
     status = response.status;
     if (response.ok) return { isOk: true, value: await bodyOf(response, request["response-format"]) };
@@ -217,6 +233,8 @@ async function send(platform: RequestPlatform, request: HttpRequest): Promise<An
 declare module "../loop/effects" {
   interface Effects {
     readonly http?: HttpRequest | readonly HttpRequest[] | null | false;
+    /** What waits for an answer is sent anew when the line was lost before. */
+    readonly "line/is-open"?: boolean;
   }
 }
 
@@ -229,6 +247,19 @@ const outlivingPage = (options: RequestInit | undefined): RequestInit => ({
 });
 
 const LONGEST_PAUSE = 5000;
+
+let line = new AbortController();
+let isLineLost = false;
+
+effect("line/is-open", (isOpen) => {
+  const last = line;
+  if (isOpen && isLineLost) line = new AbortController();
+  isLineLost = !isOpen;
+  if (last !== line) last.abort();
+});
+
+handle(":backend/line-changed", ({ state }) => ({ "line/is-open": isChannelConnected(state) }));
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":backend/line-changed"));
 
 effect("http", (requests, system) => {
   const { window } = system.platform;
@@ -243,9 +274,16 @@ effect("http", (requests, system) => {
     csrfToken: () => currentCsrfToken(system),
     authToken: () => system[":app-state"].value["auth-token"],
     dispatch: (answer) => system.dispatch(onErrand(answer, errand)),
-    async nextTry(tries) {
-      await new Promise((resolve) => setTimeout(resolve, Math.min(500 * 2 ** tries, LONGEST_PAUSE)));
-      return accountId() === asker;
+    line: {
+      signal: () => line.signal,
+      async nextTry(tries, last) {
+        await new Promise<unknown>((resolve) => {
+          if (last.aborted) resolve(true);
+          last.addEventListener("abort", resolve, { once: true });
+          setTimeout(resolve, Math.min(500 * 2 ** tries, LONGEST_PAUSE));
+        });
+        return accountId() === asker;
+      },
     },
   };
   for (const request of [requests].flat()) void backendRequest(platform, request);

@@ -3,6 +3,7 @@ import { refusalText } from "@client/core/errors/refusal-text";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isChannelConnected, textSetting } from "@client/core/state/accessors";
+import { paragraphById } from "@model/document/paragraph";
 import { briefNotice } from "../state";
 import { awaitImport, endWaiting, importStarted, lineFailure, type OfSource } from "./source-events";
 
@@ -51,11 +52,13 @@ handle(":notes/import-url", ({ state, text, newId }) => {
   });
 });
 
-handle(":ai.import-url/overdue", ({ state }, source) =>
-  state.edit?.notes?.["sources-importing"]?.some(({ id }) => id === source["source-id"])
-    ? { dispatch: [event(":ai.import-url/failed", source)] }
-    : undefined,
-);
+handle(":ai.import-url/overdue", ({ state }, source) => {
+  const id = source["source-id"];
+  if (!state.edit?.notes?.["sources-importing"]?.some((each) => each.id === id)) return undefined;
+  // The line was lost with the word that it has begun, and its note has come all the same.
+  if (paragraphById(state, id)) return endWaiting(state, id);
+  return { dispatch: [event(":ai.import-url/failed", source)] };
+});
 
 handle(":ai.import-url/started", ({ state, text }, told) => {
   const { "source-id": id, "no-spinner?": isQuiet } = told ?? {};
