@@ -1,12 +1,9 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { decode, dict, merge, put, values } from "@model/data";
-import { imagePrintSize } from "@model/document/lines/image-size";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import type { Document } from "@model/document/paragraph";
 import type { ReadFile, ScriptFields } from "@model/files/import/read-file";
-import type { ReadParagraph } from "@model/files/markdown-reader";
 import type { Account } from "@service/accounts/records";
 import { addImportedThreads } from "@service/comments/add-comment";
-import { keepRemoteImage, mayFetch } from "@service/drafts/remote-images";
 import { inTurns } from "@service/in-turns";
 import { fetchPublic } from "@service/outside/public-web";
 import { tellFacts } from "@service/requests/facts";
@@ -15,12 +12,11 @@ import { type HttpRequest, serveRoute, type UploadedFile } from "@service/reques
 import { type Fields, fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 import { createdAnswer, createScript, placeOfNewScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
-import { keepImage } from "@service/storage/files";
 import type convertJob from "./convert.job";
+import { isUnkept, withKeptPicture } from "./kept-pictures";
 import { limitReasons } from "./limit-reasons";
 
 const FETCH_MS = 30_000;
-const FRAME = [320, 180] as const;
 
 const runConversion = heavyJob<typeof convertJob>("service/imports/convert", {
   seconds: 60,
@@ -45,7 +41,6 @@ async function fileOf({ file, settings }: HttpRequest, fields: Fields): Promise<
   return { name: pathname.split("/").at(-1)?.replaceAll("%20", " ") || hostname, content };
 }
 
-/** A picture that can't be had leaves its address for another try, or else its description. */
 async function withPictures(
   service: Service,
   accountId: string,
@@ -53,26 +48,14 @@ async function withPictures(
   embedded: ReadFile["pictures"],
 ) {
   const deadline = Date.now() + FETCH_MS;
-  const isWeb = (source: string) => /^https?:\/\//i.test(source);
-  const keep = async (source: string) => {
-    const data = /^data:[^,]*;base64,(.*)$/s.exec(source)?.[1];
-    const content = data ? Buffer.from(data, "base64") : embedded?.get(source);
-    if (content) return keepImage(service, accountId, { name: "", content: Buffer.from(content) });
-    const isAllowed = isWeb(source) && Date.now() < deadline && mayFetch(accountId);
-    return isAllowed ? keepRemoteImage(service, accountId, source, deadline) : undefined;
-  };
   let { paragraphs } = document;
-  const all: Iterable<ReadParagraph> = values(paragraphs);
-  for (const { "__image-src": source, ...picture } of all) {
-    if (typeof source !== "string") continue;
-    const kept = await keep(source).catch(() => undefined);
-    const pixels = kept?.size.every((side) => side > 0 && side <= 100_000) ? kept.size : FRAME;
-    const sized = { ...picture, "dims-px": pixels, "dims-printed": imagePrintSize(pixels) };
-    const lost: Paragraph = isWeb(source)
-      ? { ...sized, "source-url": source }
-      : { ...picture, kind: service.settings.flavour === "plumetta" ? ":general" : ":action" };
-    paragraphs = put(paragraphs, picture.id, kept ? { ...sized, "image-id": kept.id } : lost);
-  }
+  for (const picture of values(paragraphs))
+    if (isUnkept(picture))
+      paragraphs = put(
+        paragraphs,
+        picture.id,
+        await withKeptPicture(service, accountId, picture, deadline, embedded),
+      );
   return paragraphs === document.paragraphs ? document : { ...document, paragraphs };
 }
 

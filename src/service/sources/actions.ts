@@ -106,7 +106,9 @@ serveMessage(":ai.import-url/start", (service, connection, payload) => {
       importing.delete(account.id);
       if (outcome.status === "failed")
         connection.send(":ai.import-url/failed", { ...told, reason: explained(name, outcome) });
-      else connection.send(":ai.import-url/done", told);
+      if (outcome.status === "imported" && outcome.lostPictures > 0)
+        connection.send(":ai.import-url/images-failed", { "image-count": outcome.lostPictures });
+      if (outcome.status !== "failed") connection.send(":ai.import-url/done", told);
     });
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

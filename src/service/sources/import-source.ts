@@ -6,6 +6,7 @@ import { UnreadableFile } from "@model/files/import/read-file";
 import { newNoteOps, noteById } from "@model/notes/note-ops";
 import { insertOp } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
+import { withKeptPicture } from "@service/imports/kept-pictures";
 import { limitReasons } from "@service/imports/limit-reasons";
 import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
@@ -15,7 +16,7 @@ import { hourlyLimit } from "@service/requests/limits";
 import { refused } from "@service/requests/request-checks";
 import type readJob from "./read-source.job";
 import type { Material } from "./read-source.job";
-import type { SourceText } from "./source-text";
+import type { SourcePiece, SourceText } from "./source-text";
 
 /** Between two such changes, other writers get their turn. */
 const PIECES_PER_CHANGE = 100;
@@ -34,7 +35,9 @@ export type SourceImport = {
 };
 
 export type Outcome =
-  { readonly status: "imported" | "deleted" } | { readonly status: "failed"; readonly reason: string };
+  | { readonly status: "imported"; readonly lostPictures: number }
+  | { readonly status: "deleted" }
+  | { readonly status: "failed"; readonly reason: string };
 
 function reasonOf(error: unknown): string {
   if (error instanceof UnreadableFile) return error.message;
@@ -43,12 +46,34 @@ function reasonOf(error: unknown): string {
   return "something went wrong on the service";
 }
 
-/** False when the note or the right went away meanwhile. */
+const MOST_PICTURES = 100;
+const PICTURES_AT_ONCE = 4;
+const PICTURES_MS = 45_000;
+
+/** The pictures of a text, as far as they can be had. */
+async function picturesOf({ service, accountId }: Author, pieces: SourceText["pieces"]) {
+  const pictures = new Map<SourcePiece, Paragraph>();
+  const deadline = Date.now() + PICTURES_MS;
+  const waiting = pieces.filter(({ picture }) => picture);
+  const tooMany = new Set(waiting.slice(MOST_PICTURES));
+  const work = async () => {
+    for (let piece = waiting.shift(); piece; piece = waiting.shift()) {
+      const image = newParagraph(":image", { content: { t: piece.text } });
+      const unkept = { ...image, "__image-src": piece.picture! };
+      const kept = await withKeptPicture(service, accountId, unkept, tooMany.has(piece) ? 0 : deadline);
+      pictures.set(piece, kept);
+    }
+  };
+  await Promise.all(Array.from({ length: PICTURES_AT_ONCE }, work));
+  return pictures;
+}
+
+/** Gives the pictures; nothing when the note or the right went away meanwhile. */
 async function fill(
   author: Author,
   { id, name, type, known }: SourceImport,
   text: SourceText,
-): Promise<boolean> {
+): Promise<ReadonlyMap<SourcePiece, Paragraph> | undefined> {
   const work = known?.work ?? text.work;
   const title = work.title || name;
   const { note: content, ops } = newNoteOps(
@@ -62,19 +87,26 @@ async function fill(
     [],
   );
   const source = { "source-type": type, "content-id": content.id };
-  if (!mayWriteIn(author, id)) return false;
+  if (!mayWriteIn(author, id)) return undefined;
+  const pictures = await picturesOf(author, text.pieces);
+  if (!mayWriteIn(author, id)) return undefined;
   write(author, (state) => [
     ...ops,
     ...setFieldOps(noteById(state, id), ":source", { ...source, "processing?": true }),
   ]);
   const path = childOrder(content.id);
   for (let start = 0; start < text.pieces.length; start += PIECES_PER_CHANGE) {
-    const paragraphs = text.pieces
-      .slice(start, start + PIECES_PER_CHANGE)
-      .map(({ text: t, page }) => newParagraph(":source/page", { content: { t }, ...(page && { page }) }));
+    const paragraphs = text.pieces.slice(start, start + PIECES_PER_CHANGE).map(
+      (piece) =>
+        pictures.get(piece) ??
+        newParagraph(":source/page", {
+          content: { t: piece.text },
+          ...(piece.page && { page: piece.page }),
+        }),
+    );
     write(author, (state) => [insertOp(path, orderIds(state, path).at(-1), paragraphs)]);
     await othersTurn();
-    if (!mayWriteIn(author, content.id)) return false;
+    if (!mayWriteIn(author, content.id)) return undefined;
   }
   endFilling(author, id, (state) => {
     const note = noteById(state, id);
@@ -84,14 +116,18 @@ async function fill(
       ...(keepsName ? [] : setFieldOps(note, ":title", { t: title })),
     ];
   });
-  return true;
+  return pictures;
 }
 
 async function run(author: Author, request: SourceImport): Promise<Outcome> {
   try {
     const text = await readSource(await request.load(), author.accountId);
     if ("reason" in text) throw new UnreadableFile(text.reason);
-    if (await fill(author, request, text)) return { status: "imported" };
+    const pictures = await fill(author, request, text);
+    if (pictures) {
+      const lost = [...pictures.values()].filter((picture) => !picture["image-id"]);
+      return { status: "imported", lostPictures: lost.length };
+    }
     failFilling(author, request.id);
     return { status: "deleted" };
   } catch (error) {

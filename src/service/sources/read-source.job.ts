@@ -6,7 +6,7 @@ import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
 import { parseHTML } from "linkedom";
 import { publicationOf, titleOf } from "./publication";
-import { authorsOf, isPdf, issuedOf, type SourceText } from "./source-text";
+import { authorsOf, isPdf, issuedOf, type SourcePiece, type SourceText } from "./source-text";
 
 const MOST_PAGES = 1000;
 const MOST_CHARACTERS = 3_000_000;
@@ -62,24 +62,48 @@ type PageNode = {
   nodeName: string;
   textContent: string | null;
   childNodes: Iterable<PageNode>;
+  getAttribute?(name: string): string | null;
 };
 
 const TEXT_NODE = 3;
-const BLOCKS =
-  /^(p|div|section|article|h[1-6]|li|dt|dd|blockquote|pre|tr|figure|figcaption|br|hr|ul|ol|table)$/i;
+const BLOCKS = /^(p|div|section|article|h[1-6]|li|dt|dd|blockquote|pre|tr|figure|br|hr|ul|ol|table)$/i;
 
-function blocksOf(root: PageNode): string[] {
-  const blocks = [""];
+/** Less is an icon, or counts the readers. */
+const LEAST_PIXELS = 32;
+
+function pictureOf(image: PageNode, base: string | undefined): SourcePiece | undefined {
+  const told = (name: string) => image.getAttribute?.(name)?.trim() ?? "";
+  const source = told("src") || told("srcset").split(/,?\s/)[0]!;
+  const isIcon = ["width", "height"].some((side) => Number.parseInt(told(side), 10) < LEAST_PIXELS);
+  const address = URL.canParse(source, base) ? new URL(source, base).href : "";
+  return isIcon || !/^https?:/.test(address) ? undefined : { text: told("alt"), picture: address };
+}
+
+/** The blocks of an article. A picture has the words below it. */
+function piecesOf(root: PageNode, base: string | undefined): SourcePiece[] {
+  const pieces: { text: string; picture?: string; isCaption?: boolean }[] = [{ text: "" }];
   const walk = (node: PageNode): void => {
-    if (node.nodeType === TEXT_NODE) blocks[blocks.length - 1] += node.textContent ?? "";
-    if (/^t[dh]$/i.test(node.nodeName)) blocks[blocks.length - 1] += " ";
+    if (node.nodeType === TEXT_NODE) pieces.at(-1)!.text += node.textContent ?? "";
+    if (/^t[dh]$/i.test(node.nodeName)) pieces.at(-1)!.text += " ";
+    const picture = /^img$/i.test(node.nodeName) ? pictureOf(node, base) : undefined;
+    if (picture) pieces.push(picture, { text: "" });
+    if (/^figcaption$/i.test(node.nodeName)) {
+      pieces.push({ text: node.textContent ?? "", isCaption: true }, { text: "" });
+      return;
+    }
     const isBlock = BLOCKS.test(node.nodeName);
-    if (isBlock) blocks.push("");
+    if (isBlock) pieces.push({ text: "" });
     for (const child of node.childNodes) walk(child);
-    if (isBlock) blocks.push("");
+    if (isBlock) pieces.push({ text: "" });
   };
   walk(root);
-  return blocks.map(tidy).filter(Boolean);
+  const found: SourcePiece[] = [];
+  for (const { isCaption, ...piece } of pieces) {
+    const [text, above] = [tidy(piece.text), found.at(-1)];
+    if (isCaption && text && above?.picture) found[found.length - 1] = { ...above, text };
+    else if (text || piece.picture) found.push({ ...piece, text });
+  }
+  return found;
 }
 
 /** The parser finds nothing in a page without the tags of its parts, which HTML lets anybody leave out. */
@@ -94,19 +118,23 @@ function pageOf(html: string): Document {
 function readPage(material: Material): SourceText {
   const noArticle = new UnreadableFile("no article was found there");
   if (material.type && !/html/.test(material.type)) throw noArticle;
-  const article = new Readability(pageOf(decoded(material)), {
-    serializer: (node) => blocksOf(node),
+  const page = pageOf(decoded(material));
+  const { address } = material;
+  const base = page.querySelector("base")?.getAttribute("href") ?? "";
+  const article = new Readability(page, {
+    serializer: (node) => piecesOf(node, URL.canParse(base, address) ? new URL(base, address).href : address),
   }).parse();
-  if (!article?.content || article.content.join("").length < SHORTEST_ARTICLE) throw noArticle;
+  const words = article?.content?.filter(({ picture }) => !picture).map(({ text }) => text);
+  if (!article?.content || words!.join("").length < SHORTEST_ARTICLE) throw noArticle;
   const work = {
     type: "webpage",
     title: tidy(article.title).slice(0, 500),
     author: authorsOf(article.byline),
     "container-title": tidy(article.siteName).slice(0, 500),
-    URL: material.address,
+    URL: address,
     ...issuedOf(article.publishedTime),
   };
-  return { pieces: article.content.map((text) => ({ text })), work };
+  return { pieces: article.content, work };
 }
 
 async function read(material: Material): Promise<SourceText> {

@@ -1,6 +1,14 @@
+export type SourcePiece = {
+  /** Of a picture: what is said of it. */
+  readonly text: string;
+  readonly page?: number;
+  /** The address of a picture. */
+  readonly picture?: string;
+};
+
 /** What a file or a page says. */
 export type SourceText = {
-  readonly pieces: readonly { readonly text: string; readonly page?: number }[];
+  readonly pieces: readonly SourcePiece[];
   /** The work as a CSL-JSON item, without an id. */
   readonly work: { readonly title?: string; readonly [variable: string]: unknown };
 };

@@ -6,6 +6,7 @@ import { encode } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { bodyOf, notesPath } from "@model/notes/note-ops";
 import { insertOp } from "@model/outline/beat-ops";
+import { GIF } from "@service/imports/test-files";
 import { openedDraft, patient } from "@service/notes/test-draft";
 import { testService } from "@service/test-client";
 import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zotero";
@@ -15,13 +16,16 @@ import { pdfOf, riverPdf } from "./test-pdf";
 const sentence = "The old bed silts up until the field beside it is the easier way down, said the géologue. ";
 const article = `<html><head><title>How rivers move</title><meta name="author" content="Tom Reed">
 <meta property="article:published_time" content="2021-05-06T10:00:00Z"></head><body><nav>Home</nav>
-<article><p>${sentence.repeat(4)}</p><script>alert(1)</script><p>Second <b>part</b>. ${sentence}</p></article></body></html>`;
+<article><p>${sentence.repeat(4)}</p><figure><img src="bed.gif" alt="A map"><figcaption><p>The old bed</p></figcaption></figure>
+<p><img src="/gone.png" alt="Sheep"><img src="/dot.gif" width="1" height="1"></p><script>alert(1)</script><p>Second <b>part</b>. ${sentence}</p></article></body></html>`;
 const bareArticle = article.replace(/<\/?(html|head|body)>/g, "");
 
 const asked: unknown[] = [];
 const web = createServer(({ url }, response) => {
   asked.push(url);
   if (url === "/never") return;
+  if (url === "/bed.gif") return void response.writeHead(200, { "content-type": "image/gif" }).end(GIF);
+  if (url === "/gone.png") return void response.writeHead(404).end();
   response
     .writeHead(200, { "content-type": "text/html; charset=iso-8859-1" })
     .end(Buffer.from(url === "/bare" ? bareArticle : article, "latin1"));
@@ -90,10 +94,20 @@ test.each([
 );
 
 test.each(["/rivers", "/bare"])(
-  "of the web page %s the article is kept, as text",
+  "of the web page %s the article is kept, with its pictures",
   async (path) => {
     const content = await contentOf(link(`${site}${path}`));
-    expect(ada.texts(content?.id)).toEqual([sentence.repeat(4).trim(), `Second part. ${sentence.trim()}`]);
+    expect(ada.texts(content?.id)).toEqual([
+      sentence.repeat(4).trim(),
+      "The old bed",
+      "Sheep",
+      `Second part. ${sentence.trim()}`,
+    ]);
+    const [, map, sheep] = bodyOf(ada.state(), content!.id);
+    expect(map).toMatchObject({ kind: ":image", "dims-px": [1, 1], "image-id": expect.any(String) });
+    expect(sheep).toMatchObject({ kind: ":image", "source-url": `${site}/gone.png` });
+    expect(await ada.client.next(":ai.import-url/images-failed")).toMatchObject({ "image-count": 1 });
+    expect(asked).not.toContain("/dot.gif");
     expect(content?.metadata).toMatchObject({
       csljson: {
         title: "How rivers move",

@@ -16,6 +16,7 @@ declare module "@client/core/loop/events" {
     ":ai.import-url/done": Partial<OfSource>;
     /** The service gives the reason, which names the page, or refuses the address. */
     ":ai.import-url/failed": Partial<OfSource> & { readonly reason?: string; readonly refusal?: string };
+    ":ai.import-url/images-failed": { readonly "image-count": number };
     ":ai.import-url/running": Partial<OfSource>;
     /** Ends the wait for a request that the line has lost. */
     ":ai.import-url/overdue": OfSource;
@@ -108,6 +109,15 @@ handle(":ai.import-url/failed", (context, failure) => {
       event(":spinner/stop"),
     ],
   });
+});
+
+handle(":ai.import-url/images-failed", ({ text }, { "image-count": count }) => {
+  const message = text("import-url/images-failed", "There was an error importing %1 images from link", [
+    count,
+  ]);
+  return {
+    dispatch: [event(":notifications/show", { kind: ":warn", message, "contact-support?": true })],
+  };
 });
 
 handle(":ai.import-url/running", ({ state, text }, { "source-id": id }) => {

@@ -1,0 +1,41 @@
+// A reader gives the source of a picture; the service keeps the picture itself.
+import { imagePrintSize } from "@model/document/lines/image-size";
+import type { Paragraph } from "@model/document/paragraph";
+import type { ReadFile } from "@model/files/import/read-file";
+import type { ReadParagraph } from "@model/files/markdown-reader";
+import { keepRemoteImage, mayFetch } from "@service/drafts/remote-images";
+import type { Service } from "@service/start";
+import { keepImage } from "@service/storage/files";
+
+/** Of a picture that isn't there yet. */
+const FRAME = [320, 180] as const;
+
+type Unkept = ReadParagraph & { readonly "__image-src": string };
+
+export const isUnkept = (paragraph: ReadParagraph): paragraph is Unkept =>
+  typeof paragraph["__image-src"] === "string";
+
+/** One that can't be had leaves its address for another try, or else its description. */
+export async function withKeptPicture(
+  service: Service,
+  accountId: string,
+  { "__image-src": source, ...picture }: Unkept,
+  deadline: number,
+  embedded?: ReadFile["pictures"],
+): Promise<Paragraph> {
+  const isWeb = /^https?:\/\//i.test(source);
+  const keep = async () => {
+    const data = /^data:[^,]*;base64,(.*)$/s.exec(source)?.[1];
+    const content = data ? Buffer.from(data, "base64") : embedded?.get(source);
+    if (content) return keepImage(service, accountId, { name: "", content: Buffer.from(content) });
+    const isAllowed = isWeb && Date.now() < deadline && mayFetch(accountId);
+    return isAllowed ? keepRemoteImage(service, accountId, source, deadline) : undefined;
+  };
+  const kept = await keep().catch(() => undefined);
+  const pixels = kept?.size.every((side) => side > 0 && side <= 100_000) ? kept.size : FRAME;
+  const sized = { ...picture, "dims-px": pixels, "dims-printed": imagePrintSize(pixels) };
+  if (kept) return { ...sized, "image-id": kept.id };
+  return isWeb
+    ? { ...sized, "source-url": source }
+    : { ...picture, kind: service.settings.flavour === "plumetta" ? ":general" : ":action" };
+}
