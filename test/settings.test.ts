@@ -50,7 +50,7 @@ async function signIn(page: Page, email: string, password: string): Promise<void
 
 const isAt = (page: Page, address: RegExp) => expect.poll(() => page.url(), patient).toMatch(address);
 
-test("no key typed in the settings reaches the script, and one undo takes a layout back", async () => {
+test("no key typed in the settings reaches the script, and one undo takes a layout back there", async () => {
   const writer = await Writer.signUp(product);
   const alignments = async () => {
     const { elements } = (await writer.document(draft)).format ?? {};
@@ -66,12 +66,12 @@ test("no key typed in the settings reaches the script, and one undo takes a layo
   await page.getByRole("tab", { name: "Document" }).click();
   await button(settings(page), "Left").click();
   await expect.poll(alignments, patient).toEqual([":left", ":left"]);
-  await press(page, "x", "Backspace", "Control+z", "Escape");
+  await press(page, "x", "Backspace", "Control+z");
+  await expect.poll(alignments, patient).toEqual([":center", ":left"]);
+  await press(page, "Control+z", "Escape");
   await settings(page).waitFor({ state: "detached" });
-  await press(page, "Control+z");
   await page.keyboard.type(" two");
   await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Words one two"]]);
-  expect(await alignments()).toEqual([":center", ":left"]);
 });
 
 test("the interface speaks French once it is chosen, also after the next start", async () => {

@@ -115,6 +115,27 @@ test("what is typed after an undo is a step of its own", () => {
   expect(lookup(window.state.document!.paragraphs, one.id)?.content?.t).toBe("Written long ago");
 });
 
+test("the undo after a change of the title page takes nothing back in the text, and the next one does", () => {
+  const line = newParagraph(":action");
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t;
+  const typed = (i: string) => ({ "paragraph-id": line.id, change: [{ p: 0, i }] });
+  window.dispatch(event(":change-content", typed("Rain.")));
+  for (let field = 0; field < 2; field++) window.dispatch(event(":undo/title-page-changed"));
+  const theirs: DocumentOperation[] = [[":change-content", typed("Dawn. ")]];
+  applyToState(window.system, noteRemoteOps(window.state, theirs));
+  for (const each of remoteOpEvents(theirs)) window.dispatch(each);
+  const seen = [1, 2].map(() => {
+    window.dispatch(event(":undo"));
+    return [text(), window.events().filter(([id]) => id === ":notifications/show").length];
+  });
+  expect(seen).toEqual([
+    ["Dawn. Rain.", 1],
+    ["Dawn. ", 1],
+  ]);
+});
+
 test("choosing what is chosen already leaves what can be redone", () => {
   const line = newParagraph(":action");
   const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };

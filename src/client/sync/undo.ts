@@ -32,6 +32,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":undo": null;
     ":redo": null;
+    /** The next undo means this, and must not take back a sentence instead. */
+    ":undo/title-page-changed": null;
     /** Puts the caret where a step was undone or redone, unless that is out of sight. */
     ":undo/focus": Events[":focus/set"] & { readonly "paragraph-id": ParagraphId };
   }
@@ -176,13 +178,22 @@ const undoEvents = (ops: OperationList): readonly AppEvent[] =>
           event(":apply-undo-ops", { ops: [operation], "undo?": true }),
       );
 
-const overtaken = ({ text }: HandlerContext): AppEvent =>
+/** Why nothing has changed. */
+const notUndone = ({ text }: HandlerContext, { "title-page?": isTitlePage }: UndoEntry): AppEvent =>
   event(":notifications/show", {
-    "notification-id": "undo-overtaken",
+    "notification-id": "not-undone",
     kind: ":info",
-    message: text("undo/overtaken", "Others have worked on this since, so it stays as it is."),
+    message: isTitlePage
+      ? text("undo/title-page", "The title page can't be undone. The next undo is one in the text.")
+      : text("undo/overtaken", "Others have worked on this since, so it stays as it is."),
     "disappear-after": 5000,
   });
+
+handle(":undo/title-page-changed", ({ state }) =>
+  state.edit?.history?.undos?.at(-1)?.["title-page?"]
+    ? undefined
+    : { "apply-ops": [undoPushOp(":undos", { change: [], "title-page?": true })] },
+);
 
 function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
   const { state } = context;
@@ -223,9 +234,9 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   if (operations.length === 0)
     return {
       "apply-ops": moves,
-      ...(isWriting(entry.change)
+      ...(isWriting(entry.change) && !entry["title-page?"]
         ? { "dispatch-after": [context.event] }
-        : { dispatch: [overtaken(context)] }),
+        : { dispatch: [notUndone(context, entry)] }),
     };
   const before = remote.reduce<UndoEntry["in-note"]>(
     (place, operation) => place && placeAfter(() => state, place, operation, false),

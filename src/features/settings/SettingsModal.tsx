@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { placeView } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
@@ -82,8 +83,11 @@ function SettingsModal() {
   const requested = useQuery(":ui/setting-value", tabSetting) as Keyword | undefined;
   const isNarrow = Boolean(useQuery(":window/narrow?"));
   const isPanelAlone = Boolean(useQuery(":ui/toggled?", panelFlag)) && isNarrow;
+  const showsPanel = isPanelAlone || !isNarrow;
   const list = { available: availableEntries(context), current: entryFor(context, requested) };
   const Panel = list.current && panelOf(list.current.tab);
+  // Only what shows: much of what is set on other tabs can't be undone, and would let the step before it go.
+  useWorkplace(showsPanel && (list.current?.tab ?? false));
   const title = list.current && text(`settings.tab/${list.current.tab.slice(1)}`, list.current.label);
   return (
     <div id="settings-modal" className={classes("settings-dialog", isNarrow && "is-narrow")}>
@@ -105,7 +109,7 @@ function SettingsModal() {
         <IconButton icon=":ui/close" size={18} aria-label={text("close", "Close")} onClick={closeSettings} />
       </header>
       {!isPanelAlone && <Entries {...list} />}
-      {(isPanelAlone || !isNarrow) && (
+      {showsPanel && (
         <section key={list.current?.tab} aria-label={title} className="settings-panel">
           {Panel && <Panel />}
         </section>

@@ -83,7 +83,8 @@ export function PlaceholderPanel() {
           }}
           onBlur={({ target }) => {
             dispatch(event(":page/close-placeholder-input"));
-            saveInfo([":title-page", field, ":t"], target.value);
+            if (target.value !== (getIn(page, [field, ":t"]) ?? ""))
+              saveInfo([":title-page", field, ":t"], target.value);
           }}
         />
         <div className="placeholder-buttons">

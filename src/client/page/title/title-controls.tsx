@@ -1,4 +1,4 @@
-import { type Events, event } from "@client/core/loop/events";
+import { type AppEvent, type Events, event } from "@client/core/loop/events";
 import type { TitlePageInfo } from "@client/core/records/script-records";
 import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp } from "@client/core/views/view";
@@ -13,14 +13,18 @@ export function useTitlePage() {
   const script = useEditedScript();
   const page: TitlePageInfo = script.info?.["title-page"] ?? {};
   const { id } = script;
+  const save = (saving: AppEvent) => {
+    dispatch(saving);
+    dispatch(event(":undo/title-page-changed"));
+  };
   return {
     script,
     page,
     mayWrite: useMayChangeScript(),
     saveField: (fields: Events[":scripts/update-fields"]["fields"]) =>
-      id && dispatch(event(":scripts/update-fields", { "script-id": id, fields })),
+      id && save(event(":scripts/update-fields", { "script-id": id, fields })),
     saveInfo: (path: Path, value: unknown) =>
-      id && dispatch(event(":scripts/update-info", { "script-id": id, overrides: dict([[path, value]]) })),
+      id && save(event(":scripts/update-info", { "script-id": id, overrides: dict([[path, value]]) })),
   };
 }
 

@@ -82,7 +82,9 @@ handle(":page/header-click", ({ state, now }) => {
 function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknown])[]) {
   const id = editedScriptId(state);
   const overrides = dict(values.map(([path, value]): [Path, unknown] => [[":title-page", ...path], value]));
-  return id ? [event(":scripts/update-info", { "script-id": id, overrides })] : [];
+  return id
+    ? [event(":scripts/update-info", { "script-id": id, overrides }), event(":undo/title-page-changed")]
+    : [];
 }
 
 const setInInput = (changes: PlaceholderInput) => ({ "apply-ops": setKeysAt(inputPath, changes) });
