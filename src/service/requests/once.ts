@@ -1,5 +1,6 @@
 // What changes something is asked for under an id of its own. Whoever gets no answer asks again under the same id: the
 // service does it once, and answers as it did the first time.
+import { AsyncLocalStorage } from "node:async_hooks";
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { decode, encodeInPieces } from "@model/data";
 import { forgetWith } from "@service/accounts/forgetting";
@@ -7,7 +8,7 @@ import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { hashToken, sealedWith, unsealedWith } from "@service/storage/secrets";
 import { recordKind, type Store } from "@service/storage/store";
-import type { HttpAnswer } from "./registry";
+import { type HttpAnswer, onStart } from "./registry";
 import { Refusal } from "./request-checks";
 
 type Done = {
@@ -17,6 +18,8 @@ type Done = {
   readonly "done-at"?: Date;
   /** It may hold a login, so only the id of the request opens it. What was very long is missing. */
   readonly "sealed-answer"?: string;
+  /** Something was stored for it, and the rest is under way. */
+  readonly "begun?"?: true;
 };
 
 declare module "@service/storage/store" {
@@ -48,13 +51,13 @@ function openedAnswer(secret: string, sealed: string | undefined): HttpAnswer {
   return decode(inflateRawSync(Buffer.from(unsealedWith(secret, sealed), "base64")).toString()) as HttpAnswer;
 }
 
-function keep(store: Store, accountId: string, id: string, sealed: string | undefined): void {
-  store.put(":done-requests", id, {
-    id,
-    "account-id": accountId,
-    "done-at": new Date(),
-    ...(sealed !== undefined && { "sealed-answer": sealed }),
-  });
+function keep(
+  store: Store,
+  accountId: string,
+  id: string,
+  end: Pick<Done, "sealed-answer" | "begun?">,
+): void {
+  store.put(":done-requests", id, { id, "account-id": accountId, "done-at": new Date(), ...end });
   const all = store.find(":done-requests", "account-id", accountId);
   if (all.length <= MOST_KEPT) return;
   const age = ({ "done-at": at }: Done) => at?.getTime() ?? 0;
@@ -78,6 +81,27 @@ function inOneStep<Value>(store: Store, work: () => Value): Value {
   return end.value;
 }
 
+/** What stores something in several steps is marked with the first of them. */
+type Asked = { hasStored: boolean; mark?: (() => void) | undefined };
+const asking = new AsyncLocalStorage<Asked>();
+
+onStart(({ store }) =>
+  store.onWrite(() => {
+    const asked = asking.getStore();
+    if (!asked) return;
+    asked.hasStored = true;
+    const { mark } = asked;
+    asked.mark = undefined;
+    mark?.();
+  }),
+);
+
+const interrupted = () =>
+  new Refusal(422, {
+    "backend.mutations/error":
+      "The service was stopped while it did this. Please look what has become of it before you ask again.",
+  });
+
 const underWay = new Map<string, Promise<HttpAnswer>>();
 
 /** Whatever is refused or fails may come again. */
@@ -91,27 +115,47 @@ export function doOnce(
   const earlier = underWay.get(id);
   if (earlier) return earlier;
   const done = store.get(":done-requests", id);
+  if (done?.["begun?"]) throw interrupted();
   if (done) return openedAnswer(secret, done["sealed-answer"]);
-  const keepAnswer = (answer: HttpAnswer) => {
+  const keepAnswer = (answer: HttpAnswer): boolean => {
     // A file or a page is made anew, which changes nothing. An account that was closed leaves nothing behind.
-    const isThere = accountId === "" || store.get(":accounts", accountId);
-    if (answer.body && isThere) keep(store, accountId, id, sealedAnswer(secret, answer));
+    const isKept = Boolean(answer.body && (accountId === "" || store.get(":accounts", accountId)));
+    const sealed = isKept ? sealedAnswer(secret, answer) : undefined;
+    if (isKept) keep(store, accountId, id, sealed === undefined ? {} : { "sealed-answer": sealed });
+    return isKept;
   };
-  const answer = inOneStep(store, () => {
-    const given = work();
-    if (!(given instanceof Promise)) keepAnswer(given);
-    return given;
-  });
-  if (!(answer instanceof Promise)) return answer;
-  const kept = answer
-    .then((given) => {
-      try {
-        keepAnswer(given);
-      } catch (error) {
-        log.error("An answer could not be kept", error);
-      }
+  const asked: Asked = { hasStored: false };
+  const answer = asking.run(asked, () =>
+    inOneStep(store, () => {
+      const given = work();
+      const mark = () => keep(store, accountId, id, { "begun?": true });
+      if (!(given instanceof Promise)) keepAnswer(given);
+      else if (asked.hasStored) mark();
+      else asked.mark = mark;
       return given;
-    })
+    }),
+  );
+  if (!(answer instanceof Promise)) return answer;
+  const end = (given?: HttpAnswer) => {
+    asked.mark = undefined;
+    try {
+      const isKept = given !== undefined && keepAnswer(given);
+      if (!isKept && store.get(":done-requests", id)) store.remove(":done-requests", id);
+    } catch (error) {
+      log.error("An answer could not be kept", error);
+    }
+  };
+  const kept = answer
+    .then(
+      (given) => {
+        end(given);
+        return given;
+      },
+      (error: unknown) => {
+        end();
+        throw error;
+      },
+    )
     .finally(() => underWay.delete(id));
   underWay.set(id, kept);
   return kept;

@@ -165,7 +165,10 @@ export function openStore(dataDir: string) {
     decodedLength += length;
   }
   const rollbackHandlers: (() => void)[] = [];
-  let onWrite: WriteHandler | undefined;
+  const writeHandlers: WriteHandler[] = [];
+  const onWrite: WriteHandler = (...written) => {
+    for (const handler of writeHandlers) handler(...written);
+  };
   let onGrowth: GrowthHandler | undefined;
 
   /** Runs the work whole or not at all. Inside another transaction it becomes a part of that one. */
@@ -288,7 +291,7 @@ export function openStore(dataDir: string) {
       for (const [field, text] of after) if (before.get(field) !== text) enterField(kind, id, field, text);
       for (const fields of [before, after]) forgetLists(kind, fields);
       remember(`${String(kind)} ${id}`, value, text);
-      onWrite?.(kind, id, old);
+      onWrite(kind, id, old);
     });
     return value;
   }
@@ -303,7 +306,7 @@ export function openStore(dataDir: string) {
       forgetLists(kind, fields);
       run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id);
       decoded.delete(`${String(kind)} ${id}`);
-      if (old) onWrite?.(kind, id, old);
+      if (old) onWrite(kind, id, old);
     });
   }
 
@@ -395,9 +398,7 @@ export function openStore(dataDir: string) {
       onGrowth = handler;
     },
     /** Follows every stored or removed record, still inside its transaction. */
-    onWrite(handler: WriteHandler): void {
-      onWrite = handler;
-    },
+    onWrite: (handler: WriteHandler): void => void writeHandlers.push(handler),
     get,
     put,
     remove,
