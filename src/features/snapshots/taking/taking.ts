@@ -1,6 +1,7 @@
 import { withEntry } from "@client/core/channels/backend-request";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
 import type { TopicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
@@ -47,6 +48,7 @@ declare module "@client/core/loop/events" {
       readonly "opens-field"?: string;
     };
     ":snapshots/request": SnapshotRequest;
+    ":snapshots/line-changed": null;
     ":snapshots/add": null;
     ":snapshots/start-working-copy": Pick<SnapshotRequest, "topic"> & { readonly "draft-id"?: DraftId };
     ":snapshots/added": OfSnapshot & { readonly "snapshot-record"?: Snapshot };
@@ -58,8 +60,8 @@ declare module "@client/core/loop/events" {
 
 declare module "@client/core/state/state" {
   interface EditState {
-    readonly "snapshot-intent"?: SnapshotIntent | null;
-    readonly "after-snapshot"?: AppEvent | null;
+    /** What the service hasn't answered yet. */
+    readonly "asked-snapshot"?: SnapshotRequest | null;
     /** For those who wait for snapshots of several drafts. */
     readonly drafts?: Dict<DraftId, { readonly "after-snapshot"?: AppEvent | null }>;
   }
@@ -90,21 +92,24 @@ handle(":snapshots/prepare-adding", ({ state }, asked = {}) => {
   };
 });
 
-handle(
-  ":snapshots/request",
-  ({ state, now }, { then, intent = ":create", "describe-snapshot?": describes, ...request }) => {
-    if (!isChannelConnected(state)) return { dispatch: [notConnected] };
-    const description =
-      request.description?.trim() || (describes ? trackingStartDescription(now) : undefined);
-    return {
-      "apply-ops": [
-        setAt([":edit", ":after-snapshot"], then ?? null),
-        setAt([":edit", ":snapshot-intent"], then ? null : intent),
-      ],
-      backend: [[":snapshots/create", { ...request, description }]],
-    };
-  },
-);
+handle(":snapshots/request", ({ state, now }, asked) => {
+  if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+  const { then, intent, "describe-snapshot?": describes, ...request } = asked;
+  const description = request.description?.trim() || (describes ? trackingStartDescription(now) : undefined);
+  return {
+    "apply-ops": [setAt([":edit", ":asked-snapshot"], asked)],
+    backend: [[":snapshots/create", { ...request, description }]],
+  };
+});
+
+// The answer has gone down with the line. Asked again, the service names the same snapshot.
+handle(":snapshots/line-changed", ({ state }) => {
+  const asked = state.edit?.["asked-snapshot"];
+  if (!asked || !isChannelConnected(state) || state.topic?.[0] !== ":drafts") return;
+  const then = event(":snapshots/request", asked);
+  return { dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })] };
+});
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":snapshots/line-changed"));
 
 handle(":snapshots/add", () => ({ dispatch: [event(":snapshots/prepare-adding", { intent: ":create" })] }));
 
@@ -123,10 +128,12 @@ export function storeRecordOps(
 }
 
 function followUp({ edit }: State, of: OfSnapshot): AppEvent | undefined {
-  const intent = edit?.["snapshot-intent"];
-  if (intent === ":working-copy") return event(":snapshots/copy-to-branch", of);
-  if (intent) return event(":snapshots/open-revision-config", { ...of, intent });
-  const waiting = lookup(edit?.drafts, of["draft-id"])?.["after-snapshot"] ?? edit?.["after-snapshot"];
+  const asked = edit?.["asked-snapshot"];
+  if (asked && !asked.then)
+    return asked.intent === ":working-copy"
+      ? event(":snapshots/copy-to-branch", of)
+      : event(":snapshots/open-revision-config", { ...of, intent: asked.intent ?? ":create" });
+  const waiting = lookup(edit?.drafts, of["draft-id"])?.["after-snapshot"] ?? asked?.then;
   if (!waiting) return undefined;
   return withEntry(withEntry(waiting, ":snapshot-id", of["snapshot-id"]), ":draft-id", of["draft-id"]);
 }
@@ -137,12 +144,12 @@ handle(
     const of = { "snapshot-id": id, "draft-id": draftId };
     const next = followUp(state, of);
     // A dialog must not take the next words of somebody who has gone back to the text meanwhile.
-    const isDialog = Boolean(state.edit?.["snapshot-intent"]);
+    const asked = state.edit?.["asked-snapshot"];
+    const isDialog = asked && !asked.then;
     return {
       "apply-ops": [
         ...storeRecordOps(state, of, record),
-        setAt([":edit", ":snapshot-intent"], null),
-        setAt([":edit", ":after-snapshot"], null),
+        setAt([":edit", ":asked-snapshot"], null),
         { p: [":edit", ":drafts", draftId], unset: ":after-snapshot" },
       ],
       ...(record && isDialog && next && { "after-typing": next }),
