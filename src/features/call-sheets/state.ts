@@ -7,6 +7,7 @@ import type { Dict } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
+import type { NewTemplateRequest } from "./editor/template-events";
 
 export type EditorTab = ":days" | ":template";
 
@@ -51,7 +52,7 @@ export type Editor = {
   readonly layout?: Layout;
   readonly "editable?"?: boolean;
   /** The request for a new template that waits for its answer. */
-  readonly creating?: string;
+  readonly creating?: NewTemplateRequest;
   /** A save was refused, or has had no answer for a while. */
   readonly "unsaved?"?: boolean;
   readonly "selected-id"?: string;

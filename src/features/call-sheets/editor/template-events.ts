@@ -1,7 +1,8 @@
 // Beginning to edit, and making, renaming and deleting templates.
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
@@ -29,12 +30,16 @@ type NewTemplate = {
   readonly "set-default?"?: boolean;
 };
 
+export type NewTemplateRequest = OfRequest & NewTemplate;
+
 declare module "@client/core/loop/events" {
   interface Events {
     ":schedule.call-sheet/edit": null;
     ":schedule.call-sheet/prompt-save-as": null;
     ":schedule.call-sheet/save-as": null;
-    ":schedule.call-sheet/request-template": OfRequest & NewTemplate;
+    ":schedule.call-sheet/request-template": NewTemplateRequest;
+    ":schedule.call-sheet/line-changed": null;
+    ":schedule.call-sheet/create-overdue": OfRequest;
     ":schedule.call-sheet/template-created": OfRequest & { readonly info: TemplateInfo };
     ":schedule.call-sheet/create-failed": OfRequest & { readonly reason?: string | null };
     ":schedule.call-sheet/?rename-template": OfTemplate;
@@ -66,19 +71,45 @@ const isBuiltIn = (layout: Layout): boolean =>
 /** A copy of what the page shows. */
 function creating(context: HandlerContext, layout: Layout, wanted: NewTemplate): Effects {
   if (!isChannelConnected(context.state)) return { dispatch: [warning(needsConnection(context))] };
-  const request = { "request-id": context.newId() };
+  const of = { "request-id": context.newId() };
   const source = isBuiltIn(layout) ? { "from-default?": true } : { template: printTemplate(layout.tree) };
-  const send = event(":schedule.call-sheet/request-template", { ...request, ...wanted, ...source });
+  const request = { ...of, ...wanted, ...source };
   return {
     "dispatch-first": [saveNow],
-    ...changingEditor({ creating: request["request-id"] }),
-    dispatch: [
-      // The service may not know the day yet.
-      event(":when-all-sent", { then: send, "on-stored-work": send }),
-      { event: event(":schedule.call-sheet/create-failed", request), "delay-ms": LONGEST_WAIT_MS },
-    ],
+    ...changingEditor({ creating: request }),
+    dispatch: [sending(request), overdueLater(of)],
   };
 }
+
+/** The service may not know the day yet. */
+function sending(request: NewTemplateRequest): AppEvent {
+  const send = event(":schedule.call-sheet/request-template", request);
+  return event(":when-all-sent", { then: send, "on-stored-work": send });
+}
+
+const overdueLater = (of: OfRequest) => ({
+  event: event(":schedule.call-sheet/create-overdue", of),
+  "delay-ms": LONGEST_WAIT_MS,
+});
+
+const isAwaited = (state: State, of: OfRequest): boolean =>
+  editorOf(state)?.creating?.["request-id"] === of["request-id"];
+
+// The answer has gone down with the line. The service makes one template for each request.
+handle(":schedule.call-sheet/line-changed", ({ state }) => {
+  const asked = editorOf(state)?.creating;
+  return asked && isChannelConnected(state) ? { dispatch: [sending(asked)] } : undefined;
+});
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":schedule.call-sheet/line-changed"));
+
+handle(":schedule.call-sheet/create-overdue", ({ state }, of) => {
+  if (!isAwaited(state, of)) return undefined;
+  return {
+    dispatch: [
+      isChannelConnected(state) ? event(":schedule.call-sheet/create-failed", of) : overdueLater(of),
+    ],
+  };
+});
 
 function dayCopyTitle(state: State, source: TemplateInfo | undefined, dayId: ParagraphId): string {
   const title = source?.["day-id"] ? source.title.replace(/ - Day( \d+ of \d+)?$/, "") : source?.title;
@@ -111,12 +142,13 @@ handle(":schedule.call-sheet/edit", (context) => {
 });
 
 handle(":schedule.call-sheet/request-template", ({ state }, request) =>
-  editorOf(state)?.creating === request["request-id"]
+  isAwaited(state, request)
     ? { backend: [[":schedule.call-sheet/create-template", { ...request, topic: state.topic }]] }
     : undefined,
 );
 
-handle(":schedule.call-sheet/template-created", (context, { "request-id": id, info }) => {
+handle(":schedule.call-sheet/template-created", (context, created) => {
+  const { info } = created;
   const { state } = context;
   const editor = editorOf(state);
   const counted = {
@@ -127,7 +159,7 @@ handle(":schedule.call-sheet/template-created", (context, { "request-id": id, in
     "dispatch-first": [storingInfo(info)],
     metrics: [["call-sheet--template-created", counted]],
   };
-  if (editor?.creating !== id) return known;
+  if (!editor || !isAwaited(state, created)) return known;
   return mergeEffects(
     known,
     changingEditor({ creating: undefined, "chosen-id": info.id }),
@@ -135,10 +167,11 @@ handle(":schedule.call-sheet/template-created", (context, { "request-id": id, in
   );
 });
 
-handle(":schedule.call-sheet/create-failed", (context, { "request-id": id, reason }) => {
-  if (editorOf(context.state)?.creating !== id) return;
+handle(":schedule.call-sheet/create-failed", (context, failure) => {
+  if (!isAwaited(context.state, failure)) return;
   const message =
-    reason ?? context.text("call-sheet/not-created", "The template couldn't be made. Please try again.");
+    failure.reason ??
+    context.text("call-sheet/not-created", "The template couldn't be made. Please try again.");
   return { ...changingEditor({ creating: undefined }), dispatch: [warning(message), follow] };
 });
 
