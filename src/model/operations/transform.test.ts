@@ -190,6 +190,18 @@ test.each([
   expect(textsOf(applyDocumentOperations(scriptOf(script), undoing.remote))).toBe(expected);
 });
 
+test("letters that a co-writer takes back in a pasted line stay gone when paste and cut are undone", () => {
+  const [gone, cut] = edited(scriptOf("a b:one"), "remove b");
+  const pasting = inverseOf(cut);
+  const pasted = applyDocumentOperations(gone, pasting);
+  const [state, remote] = edited(pasted, "type b 1 X, erase b 0 oX");
+  const unpasted = undoStep(state, pasting, remote);
+  const before = applyDocumentOperations(state, unpasted.operations);
+  expect(textsOf(before)).toBe("a");
+  const { operations } = undoStep(before, cut, unpasted.remote);
+  expect(textsOf(applyDocumentOperations(before, operations))).toBe("a|ne");
+});
+
 test.each([
   [
     "what a co-writer removes with its neighbours",

@@ -1,17 +1,19 @@
 import { getIn } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { isSameField } from "@model/document/paragraph-text";
+import { isUnmarked, type ParagraphId } from "@model/document/rich-text";
 import { builtOn } from "./built-on";
 import { applyDocumentOperations, opOrderPath } from "./document-operations";
 import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { isKind, type Of } from "./pairs/pair-basics";
+import { squash } from "./squash";
 import { plainOperation } from "./text/strip-change-marks";
 import { isDelete, isInsert } from "./text/text-change";
 import type { TransformOptions } from "./text/transform-text";
 import { transformOpLists } from "./transform";
-import type { DocumentOperation } from "./types";
+import type { DocumentOperation, TextChange } from "./types";
 
 type Operations = readonly DocumentOperation[];
 
@@ -84,7 +86,42 @@ export function notBuiltOn(state: unknown, undoing: Operations, remote: Operatio
   return leavingOut(operations, kept);
 }
 
-function undoingOf(state: unknown, change: Operations, remote: Operations): Undoing {
+/** What is left of a text that is typed and then deleted, with more around it or without; nothing for other edits. */
+function withoutTyped([typed, ...others]: TextChange, [gone, ...more]: TextChange): TextChange | undefined {
+  if (!typed || !gone || others.length + more.length > 0 || !isInsert(typed) || !isDelete(gone))
+    return undefined;
+  const [start, end] = [typed.p - gone.p, typed.p - gone.p + typed.i.length];
+  if (start < 0 || end > gone.d.length || !isUnmarked(typed.m) || !isUnmarked(gone.m)) return undefined;
+  const d = gone.d.slice(0, start) + gone.d.slice(end);
+  return d ? [{ ...gone, d }] : [];
+}
+
+/** Two edits of one text as one, or as none; nothing when they stay apart. */
+function asOneEdit(a: DocumentOperation | undefined, b: DocumentOperation): Operations | undefined {
+  if (!a || !isKind(a, ":change-content") || !isKind(b, ":change-content")) return undefined;
+  const [kind, params] = b;
+  if (a[1]["paragraph-id"] !== params["paragraph-id"] || !isSameField(a[1].field, params.field))
+    return undefined;
+  if (a[1]["other-id"] || params["other-id"]) return undefined;
+  const change = withoutTyped(a[1].change, params.change);
+  if (change) return change.length > 0 ? [[kind, { ...params, change }]] : [];
+  const lists = squash(a, b);
+  return lists.length < 2 ? lists.flat() : undefined;
+}
+
+/**
+ * What others have typed since and taken back counts as never typed. Else it would keep a line that goes, and what they
+ * took back with it, written before the step, would return with the line.
+ */
+const withoutTakenBack = (remote: Operations): Operations =>
+  remote.reduce<DocumentOperation[]>((left, operation) => {
+    const joined = asOneEdit(left.at(-1), operation);
+    left.splice(joined ? -1 : left.length, 1, ...(joined ?? [operation]));
+    return left;
+  }, []);
+
+function undoingOf(state: unknown, change: Operations, done: Operations): Undoing {
+  const remote = withoutTakenBack(done);
   const own = notBuiltOn(state, inverseOf(change), remote);
   const transformed = (options?: TransformOptions) => {
     const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true, ...options });
