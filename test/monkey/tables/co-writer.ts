@@ -1,8 +1,10 @@
 // What a co-writer does to a text in which somebody is writing.
 import { setTimeout as sleep } from "node:timers/promises";
+import { equal, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { footnotesPath } from "@model/notes/footnotes";
 import type { Hands } from "./pair";
 import type { Deed, Scene } from "./subjects";
 
@@ -11,8 +13,10 @@ export const look = () => sleep(600);
 
 const isInScript = ({ order }: Scene) => order === mainOrder;
 
-const isDual = ({ lines, line }: Scene) =>
-  lines.some((each) => "id" in each && each.id === line && each.kind === ":dual");
+const isOfKind = ({ lines, line }: Scene, ...kinds: readonly Keyword[]) =>
+  lines.some((each) => "id" in each && each.id === line && kinds.includes(each.kind));
+
+const isDual = (scene: Scene) => isOfKind(scene, ":dual");
 
 /** The script's lines by their scenes. */
 async function scenes(hands: Hands): Promise<ParagraphId[][]> {
@@ -31,6 +35,14 @@ async function selectScene(hands: Hands, scene: Scene): Promise<void> {
 }
 
 const own = ({ line, order }: Scene) => ({ id: line, order });
+
+/** In whose text or works one writes. */
+const footnoteOf = ({ id, order }: Scene["field"]) =>
+  equal(order, footnotesPath)
+    ? id
+    : order?.[1] === ":paragraphs" && order[3] !== ":alts"
+      ? order[2]
+      : undefined;
 
 /** In the contents. */
 const row = (id: ParagraphId) => `#nav-outline-${id}`;
@@ -118,9 +130,25 @@ export const deeds: readonly Deed[] = [
     },
   },
   {
+    name: "delete the marker and the footnote",
+    concerns: ({ field }) => footnoteOf(field) !== undefined,
+    act: async (hands, scene) => {
+      await hands.select(own(scene), (await hands.textOf({ id: scene.line })).indexOf("*"), 1);
+      await hands.press("Delete");
+      await look();
+      await hands.send(":footnotes/delete-orphans");
+    },
+  },
+  {
+    name: "remove the cited work",
+    concerns: ({ field }) => footnoteOf(field) !== undefined && field.order !== footnotesPath,
+    act: (hands, { field }) =>
+      hands.send(":references/remove", { "footnote-id": footnoteOf(field), "reference-id": field.id }),
+  },
+  {
     name: "join with the line above",
     "joins?": true,
-    concerns: (scene) => !isDual(scene),
+    concerns: (scene) => !isOfKind(scene, ":dual", ":image"),
     act: async (hands, scene) => {
       await hands.select(own(scene), 0);
       await hands.press("Backspace");
@@ -194,7 +222,7 @@ export const deeds: readonly Deed[] = [
   },
   {
     name: "bring an alternate to the page",
-    concerns: isInScript,
+    concerns: (scene) => isInScript(scene) && !isOfKind(scene, ":image"),
     given: ({ line }) => {
       const fields = { content: { t: "The other version." }, "alt?": true, "parent-id": line };
       const alternate = newParagraph(":general", { ...fields, "force-id": otherVersion });

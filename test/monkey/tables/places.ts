@@ -3,7 +3,7 @@ import { dict, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
-import { footnotesPath, newFootnoteOps } from "@model/notes/footnotes";
+import { footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { newNoteOps } from "@model/notes/note-ops";
 import type { Flavour } from "../../../scripts/flavours.js";
 import type { Given } from "../../writer";
@@ -89,6 +89,7 @@ const inScript: readonly Place[] = [
     [
       ["list item", [":list", "Tea"], [":list", "Old ^milk", { "indent-level": 1 }], [":list", "Salt"]],
       ["quote", [":quote", "The old ^boat waits."]],
+      ["picture's description", [":image", "The old ^boat waits."]],
     ] satisfies Row[]
   ).map((row) => inText("plumetta", row)),
 ];
@@ -165,26 +166,38 @@ const besideScript: readonly Place[] = [
       };
     },
   },
-  {
-    name: "footnote",
-    flavour: "plumetta",
-    scene: (flavour) => {
-      const [first, second] = ["About gulls.", "The old boat waits."].map((t) => newFootnoteOps([], t));
-      const marker = (footnote: string) => [{ start: 3, end: 4, marks: { footnote } }];
-      const [above, line] = [first!, second!].map(({ id }) =>
-        newParagraph(":general", { content: { t: "See*.", ms: marker(id) } }),
-      );
-      return {
-        lines: script(flavour, [above!, line!]),
-        ops: [...first!.ops, ...second!.ops],
-        line: line!.id,
-        order: mainOrder,
-        field: { id: second!.id, order: footnotesPath, within: ".note-panel" },
-        ...around("The old ^boat waits."),
-        show: (window) => window.send(":notes/select", { id: ":footnote" }),
-      };
-    },
-  },
+  ...["footnote", "cited work"].map(
+    (name): Place => ({
+      name,
+      flavour: "plumetta",
+      scene: (flavour) => {
+        const work = webpageReference({ csljson: { id: "tides", title: "Tides" } }, "The old boat waits.");
+        const [first, second] = [
+          newFootnoteOps([], "About gulls."),
+          newFootnoteOps(name === "footnote" ? [] : [work], "The old boat waits."),
+        ];
+        const [above, line] = [first, second].map(({ id }) =>
+          newParagraph(":general", {
+            content: { t: "See*.", ms: [{ start: 3, end: 4, marks: { footnote: id } }] },
+          }),
+        );
+        return {
+          lines: script(flavour, [above!, line!]),
+          ops: [...first.ops, ...second.ops],
+          line: line!.id,
+          order: mainOrder,
+          field: {
+            within: ".note-panel",
+            ...(name === "footnote"
+              ? { id: second.id, order: footnotesPath }
+              : { id: work.id, name: ":locator", order: childOrder(second.id) }),
+          },
+          ...around("The old ^boat waits."),
+          show: (window) => window.send(":notes/select", { id: ":footnote" }),
+        };
+      },
+    }),
+  ),
 ];
 
 export const places: readonly Place[] = [...inScript, ...besideScript];

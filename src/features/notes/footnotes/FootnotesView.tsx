@@ -9,7 +9,7 @@ import { childOrder } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { citedWork, footnotesPath, shortCitation } from "@model/notes/footnotes";
-import { type MouseEvent, memo, useEffect, useMemo } from "react";
+import { type MouseEvent, memo, useEffect, useMemo, useRef } from "react";
 import { NoteField } from "../panel/NoteField";
 import { noIds } from "../parts";
 import { useCitableSources } from "./citable-sources";
@@ -145,11 +145,33 @@ const FootnoteRow = memo(function FootnoteRow({
   );
 });
 
+/**
+ * The footnotes in their order. One whose line a co-writer has put into the stash has no number, but stays in its place
+ * while somebody writes in it.
+ */
+function useRows(order: readonly ParagraphId[], orphans: readonly ParagraphId[]): readonly ParagraphId[] {
+  const caretId = useQuery(":selection/focus-id");
+  const path = useQuery(":selection/order-path");
+  const all = useQuery(":footnotes/ids") ?? noIds;
+  const id = all.find((each) => each === caretId || each === path?.[2]);
+  const shown = useRef(order);
+  let rows = order.filter((each) => !orphans.includes(each));
+  if (id && !order.includes(id) && !orphans.includes(id)) {
+    const above = shown.current.slice(0, shown.current.indexOf(id)).findLast((each) => rows.includes(each));
+    rows = rows.toSpliced(above ? rows.indexOf(above) + 1 : 0, 0, id);
+  }
+  useEffect(() => {
+    shown.current = rows;
+  });
+  return rows;
+}
+
 export function FootnotesView() {
   const { dispatch, text } = useApp();
   const order = useQuery(":notes/footnote-order") ?? noIds;
   const all = useQuery(":footnotes/ids");
   const orphans = useQuery(":footnotes/orphan-ids") ?? noIds;
+  const rows = useRows(order, orphans);
   const mayWrite = useQuery(":write-access?");
   const hasSources = useCitableSources().length > 0;
   const hasWorks = Boolean(useQuery(":current-account/zotero")) || hasSources;
@@ -158,10 +180,9 @@ export function FootnotesView() {
   return (
     <div className="note-body">
       <ol className="footnotes">
-        {order.map(
-          (id, index) =>
-            !orphans.includes(id) && <FootnoteRow key={id} id={id} number={index + 1} hasWorks={hasWorks} />,
-        )}
+        {rows.map((id) => (
+          <FootnoteRow key={id} id={id} number={order.indexOf(id) + 1} hasWorks={hasWorks} />
+        ))}
       </ol>
       {orphans.length > 0 && (
         <>
