@@ -51,3 +51,17 @@ test("a footnote stays whose line a co-writer deletes while it is written", () =
   expect(marked?.content?.ms?.[0]?.marks).toEqual({ footnote: footnote?.id });
   expect(footnote?.content?.t).toBe("Twice a day");
 });
+
+test.each([
+  [4, "The “So”* tide turns."],
+  [8, "The tide “So”* turns."],
+])("a quotation that is dropped at %i stands between its neighbours", (position, expected) => {
+  const line = newParagraph(":general", { content: { t: "The tide turns." } });
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({
+    state: { topic: [":drafts", "d"], "env-info": { app: "plumetta" }, document } as unknown as State,
+  });
+  const words = position === 8 ? " “So”" : "“So”";
+  window.dispatch(event(":footnotes/insert", { "paragraph-id": line.id, position, "cite-text": words }));
+  expect(orderParagraphs(window.state, mainOrder)[0]?.content?.t).toBe(expected);
+});

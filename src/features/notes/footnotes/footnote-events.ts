@@ -162,10 +162,15 @@ function insertFootnote(context: HandlerContext, request: Events[":footnotes/ins
   const references = request.references ?? referencesTo(state, request["zotero-keys"]);
   const reused = paragraphById(state, request["footnote-id"]);
   const footnote = reused ? { id: reused.id, ops: [] } : newFootnoteOps(references, request.content);
-  const length = paragraph.content?.t.length ?? 0;
-  const at = Math.min(place.offset ?? length, length);
+  const text = paragraph.content?.t ?? "";
+  const at = Math.min(place.offset ?? text.length, text.length);
   const words = request["cite-text"] ?? "";
-  const change = [{ p: at, i: "*", m: { footnote: footnote.id } }, ...(words ? [{ p: at, i: words }] : [])];
+  const isBeforeWord = words !== "" && /^[\p{L}\p{N}([“‘"]/u.test(text.slice(at));
+  const change = [
+    ...(isBeforeWord ? [{ p: at, i: " " }] : []),
+    { p: at, i: "*", m: { footnote: footnote.id } },
+    ...(words ? [{ p: at, i: words }] : []),
+  ];
   return mergeEffects(
     close,
     {
