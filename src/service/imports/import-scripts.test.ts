@@ -232,6 +232,20 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     expect(unprinted).toContain("[B]: https://b.example");
   });
 
+  test.each([
+    ["our own underlines", "*So* she _runs_.", ["general: i<So> she u<runs>."]],
+    ["others' may set italics", "__So__ she _runs_.", ["general: b<So> she i<runs>."]],
+    ["others' may set italics", "*So* she\n_runs_.", ["general: i<So> she i<runs>."]],
+    [
+      "a title",
+      "---\ntitle: 'Low Water'\n---\n# Low water\n\nTides.",
+      ["title: Low water", "general: Tides."],
+    ],
+    ["a title", "---\ntitle: Tides\n---\n# Low water", ["heading-1: Low water"]],
+  ])("Markdown with %s comes in as it is meant: %j", (_, source, expected) => {
+    expect(shown(readMarkdown(source).paragraphs)).toEqual(expected);
+  });
+
   test("a long footnote stays together", () => {
     const source = "One[^a] two.\n\n[^a]: First.\n\n    Second.\n\tThird.\n\nThree.";
     const { paragraphs, footnotes } = readMarkdown(source);

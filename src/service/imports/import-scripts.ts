@@ -1,7 +1,7 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { decode, dict, merge, put, values } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import type { ReadFile, ScriptFields } from "@model/files/import/read-file";
+import { comparableTitle, type ReadFile, type ScriptFields } from "@model/files/import/read-file";
 import type { Account } from "@service/accounts/records";
 import { addImportedThreads } from "@service/comments/add-comment";
 import { inTurns } from "@service/in-turns";
@@ -59,18 +59,12 @@ async function withPictures(
   return paragraphs === document.paragraphs ? document : { ...document, paragraphs };
 }
 
-const comparable = (title: string): string =>
-  title
-    .normalize("NFC")
-    .toLowerCase()
-    .replace(/[\s_]+/g, "");
-
 /** The file's title and author win over what the dialog filled in by itself, and lose to what the writer typed. */
 function chosenFields(fields: Fields, found: ScriptFields, offered: ScriptFields, account: Account) {
   const given = textFieldsOf(fields);
   const choose = (name: keyof ScriptFields, filledIn = "") => {
     const typed = given[name] ?? "";
-    const isTyped = typed.trim() !== "" && comparable(typed) !== comparable(filledIn);
+    const isTyped = typed.trim() !== "" && comparableTitle(typed) !== comparableTitle(filledIn);
     return (isTyped ? typed : found[name] || typed).normalize("NFC").slice(0, 2000);
   };
   return {

@@ -11,7 +11,13 @@ import {
   normaliseRichText,
   type RichText,
 } from "@model/document/rich-text";
-import { paragraphPerLine, type ReadFile, sliceRichText, trimRichText } from "@model/files/import/read-file";
+import {
+  comparableTitle,
+  paragraphPerLine,
+  type ReadFile,
+  sliceRichText,
+  trimRichText,
+} from "@model/files/import/read-file";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import markdownIt, { type Token } from "markdown-it";
 
@@ -29,6 +35,11 @@ blockParser.set({ maxNesting: Number.POSITIVE_INFINITY });
 blockParser.validateLink = (address) =>
   /^(?:https?:|mailto:|data:image\/|#|\.{0,2}\/)|\.(?:png|jpe?g|gif|md|html)$/i.test(address);
 
+/** This product underlines with "_". Hardly anybody else sets italics with both signs, in lines that are whole paragraphs. */
+const isOurs = (inline: readonly Token[]): boolean =>
+  ["*", "_"].every((sign) => inline.some(({ tag, markup }) => tag === "em" && markup === sign)) &&
+  !inline.some(({ type, markup }) => type === "softbreak" || markup === "__");
+
 type Definitions = { references?: Record<string, { href: string; title: string }> };
 
 /** Also gives the definitions of links that nothing uses, which no token holds. */
@@ -38,6 +49,8 @@ function parsed(text: string) {
   for (const token of tokens)
     if (token.type === "inline") token.children = parser.parseInline(token.content, found)[0]?.children ?? [];
   const inline = tokens.flatMap(({ children }) => children ?? []);
+  if (isOurs(inline))
+    for (const token of inline) if (token.tag === "em" && token.markup === "_") token.tag = "u";
   const used = new Set(inline.map((token) => token.attrGet("href") ?? token.attrGet("src")));
   const unused = Object.entries(found.references ?? {})
     .filter(([, { href }]) => !used.has(href))
@@ -64,6 +77,7 @@ parser.inline.ruler.before("link", "line break", (state, isSilent) => {
 const marksByTag = new Map<string, keyof Marks>([
   ["strong", "b"],
   ["em", "i"],
+  ["u", "u"],
   ["s", "s"],
   ["a", "link"],
 ]);
@@ -191,8 +205,13 @@ export function readMarkdown(given: string): ReadFile {
   });
   const { tokens, unused } = parsed(text);
   const paragraphs = blockParagraphs(tokens, footnotes);
-  const title = /^title:\s*"?(.*?)"?\s*$/m.exec(keys)?.[1];
-  if (!title && paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
+  const title = /^title:\s*(["']?)(.*?)\1\s*$/m.exec(keys)?.[2];
+  const [first] = paragraphs;
+  if (
+    first?.kind === ":heading-1" &&
+    (!title || comparableTitle(first.content?.t ?? "") === comparableTitle(title))
+  )
+    paragraphs[0] = { ...first, kind: ":title" };
   return {
     paragraphs,
     fields: { title },

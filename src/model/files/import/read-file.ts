@@ -42,6 +42,13 @@ export type ReadFile = {
 /** The file can't be imported. The message ends a sentence that names the file. */
 export class UnreadableFile extends Error {}
 
+/** The same for two ways to write one title, as in the name of a file. */
+export const comparableTitle = (title: string): string =>
+  title
+    .normalize("NFC")
+    .toLowerCase()
+    .replace(/[\s_]+/g, "");
+
 export const sliceRichText = (value: RichText, start: number, end: number): RichText =>
   splitRichText(splitRichText(value, end)[0], start)[1];
 
