@@ -46,6 +46,8 @@ const CAPTCHA_ORIGIN = "https://challenges.cloudflare.com";
 const MAX_USUAL_BYTES = 256 * 1024;
 /** Shorter bodies are taken whatever else their sender has under way. */
 const SMALL_BYTES = 16 * 1024;
+/** So long a visitor's body may be on its way while others wait for its room. */
+const LONGEST_VISIT_MS = 20_000;
 const compress = promisify(gzip);
 
 const cookiesOf = (request: IncomingMessage): ReadonlyMap<string, string> =>
@@ -168,7 +170,7 @@ export function httpHandler(service: Service) {
   const roomOfAccounts = openRoom(2 * settings.maxUploadBytes);
   const roomOfVisitor = openRoom(settings.maxBodyBytes);
   // Nobody knows how many networks one of them has.
-  const roomOfAllVisitors = openRoom(4 * settings.maxBodyBytes);
+  const roomOfAllVisitors = openRoom(4 * settings.maxBodyBytes, LONGEST_VISIT_MS);
   const longAnswers = fairTurns(Number.POSITIVE_INFINITY, MOST_LONG_ANSWERS);
 
   const senderOf = (request: IncomingMessage): string =>

@@ -15,3 +15,13 @@ test("a large body waits until its sender's others have left room, and for nobod
   await second;
   expect(entered).toEqual(["ada", "eve"]);
 });
+
+test("a body that never ends holds its room no longer than others can wait", async () => {
+  const roomFor = openRoom(100, 20);
+  const response = () => {
+    const own = new EventEmitter();
+    // Safe: the room only listens and cuts.
+    return Object.assign(own, { destroy: () => own.emit("close") }) as unknown as ServerResponse;
+  };
+  await Promise.all([1, 2, 3].map(() => roomFor("visitors", 90, response())));
+});

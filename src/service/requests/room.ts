@@ -21,9 +21,13 @@ export function openAllowance(most: number) {
 
 type Waiting = { readonly bytes: number; readonly enter: () => void };
 
-/** Settles when a body has room in the memory beside the others of its sender, which it takes until its answer is sent. */
+/**
+ * Settles when a body has room in the memory beside the others of its sender, which it takes until its answer is sent.
+ * After `longestMs` it loses it, and its line, when others wait.
+ */
 export function openRoom(
   most: number,
+  longestMs?: number,
 ): (sender: string, bytes: number, response: ServerResponse) => Promise<void> {
   const { take, leave } = openAllowance(most);
   const lines = new Map<string, Waiting[]>();
@@ -39,7 +43,9 @@ export function openRoom(
     const line = lines.get(sender);
     if (line) await new Promise<void>((enter) => line.push({ bytes, enter }));
     else if (!take(sender, bytes)) await new Promise<void>((enter) => lines.set(sender, [{ bytes, enter }]));
+    const watch = longestMs && setInterval(() => lines.has(sender) && response.destroy(), longestMs);
     const end = () => {
+      clearInterval(watch);
       leave(sender, bytes);
       enterNext(sender);
     };
