@@ -1,8 +1,9 @@
 // Work in steps. Between any two of them messages and requests are taken in, and those in whose name it is done take
-// turns: however much one of them has asked for, everybody else's next step comes after one of theirs.
+// turns: however much one of them has asked for, everybody else's next step comes before theirs.
 import { AsyncLocalStorage } from "node:async_hooks";
 import { fairQueue } from "@engines/jobs/fair-queue";
 import { encodeInPieces } from "@model/data";
+import { countTime, isResting, onRested, spentLately } from "./thread-time";
 
 const asking = new AsyncLocalStorage<string>();
 
@@ -12,13 +13,9 @@ export const inNameOf = <Result>(id: string, work: () => Result): Result => aski
 /** Nobody for the service's own work. */
 export const asker = (): string | undefined => asking.getStore();
 
-/** Whose step took longer than this waits as long with the next. */
-const LONG_MS = 50;
-
 type Waiting = { readonly id: string; readonly goOn: () => void };
 
 const waiting = fairQueue<Waiting>();
-const resting = new Set<string>();
 let isPlanned = false;
 
 function plan(): void {
@@ -28,25 +25,18 @@ function plan(): void {
   let next: Waiting | undefined;
   setImmediate(() => {
     start = performance.now();
-    next = waiting.next((id) => !resting.has(id));
+    next = waiting.next((id) => !isResting(id), spentLately);
     next?.goOn();
   });
   // By now it has gone as far as it does at once.
   setImmediate(() => {
     isPlanned = false;
     if (!next) return;
-    const { id } = next;
-    const took = performance.now() - start;
-    if (took > LONG_MS) {
-      resting.add(id);
-      setTimeout(() => {
-        resting.delete(id);
-        plan();
-      }, took);
-    }
+    countTime(next.id, performance.now() - start);
     plan();
   });
 }
+onRested(plan);
 
 /** Settles when the work may go on. */
 export const othersTurn = (): Promise<void> =>

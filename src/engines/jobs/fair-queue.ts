@@ -14,16 +14,25 @@ export function fairQueue<Item>() {
     putBack(accountId: string, item: Item): void {
       waiting.set(accountId, [item, ...(waiting.get(accountId) ?? [])]);
     },
-    /** Takes the first of the account that has waited longest for a turn, among those that may have one. */
-    next(mayGo: (accountId: string) => boolean = () => true): Item | undefined {
-      for (const [accountId, items] of waiting) {
-        if (!mayGo(accountId)) continue;
-        const item = items.shift();
-        waiting.delete(accountId);
-        if (items.length > 0) waiting.set(accountId, items);
-        return item;
+    /**
+     * Takes the first of the account that has used least, and among equals of the one that has waited longest for a turn.
+     * Those that may not go are passed over.
+     */
+    next(mayGo: (accountId: string) => boolean = () => true, used: (accountId: string) => number = () => 0) {
+      let best: string | undefined;
+      let least = Number.POSITIVE_INFINITY;
+      for (const accountId of waiting.keys()) {
+        const own = used(accountId);
+        if (own >= least || !mayGo(accountId)) continue;
+        best = accountId;
+        least = own;
       }
-      return undefined;
+      if (best === undefined) return undefined;
+      const items = waiting.get(best)!;
+      const item = items.shift();
+      waiting.delete(best);
+      if (items.length > 0) waiting.set(best, items);
+      return item;
     },
     count: (accountId: string): number => waiting.get(accountId)?.length ?? 0,
   };

@@ -9,6 +9,7 @@ import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
 import { storageTrouble } from "@service/storage/trouble";
+import { countTime, isResting, onRested, spentLately } from "@service/thread-time";
 import { receiveCall } from "./long-calls";
 import { disconnected, messageOf, type Steps } from "./registry";
 import { isLong, Refusal, receive } from "./request-checks";
@@ -244,8 +245,6 @@ function unstoredReports() {
   };
 }
 
-/** Whose message takes longer than this waits as long with the next, so that the others get their turn. */
-const LONG_MS = 250;
 /** After so long, what has been done goes to disk and is answered; the rest waits. */
 const TOGETHER_MS = 25;
 
@@ -270,30 +269,22 @@ export function openInbox(service: Service) {
   let isClosed = false;
   const reportUnstored = unstoredReports();
 
-  /** Accounts whose last message held everybody up. */
-  const resting = new Set<string>();
-
-  function rest(accountId: string, milliseconds: number): void {
-    resting.add(accountId);
-    setTimeout(() => {
-      resting.delete(accountId);
-      plan();
-    }, milliseconds).unref();
-  }
+  /** Accounts whose next message needs a draft that is being read. */
+  const preparing = new Set<string>();
 
   /** The account's other messages wait, too. */
   function runAfter(task: Task, ready: Promise<void>): void {
     const { accountId } = task.connection;
     let waitsFor = task.waitsFor;
     waiting.putBack(accountId, { ...task, waitsFor: () => waitsFor?.() });
-    resting.add(accountId);
+    preparing.add(accountId);
     void ready
       .catch((error: unknown) => {
         log.error("A draft could not be read", error);
         waitsFor = undefined;
       })
       .then(() => {
-        resting.delete(accountId);
+        preparing.delete(accountId);
         plan();
       });
   }
@@ -315,8 +306,7 @@ export function openInbox(service: Service) {
     }
     if (isDone) handled?.();
     else waiting.putBack(connection.accountId, task);
-    const took = performance.now() - start;
-    if (took > LONG_MS) rest(connection.accountId, took);
+    countTime(connection.accountId, performance.now() - start);
   }
 
   function runSome(): void {
@@ -327,7 +317,7 @@ export function openInbox(service: Service) {
     try {
       store.transaction(() => {
         while (performance.now() - start < TOGETHER_MS) {
-          const task = waiting.next((accountId) => !resting.has(accountId));
+          const task = waiting.next((id) => !preparing.has(id) && !isResting(id), spentLately);
           if (!task) return;
           const ready = inNameOf(task.connection.accountId, () => task.waitsFor?.());
           if (ready) {
@@ -353,6 +343,8 @@ export function openInbox(service: Service) {
     if (!isPlanned) setImmediate(runSome);
     isPlanned = true;
   }
+
+  const stopWaking = onRested(plan);
 
   function add(task: Task): void {
     waiting.add(task.connection.accountId, task);
@@ -406,6 +398,7 @@ export function openInbox(service: Service) {
     /** What still waits gets no answer, so its windows send it again. */
     close(): void {
       isClosed = true;
+      stopWaking();
     },
     /** The last that comes from a connection. */
     end: (connection: Connection): void =>
