@@ -129,7 +129,8 @@ function productionItem(app: App, paragraph: Paragraph, orderPath: OrderPath): E
   const own = { "paragraph-id": paragraph.id };
   const stashId = paragraph["omitted?"] && paragraph["placeholder-for-stash"];
   if (paragraph.kind !== ":scene") {
-    const hasNumber = Boolean(paragraph["scene-number"]);
+    // Until the scenes are numbered, the paragraph only is to have one.
+    const hasNumber = Boolean(paragraph["scene-number"] || paragraph["scene-number?"]);
     return entry(event(hasNumber ? ":scenes/remove-number" : ":scenes/add-number", own), {
       label: hasNumber
         ? text("element-menu/remove-number", "Remove scene no.")

@@ -7,32 +7,39 @@ import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { Select } from "@client/ui/pickers/Select";
-import { type Document, paragraphById } from "@model/document/paragraph";
+import { lookup } from "@model/data";
+import { tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
+import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type Breakdown, taggingSceneIds } from "@model/production/breakdown";
+import { taggingSceneIds } from "@model/production/breakdown";
 import { shortSceneLabel, taggingById } from "@model/production/taggings";
 import type { Tagging, TagId } from "@model/production/types";
 import { useState } from "react";
 import { TagSelect, useVisibleTags } from "../tags/TagLabel";
 import type { MergeRequest } from "./tagging-events";
 
-/** The scenes of a tagging by their numbers, or by their places while they have none. */
-export const scenesText = (document: Document | undefined, breakdown: Breakdown, id: ParagraphId): string =>
-  taggingSceneIds(breakdown, id)
-    .flatMap((sceneId) => paragraphById({ document }, sceneId) ?? [])
-    .map((scene) => {
-      const place = breakdown["nav-items"].get(scene.id)?.index;
-      return shortSceneLabel({
-        ...(place !== undefined && { "temp-scene-number": { base: place + 1, sub: [] } }),
-        ...scene,
-      });
-    })
-    .join(", ");
+/** Gives the scenes of a tagging by the numbers that the page shows, or by their places while it shows none. */
+export function useScenesText(): (id: ParagraphId) => string {
+  const breakdown = useQuery(":breakdown-mode/analysis");
+  const document = useQuery(":breakdown-mode/analysed");
+  const places = useQuery(":analysis/places");
+  const shown = places && tempSceneNumbersOf(places);
+  return (id) =>
+    taggingSceneIds(breakdown, id)
+      .flatMap((sceneId) => paragraphById({ document }, sceneId) ?? [])
+      .map((scene) => {
+        const place = breakdown["nav-items"].get(scene.id)?.index;
+        const number = lookup(shown, scene.id) ?? (place !== undefined && { base: place + 1, sub: [] });
+        return shortSceneLabel({ ...(number && { "temp-scene-number": number }), ...scene });
+      })
+      .join(", ");
+}
 
 /** The other taggings of the category; of several that are merged, one may be the target, and those come first. */
 function useCandidates({ "from-ids": fromIds, "paragraph-id": paragraphId }: MergeRequest) {
   const breakdown = useQuery(":breakdown-mode/analysis");
   const document = useQuery(":breakdown-mode/analysed");
+  const scenesOf = useScenesText();
   const ofTag =
     breakdown["taggings-by-tag"].get(taggingById({ document }, fromIds[0])?.["tag-id"] ?? "") ?? [];
   const isSource = ({ id }: Tagging) => fromIds.includes(id);
@@ -44,7 +51,7 @@ function useCandidates({ "from-ids": fromIds, "paragraph-id": paragraphId }: Mer
   const inScene = paragraphId
     ? all.filter(({ id }) => breakdown.taggings.get(id)?.["scene-ids"].has(sceneId))
     : all;
-  return { all, inScene, scenesOf: (id: ParagraphId) => scenesText(document, breakdown, id) };
+  return { all, inScene, scenesOf };
 }
 
 type MergeProps = {

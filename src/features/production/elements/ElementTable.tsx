@@ -9,7 +9,7 @@ import { taggingTitle } from "@model/production/taggings";
 import { tagName } from "@model/production/tags";
 import type { Tagging } from "@model/production/types";
 import { type DragEvent, type KeyboardEvent, useState } from "react";
-import { scenesText } from "../breakdown/TaggingDialogs";
+import { useScenesText } from "../breakdown/TaggingDialogs";
 import { WindowedTable } from "../parts/WindowedTable";
 import type { ElementsView } from "./state";
 
@@ -82,11 +82,7 @@ function ElementRow({
   const { isOver, handlers } = useTaggingDrop(!isSelected, () =>
     dispatch(event(":breakdown-taggings/drop-on-tagging", own)),
   );
-  const scenes = scenesText(
-    useQuery(":breakdown-mode/analysed"),
-    useQuery(":breakdown-mode/analysis"),
-    tagging.id,
-  );
+  const scenes = useScenesText()(tagging.id);
   const open = event(":breakdown-taggings/set-active-tagging", own);
   return (
     <tr
