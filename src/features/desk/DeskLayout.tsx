@@ -1,10 +1,8 @@
-import { event } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Placed, placeView } from "@client/shell/places";
 import { LoadingDots } from "@client/ui/displays/Dots";
-import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
@@ -12,10 +10,7 @@ import { DeskSidebar, HelpEntries, ReviewsEntry, TeamsEntry } from "./DeskSideba
 import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
 import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
-import { NewProjectDialog } from "./projects/NewProjectDialog";
 import { ProjectsHeader, ProjectsTab } from "./projects/ProjectsTab";
-import { DeleteScriptDialog } from "./scripts/DeleteScriptDialog";
-import { NewScriptDialog } from "./scripts/NewScriptDialog";
 
 function DeskLayout() {
   const isNarrow = useQuery(":window/narrow?");
@@ -24,7 +19,7 @@ function DeskLayout() {
   if (!useQuery(":desk/loaded?")) return <LoadingScreen />;
   return (
     <div className={classes("desk", isNarrow && "is-narrow")} inert={isLeaving}>
-      <Dialogs />
+      <Placed at="desk/dialogs" />
       {!isNarrow && <DeskSidebar />}
       <DeskArea />
     </div>
@@ -66,34 +61,6 @@ function LoadingScreen() {
         </button>
       )}
     </div>
-  );
-}
-
-function Dialogs() {
-  const isNewProject = useQuery(":desk.projects/new")?.["open?"];
-  const isNewScript = useQuery(":scripts/new")?.["open?"];
-  const deletedId = useQuery(":scripts/delete");
-  return (
-    <>
-      <Modal
-        open={isNewProject}
-        shadowEvent={event(":projects.new/cancel")}
-        aria-labelledby="new-project-title"
-      >
-        {isNewProject && <NewProjectDialog />}
-      </Modal>
-      <Modal open={isNewScript} shadowEvent={event(":scripts.new/cancel")} aria-labelledby="new-script-title">
-        {isNewScript && <NewScriptDialog />}
-      </Modal>
-      <Modal
-        open={Boolean(deletedId)}
-        shadowEvent={event(":scripts/request-delete", { "script-id": null })}
-        role="alertdialog"
-        aria-labelledby="delete-script-title"
-      >
-        {deletedId && <DeleteScriptDialog key={deletedId} id={deletedId} />}
-      </Modal>
-    </>
   );
 }
 

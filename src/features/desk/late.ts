@@ -1,4 +1,5 @@
 import { placeView } from "@client/shell/places";
+import { DeskDialogs } from "./DeskDialogs";
 import { DeskFooter } from "./DeskFooter";
 import { DeskBanners } from "./dashboard/DeskBanners";
 import { KanbanBoard } from "./kanban/KanbanBoard";
@@ -9,6 +10,7 @@ import "./kanban/drag-state";
 import "./desk-late.css";
 
 placeView("desk/banners", DeskBanners);
+placeView("desk/dialogs", DeskDialogs);
 placeView("desk/footer", DeskFooter);
 placeView("desk/kanban", KanbanBoard);
 placeView("desk/reviews", ReviewList);
