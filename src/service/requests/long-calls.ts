@@ -3,7 +3,12 @@ import { longestOf } from "./registry";
 import { Refusal, receiveInTurns } from "./request-checks";
 
 /** As our clients write it: a message begins with its id, and a request with what it asks for. */
-export const idAtStart = (text: string): unknown => /\["~(:[^"]+)"/.exec(text.slice(0, 200))?.[1];
+const idAtStart = (text: string): unknown => /\["~(:[^"]+)"/.exec(text.slice(0, 200))?.[1];
+
+const longestWith = (id: unknown): number => longestOf(id as Keyword); // safe: what is no known id has the usual limit
+
+/** How long a call that begins like this can be. */
+export const longestCall = (start: string): number => longestWith(idAtStart(start));
 
 function idIn(value: unknown): unknown {
   const call = isRecord(value) ? (value["mutation"] ?? value["query"]) : value;
@@ -11,7 +16,7 @@ function idIn(value: unknown): unknown {
 }
 
 function refuseLong({ length }: string, id: unknown): void {
-  if (length <= longestOf(id as Keyword)) return; // safe: what is no known id has the usual limit
+  if (length <= longestWith(id)) return;
   const error = "This is longer than it can be.";
   throw new Refusal(413, { "backend.mutations/error": error, error });
 }

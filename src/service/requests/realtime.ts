@@ -9,6 +9,7 @@ import { Server, type Socket } from "socket.io";
 import { openInbox } from "./connections";
 import { browserIdOf, isOwnOrigin, senderAddress } from "./http";
 import { isKnownHost } from "./known-host";
+import { longestCall } from "./long-calls";
 import { openAllowance } from "./room";
 
 const textOf = (value: unknown): string | undefined =>
@@ -34,11 +35,19 @@ function onMessages(
 ): void {
   let pieces: string[] = [];
   let bytes = 0;
+  /** In letters. Of what is longer the beginning is enough to refuse it. */
+  let longest = 0;
+  let length = 0;
+  const keep = (text: string): void => {
+    if (pieces.length === 0) longest = longestCall(text);
+    if (length <= longest) pieces.push(text);
+    length += text.length;
+  };
   const add = (text: unknown): boolean => {
     const size = typeof text === "string" ? Buffer.byteLength(text) : Number.POSITIVE_INFINITY;
     const isTaken = bytes + size <= most && allowance.take(sender, size);
     if (isTaken) {
-      pieces.push(String(text));
+      keep(String(text));
       bytes += size;
     } else socket.conn.close();
     return isTaken;
@@ -47,6 +56,7 @@ function onMessages(
     const [text, size] = [pieces.join(""), bytes];
     pieces = [];
     bytes = 0;
+    length = 0;
     return [text, () => allowance.leave(sender, size)];
   };
   socket.on("piece", (text: unknown, acknowledge: unknown) => {
