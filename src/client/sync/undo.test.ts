@@ -14,6 +14,7 @@ import type { Field } from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "@model/operations/dual-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
+import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
 import "./undo";
@@ -38,7 +39,8 @@ test.each([
 ] as const)("on the board, undoing a card's field %s gives it the caret: %s", (field, takesCaret) => {
   const card = newParagraph(":outline/beat");
   const document = { paragraphs: dictById([card]), "paragraph-order": [], outline: { beats: [card.id] } };
-  const edit = { ui: { toggles: dict([[":outline/board?", true]]) } };
+  const ui = { toggles: dict([[":outline/board?", true]]) };
+  const edit = { ui, selection: { "order-path": beatsPath } };
   const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
   window.dispatch(event(":undo/focus", { "paragraph-id": card.id, ...(field && { field }) }));
   expect(window.state.edit?.selection?.["focus-id"] === card.id).toBe(takesCaret);

@@ -148,8 +148,9 @@ handle(":undo/focus", ({ state }, place) => {
     };
   }
   const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
-  // A card that was only moved or coloured stays closed.
-  const isWrittenCard = place.field && showsBeats(editorView(state)) && isIn(beatsPath);
+  // A card that was only moved or coloured stays closed, and who names an act above it goes on there.
+  if (!place.field && !place["order-path"] && isIn(beatsPath)) return;
+  const isWrittenCard = showsBeats(editorView(state)) && isIn(beatsPath);
   const path = item ? childOrder(item) : (place["order-path"] ?? (isWrittenCard ? beatsPath : undefined));
   // A record beside the text, such as a breakdown element, has no place for a caret.
   if (!path && ![mainOrder, currentOrder(state)].some(isIn)) return;

@@ -38,6 +38,8 @@ export type CommandEntry = Keys & {
   /** Text inputs keep their keys, except for the entries that name them. */
   readonly "from-inputs"?: readonly InputId[] | ":all";
   readonly "only-from-inputs"?: readonly InputId[];
+  /** Also from inputs that show what the draft has, with nothing typed besides. */
+  readonly "from-stored?"?: boolean;
   /** Only while nothing has the keyboard. */
   readonly "on-body?"?: boolean;
   /** Without any event the key is only kept from the browser. */

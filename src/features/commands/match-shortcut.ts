@@ -54,6 +54,7 @@ function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, pl
   if (pressed.key === "Tab" && isOnControl) return false;
   const { "from-inputs": from = [], "only-from-inputs": only } = entry;
   if (!place["in-input?"]) return !only;
+  if (place["is-stored?"] && entry["from-stored?"]) return true;
   return from === ":all" || [...from, ...(only ?? [])].some((id) => id === place["input-id"]);
 }
 

@@ -16,6 +16,8 @@ declare module "@client/core/loop/events" {
 export type KeyPlace = {
   readonly "in-input?"?: boolean;
   readonly "input-id"?: string;
+  /** Nothing is typed in the input that the draft doesn't have, so undo and redo mean that. */
+  readonly "is-stored?"?: boolean;
   /** In an editable element, such as a paragraph or a comment. */
   readonly "in-text?"?: boolean;
   /** A dialog covers the page. */
@@ -74,6 +76,7 @@ listenOnPage((system) => {
     const command = matchShortcut?.(system, descriptor, {
       "in-input?": Boolean(input),
       "input-id": input?.id,
+      "is-stored?": input?.matches("[data-stored=true]"),
       "in-text?": target.isContentEditable,
       "in-dialog?": isCovered(window),
     });

@@ -21,6 +21,7 @@ export function CommittedInput({ value, onCommit, className, ...input }: Committ
       autoComplete="off"
       {...input}
       className={classes("field", className)}
+      data-stored={typed === undefined}
       value={typed ?? value}
       onChange={({ target }) => setTyped(target.value)}
       onBlur={() => {

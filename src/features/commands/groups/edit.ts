@@ -80,6 +80,7 @@ export const editEntries: readonly CommandEntry[] = [
     event: event(":undo"),
     descs: ["Undo"],
     "from-inputs": ["replace-input"],
+    "from-stored?": true,
     "shortcut-id": ":format/undo",
   },
   // Linux and Android know both ways.
@@ -87,6 +88,7 @@ export const editEntries: readonly CommandEntry[] = [
     ...keys("Mod+Shift+z"),
     contexts: [":editing", ":workplace"],
     event: event(":redo"),
+    "from-stored?": true,
     descs: ["Redo"],
     platforms: [":ios", ":mac", ":android", ":other"],
     "shortcut-id": ":format/redo",
@@ -95,6 +97,7 @@ export const editEntries: readonly CommandEntry[] = [
     ...keys("Mod+y"),
     contexts: [":editing", ":workplace"],
     event: event(":redo"),
+    "from-stored?": true,
     descs: ["Redo"],
     platforms: [":win", ":android", ":other"],
     "shortcut-id": ":format/redo",

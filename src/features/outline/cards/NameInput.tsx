@@ -32,6 +32,7 @@ export function NameInput({ id, value, placeholder, isEditable, change, classNam
       // What Safari puts back when the writer returns to the page.
       defaultValue={value}
       autoComplete="off"
+      data-stored
       // Except for who presses into it, the next letters take the place of the name.
       onFocus={({ target }) => target.matches(":active") || target.select()}
       onChange={({ target }) => dispatch(change(target.value))}

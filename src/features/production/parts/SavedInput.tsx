@@ -38,6 +38,7 @@ export function SavedInput({
     id,
     placeholder,
     "aria-label": label,
+    "data-stored": typed === undefined,
     value: typed ?? value,
     disabled: !mayWrite || isDisabled,
     autoComplete: "off",

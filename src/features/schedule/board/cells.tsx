@@ -73,6 +73,7 @@ export function ValueInput({
       aria-label={label}
       placeholder={placeholder}
       readOnly={disabled || !mayWrite}
+      data-stored={typed === undefined}
       value={typed ?? cellText(value, type)}
       onFocus={({ target }) => target.select()}
       onChange={({ target: { value: text } }) => {
