@@ -1,6 +1,7 @@
-import { lookup } from "@model/data";
+import { lookup, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
+import { dropBeatsOps } from "@model/outline/board-drops";
 import { beatsPath } from "@model/outline/cards";
 import type { Episode } from "@model/outline/season";
 import { boardOf, scriptOf } from "@model/outline/test-outline";
@@ -52,6 +53,46 @@ describe("the outline of a screenplay", () => {
 
   const stored = (draft: string, show = boardOf) =>
     expect.poll(async () => show({ document: await writer.document(draft) }), patient);
+
+  test("who types in a name or a title goes on there when a co-writer moves its beat, and can undo it", async () => {
+    const draft = await story(writer);
+    const other = await Writer.signUp(product);
+    await writer.share(draft, other);
+    const moveToInbox = async (title: string) => {
+      const document = await other.document(draft);
+      const beat = Array.from(values(document.paragraphs)).find((each) => each.title?.t.startsWith(title))!;
+      const drop = { "beat-ids": [beat.id], "inbox?": true, now: new Date() };
+      await other.edit(draft, ...dropBeatsOps({ document }, drop));
+    };
+    const page = await writer.open(`/drafts/${draft}`);
+    await writable(page);
+    const typeWhile = async (words: string, act: Promise<unknown>) => {
+      // Slowly enough for the edit to come in the middle.
+      await page.keyboard.type(words, { delay: 100 });
+      await act;
+      await page.keyboard.type(".");
+    };
+    await page.locator(".contents-act").last().click(patient);
+    await press(page, "End");
+    await typeWhile(" goes on in the contents", moveToInbox("C"));
+    await stored(draft).toBe("One: A B | Two goes on in the contents.: D | inbox: C");
+    await row(page, "B").getByRole("button", { name: "Edit beat" }).first().click();
+    await typeWhile(" goes on in the inbox", moveToInbox("B"));
+    await stored(draft).toContain("B goes on in the inbox.");
+
+    await page.goto(`${product.url}/drafts/${draft}?view=board`);
+    await page.locator(".beat-card").first().click(patient);
+    await page.locator(".column-name").first().click();
+    await press(page, "End");
+    await page.keyboard.type(" act");
+    await stored(draft).toContain("One act: A");
+    await press(page, "Control+z");
+    await stored(draft).toContain("One: A");
+    await page.keyboard.type("!");
+    await stored(draft).toContain("One!: A");
+    const headings = (await writer.texts(draft)).filter(([kind]) => kind === ":scene");
+    expect(headings.map(([, text]) => text)).toEqual(["A1", "D1"]);
+  });
 
   test("a template is named and rearranged, and script, contents, treatment, arc and a co-writer follow", async () => {
     const draft = await writer.newDraft();

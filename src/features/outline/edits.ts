@@ -32,11 +32,11 @@ export const collapsedFlag = (list: ElementList) => [":outline.world/collapsed",
 export const asLayout = (setting: unknown): BoardLayout =>
   setting === ":arc" || setting === ":treatment" ? setting : ":columns";
 
-/** Nothing while the page shows: always in a narrow window, also when a wide one left the draft on its board. */
 /** The field for the name of an act or a sequence, which the board and the contents show. */
 export const nameFieldId = (of: "act" | "sequence", beat: ParagraphId, isInContents = false): string =>
   `${isInContents ? "contents-" : ""}${of}-name-${beat}`;
 
+/** Nothing while the page shows: always in a narrow window, also when a wide one left the draft on its board. */
 export const shownLayout = (state: State): BoardLayout | undefined =>
   isUiToggled(state, ":outline/board?") && !isNarrowWindow(state)
     ? asLayout(uiSetting(state, ":board-layout"))

@@ -239,7 +239,8 @@ export function isWriting(pressed: KeyboardEvent): boolean {
 const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
   (altKey || metaKey) && key.startsWith("Arrow");
 
-function hold(pressed: KeyboardEvent): void {
+/** The key waits with those that are held. */
+export function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
   if (awaited?.isText) {
     // The text may have the keyboard since a moment ago, and the held words come first.

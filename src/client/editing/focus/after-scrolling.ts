@@ -3,7 +3,14 @@ import { isUiToggled } from "@client/core/state/accessors";
 import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
-import { areKeysHeld, holdForText, isWriting, keptKeys, pressAgain } from "@client/core/window/held-keys";
+import {
+  areKeysHeld,
+  hold,
+  holdForText,
+  isWriting,
+  keptKeys,
+  pressAgain,
+} from "@client/core/window/held-keys";
 import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
@@ -57,9 +64,13 @@ listenOnPage((system) => {
       return;
     }
     flushSync(() => system.dispatch(back));
-    // A card that has closed since shows nothing to write in.
     const state = system[":app-state"].value;
-    if (document.activeElement === document.body && isInCardBesidePage(state))
+    const isLost = document.activeElement === document.body && isInCardBesidePage(state);
+    // A co-writer may have moved the card out of sight.
+    if (isLost) system.dispatch(event(":outline/card-left", { "card-id": focusedId(state)! }));
+    if (isLost && areKeysHeld()) return hold(pressed);
+    // One that has closed since shows nothing to write in.
+    if (isLost)
       flushSync(() => {
         system.dispatch(event(":focus/unset"));
         system.dispatch(backToText(state));

@@ -3,6 +3,7 @@
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { followEdits, isRemote } from "@client/core/loop/guards";
 import { openDraftId } from "@client/core/state/accessors";
 import { isInInput } from "@client/core/window/covered";
 import {
@@ -27,6 +28,8 @@ declare module "@client/core/loop/effects" {
     readonly "before-reload"?: { readonly "in-text?": boolean };
     /** A draft opens in which the writer goes on: their next words wait for its text. */
     readonly "hold-words"?: true;
+    /** A co-writer's edit may take away the field outside the text that has the keyboard, such as that of a name. */
+    readonly "guard-field"?: true;
     /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
   }
@@ -91,8 +94,8 @@ handle(":typing/hand-back", ({ state, text }, { typed }) => {
 
 const isGoingOn = (now: number): boolean => now - typedAt < SEEN_MS;
 
-const drop = ({ performance }: Window): void => {
-  isDropping = typedAt > Number.NEGATIVE_INFINITY;
+const drop = ({ performance }: Window, isMeantElsewhere = typedAt > Number.NEGATIVE_INFINITY): void => {
+  isDropping = isMeantElsewhere;
   // Who was thinking about their next word doesn't see it at once either.
   if (isDropping) typedAt = performance.now();
 };
@@ -102,6 +105,28 @@ effect("drop-typing", (_, system) => {
   for (const pressed of takeHeldKeys(true)) dropKey(system, pressed);
   drop(system.platform.window);
 });
+
+/** The field outside the text that had the keyboard when a co-writer's edit came, which may take it away. */
+let guarded: { readonly field: Element; readonly since: number } | undefined;
+
+followEdits((_, operations) => (operations.some(isRemote) ? { "guard-field": true } : undefined));
+
+effect("guard-field", (_, { platform: { window } }) => {
+  const field = window.document.activeElement;
+  // Nor the one in which an input method writes for a text.
+  guarded =
+    isField(field) && !field?.matches(".held-words")
+      ? { field: field!, since: window.performance.now() }
+      : undefined;
+});
+
+/** Letters close nothing, so it was the co-writer. The view may have followed the edit only later. */
+function isFieldGone(pressed: KeyboardEvent): boolean {
+  const { field, since } = guarded ?? {};
+  // Its writer may go on in another one, which is still to come.
+  if (!field || field.isConnected || isField(pressed.target) || areKeysHeld()) return false;
+  return isGoingOn(pressed.timeStamp) || pressed.timeStamp - since! < SEEN_MS;
+}
 
 effect("hold-words", (_, system) => {
   const { ":app-state": app, platform } = system;
@@ -132,6 +157,10 @@ listenOnPage((system) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
     const { target } = pressed;
+    if (isFieldGone(pressed)) drop(window, true);
+    // What any other key does, its writer wants. In an empty field, Backspace may close that.
+    const isErasing = pressed.key === "Backspace" && !(target as HTMLInputElement).value;
+    if (!isTyped(pressed) || pressed.key === "Enter" || isErasing || isDropping) guarded = undefined;
     // A field of the window around the text, such as that of a search, may still be there. Enter ends the typing in it.
     const isStillThere = isField(target) && target === typedIn;
     isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
@@ -153,6 +182,7 @@ listenOnPage((system) => {
     "pointerdown",
     ({ target }) => {
       isDropping = false;
+      guarded = undefined;
       // Without the caret, a paragraph has no editor yet.
       const isText = (target as Element).closest("[data-text-of], [contenteditable=true]");
       typedAt = isText ? window.performance.now() : Number.NEGATIVE_INFINITY;

@@ -4,6 +4,7 @@ import { useShownText } from "@client/ui/inputs/use-shown-text";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useRef } from "react";
+import { carriedCaret } from "./name-follows";
 
 type Props = {
   readonly id?: string;
@@ -34,7 +35,11 @@ export function NameInput({ id, value, placeholder, isEditable, change, classNam
       autoComplete="off"
       data-stored
       // Except for who presses into it, the next letters take the place of the name.
-      onFocus={({ target }) => target.matches(":active") || target.select()}
+      onFocus={({ target }) => {
+        const caret = carriedCaret(target.id);
+        if (caret) target.setSelectionRange(caret[1], caret[2]);
+        else if (!target.matches(":active")) target.select();
+      }}
       onChange={({ target }) => dispatch(change(target.value))}
       onKeyDown={(pressed) => {
         if (pressed.key !== "Enter") return;

@@ -25,6 +25,7 @@ import {
 } from "@model/outline/outline";
 import { setCardField } from "../beats/beat-events";
 import { hiddenUnder } from "../beats/sub-beat-events";
+import { isEditedInContents } from "../contents/contents-events";
 import { collapsedFlag, shownLayout } from "../edits";
 import { hiddenBeats } from "../queries";
 import { knownCard } from "../season/season-state";
@@ -131,7 +132,12 @@ handle(":outline/fit-window", ({ state }) => {
 handle(":outline/card-left", ({ state }, { "card-id": id }) => {
   const beat = paragraphById(state, id);
   const view = editorView(state);
-  if (id !== focusedId(state) || !isBeat(beat) || !(view === ":board" || view === ":treatment")) return;
+  if (id !== focusedId(state) || !isBeat(beat)) return;
+  if (view === ":script" && isEditedInContents(state, id)) {
+    const place = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret: focusPosition(state, id) };
+    return { "dispatch-after": [event(":nav-outline/select-item", place)] };
+  }
+  if (!(view === ":board" || view === ":treatment")) return;
   // Only the board has an inbox.
   const toBoard = view === ":treatment" && !isOnBoard(state, id);
   return mergeEffects(

@@ -104,6 +104,17 @@ function scrollToRow(state: State, id: ParagraphId, align?: "center"): Effects {
   return index < 0 ? {} : { "scroll-to-index": { id: LIST_ID, index, align } };
 }
 
+const standsBesidePage = (state: State): boolean =>
+  !isFloating(state.edit?.sidebar) &&
+  (state.edit?.sidebar?.tab ?? ":nav") === ":nav" &&
+  !isNarrowWindow(state);
+
+/** Whether the beat is edited in a row, which may be out of sight. */
+export const isEditedInContents = (state: State, id: ParagraphId): boolean =>
+  state.edit?.["nav-outline"]?.["edit-id"] === id &&
+  isOpenHere(state, id) &&
+  (standsBesidePage(state) || isNarrowWindow(state));
+
 handle(":nav-outline/select-item", ({ state }, how = {}) => {
   const beat = paragraphById(state, how["beat-id"] ?? paragraphById(state, how["paragraph-id"])?.["beat-id"]);
   if (!isBeat(beat)) return stopEditing(state);
@@ -112,10 +123,6 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
   const opening = isNarrowWindow(state)
     ? event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" })
     : event(":sidebar/open", { tab: ":nav", "pin?": true });
-  const isShown =
-    !isFloating(state.edit?.sidebar) &&
-    (state.edit?.sidebar?.tab ?? ":nav") === ":nav" &&
-    !isNarrowWindow(state);
   return mergeEffects(
     {
       "apply-ops": [
@@ -125,7 +132,7 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
       ],
       "dispatch-after": [
         event(how["inbox?"] ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxFlag }),
-        ...(how["open?"] && !isShown ? [opening] : []),
+        ...(how["open?"] && !standsBesidePage(state) ? [opening] : []),
         event(":nav-outline/set-focus-id", { "item-id": id }),
       ],
     },
