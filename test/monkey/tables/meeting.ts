@@ -82,9 +82,21 @@ async function meet(
   const written = await pair.rest(draft);
   const wrong = pair.faults[0] ?? misplaced(written, scene, deed);
   if (wrong) {
-    const { text, notices } = await a.shown();
-    // What has lost its place may have been given back.
-    return text.includes(SENTENCE) ? undefined : `${wrong}${notices && `; told: ${notices}`}`;
+    // What has lost its place is given back at the next pause. What the co-writer has seen was theirs to remove.
+    const seenByOther = moment === "in a pause" ? LEAD : 0;
+    const left = pieces(written);
+    let { text, notices } = await a.shown();
+    const isAllThere = () =>
+      Array.from(SENTENCE, (_, k) => k).some(
+        (k) =>
+          text.includes(SENTENCE.slice(k).trim()) &&
+          (k <= seenByOther || holds(left, SENTENCE.slice(0, k).trim())),
+      );
+    for (let turn = 0; turn < 30 && !isAllThere(); turn++) {
+      await sleep(100);
+      ({ text, notices } = await a.shown());
+    }
+    return isAllThere() ? undefined : `${wrong}${notices && `; told: ${notices}`}`;
   }
 
   const expected = without(written);

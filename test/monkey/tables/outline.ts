@@ -56,7 +56,11 @@ const treatment: Where = {
 };
 const contents: Where = {
   name: "in the contents",
-  show: (window, beat) => window.page.locator(`#nav-outline-${beat}`).getByLabel("Edit beat").click(),
+  show: async (window, beat) => {
+    // Whoever has followed a beat sees that now.
+    await window.send(":ui/toggle-off", { flag: ":nav-outline/inbox?" });
+    await window.page.locator(`#nav-outline-${beat}`).getByLabel("Edit beat").click();
+  },
   within: (beat) => `#nav-outline-${beat}`,
 };
 
