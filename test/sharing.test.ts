@@ -2,7 +2,7 @@ import { field, mailsTo, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, sees, typeAtEndOf } from "./gestures";
+import { button, patient, press, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -71,6 +71,18 @@ test("whom an invitation was refused for stays in the form", async () => {
   await button(page, "Send Invite").click();
   await sees(page, "You have access already.");
   await sees(page, "ada@example.com");
+});
+
+test("sharing begins in the field for names, and one Escape ends it", async () => {
+  const page = await ada.open(`/drafts/${await newDraft()}`);
+  await typeAtEndOf(page, "Upper", "");
+  await press(page, "Control+Shift+C");
+  await page.keyboard.type("dan@example.com");
+  await press(page, "Enter");
+  const dialog = page.getByRole("dialog", { name: /^Share Document/ });
+  await dialog.getByText("dan@example.com").waitFor(patient);
+  await press(page, "Escape");
+  await dialog.waitFor({ state: "detached" });
 });
 
 test("a link leads through the login into the draft, until it is revoked", async () => {

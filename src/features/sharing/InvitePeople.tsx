@@ -34,6 +34,7 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
   return (
     <div className="share-form">
       <ContactSelect
+        startsClosed
         chosen={chosen}
         projectId={projectId}
         invited={target.invites.flatMap(({ info }) => info["invitee-id"] ?? [])}

@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { scriptName } from "@client/core/records/script-records";
-import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -14,7 +13,7 @@ import { HiddenDraftNote } from "./HiddenDraftNote";
 import { InviteLinkForm, InviteLinkRow } from "./InviteLinks";
 import { InviteForm, PendingInvitationRow } from "./InvitePeople";
 import { shareTargetLabel } from "./roles";
-import { shareModalFlag } from "./share-modal";
+import { mayInvite, shareModalFlag } from "./share-modal";
 
 const close = event(":share-modal/toggle", { "close?": true });
 
@@ -43,17 +42,15 @@ function ShareModal() {
   return (
     <div id="share-modal" className="dialog-panel share-modal">
       <header>
-        <div className="minw-0 flex-g1">
+        <div id="share-modal-title" className="minw-0 flex-g1">
           <h2>{text("share/title", "Share %1", [shareTargetLabel(text, target)])}</h2>
-          <p id="share-modal-title" className="dialog-title is-bold truncate">
-            {name || text("share/untitled", "Untitled")}
-          </p>
+          <p className="dialog-title is-bold truncate">{name || text("share/untitled", "Untitled")}</p>
         </div>
         {isLoading && <LoadingDots small color="primary" />}
         <IconButton icon=":ui/close" size={16} aria-label={text("ui/close", "Close")} onClick={close} />
       </header>
       <div className="share-body">
-        {canManage && !isGuest(account) && (
+        {mayInvite(shown, account) && (
           <section>
             <InviteLinkForm />
             <ul aria-label={text("share/links", "Links")}>

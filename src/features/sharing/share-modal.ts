@@ -1,11 +1,13 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isUiToggled } from "@client/core/state/accessors";
+import { isGuest } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
-import type { Level } from "@model/sharing/roles";
+import { peopleFieldId } from "@client/ui/pickers/left-address";
+import { implies, type Level } from "@model/sharing/roles";
 import { type ShareModalState, shareModalState } from "./share-target";
 
 declare module "@client/core/loop/events" {
@@ -49,6 +51,10 @@ query(":share-modal/title", ({ "project-id": projectId, "script-id": scriptId = 
 );
 query(":projects/collabs", (id) => [":projects/collabs", id]);
 
+/** Guests invite nobody. */
+export const mayInvite = (shown: ShareModalState, account: State["current-account"]): boolean =>
+  implies(shown["my-role"], "admin") && !isGuest(account);
+
 /** Who has access is asked at every opening: an old list would hide somebody who has joined since. */
 function refresh(state: State, projectId: string | undefined): readonly AppEvent[] {
   const scriptId = editedScriptId(state);
@@ -87,6 +93,7 @@ handle(":share-modal/toggle", ({ state }, payload) => {
     "apply-ops": [setAt(path, shown)],
     dispatch: isOpen ? [] : refresh(state, projectId),
     "dispatch-after": [event(":ui/toggle-on", { flag: shareModalFlag })],
+    ...(mayInvite(shown, state["current-account"]) && { "focus-field": peopleFieldId }),
   };
 });
 

@@ -20,7 +20,8 @@ type Options = {
   readonly isReversed?: boolean | undefined;
   /** Enter or Tab. The key is taken also when no row is active, unless this returns false. */
   readonly onChoose?: (position: number | undefined, event: KeyboardEvent) => unknown;
-  readonly onDismiss?: (event: KeyboardEvent<HTMLElement>) => void;
+  /** Returns false when there is nothing to dismiss, and leaves the key to whatever else closes. */
+  readonly onDismiss?: (event: KeyboardEvent<HTMLElement>) => unknown;
 };
 
 /**
@@ -70,10 +71,7 @@ export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
       else if (event.key === "ArrowUp") move(event, -1);
       else if ((event.key === "Enter" || event.key === "Tab") && onChoose) {
         if (onChoose(active, event) !== false) take(event);
-      } else if (event.key === "Escape" && onDismiss) {
-        take(event);
-        onDismiss(event);
-      }
+      } else if (event.key === "Escape" && onDismiss && onDismiss(event) !== false) take(event);
     },
   };
 }

@@ -34,6 +34,8 @@ type PickerRow = {
 export type PickerOptions = AriaAttributes & {
   readonly popoverTarget?: AnchorReference | undefined;
   readonly contentStyle?: CSSProperties | undefined;
+  /** It has the keyboard from the start: until a press or an arrow asks for its list, that would cover what is below. */
+  readonly startsClosed?: boolean | undefined;
 };
 
 type MultiPickerProps = PickerOptions & {
@@ -73,9 +75,11 @@ export function MultiPicker(props: MultiPickerProps) {
   const frame = useRef<HTMLDivElement>(null);
   const listId = `${useInstanceId()}-listbox`;
   const [hasFocus, setFocus] = useState(false);
+  const [isAsked, setAsked] = useState(!props.startsClosed);
   const isOn = useOpen(flag);
   const isTyped = text !== "";
-  const isShown = isOn && hasFocus && !disabled && (isTyped || (props.offersAtOnce && rows.length > 0));
+  const isShown =
+    isOn && hasFocus && !disabled && (isTyped || (isAsked && props.offersAtOnce && rows.length > 0));
   const positions = isTyped ? [typedRow, ...rows] : rows;
 
   const focus = event(":ui.input/focus", { "element-id": inputId });
@@ -100,7 +104,7 @@ export function MultiPicker(props: MultiPickerProps) {
       if (!isTyped && (!isShown || key.shiftKey)) return false;
       return pick(isShown ? positions[position] : typedRow);
     },
-    onDismiss: (key) => (isTyped ? onText("") : key.currentTarget.blur()),
+    onDismiss: () => isTyped && onText(""),
   });
   const active = isShown && keys.active !== undefined && positions[keys.active] ? keys.active : undefined;
 
@@ -110,7 +114,10 @@ export function MultiPicker(props: MultiPickerProps) {
       ref={frame}
       className="field-frame is-block"
       // A press beside the field or on a chip is no leaving.
-      onMouseDown={(press) => press.target instanceof HTMLInputElement || press.preventDefault()}
+      onMouseDown={(press) => {
+        setAsked(true);
+        if (!(press.target instanceof HTMLInputElement)) press.preventDefault();
+      }}
       onClick={() => dispatch(focus)}
     >
       <span className={props.iconClass ?? "self-start pt1"}>
@@ -156,7 +163,10 @@ export function MultiPicker(props: MultiPickerProps) {
           }}
           onKeyDown={(key) => {
             const last = chips.at(-1);
-            if (key.key === "Backspace" && !isTyped && last) remove(last);
+            if (!isAsked && !isTyped && /^Arrow(Up|Down)$/.test(key.key)) {
+              key.preventDefault();
+              setAsked(true);
+            } else if (key.key === "Backspace" && !isTyped && last) remove(last);
             else keys.onKeyDown(key);
           }}
         />
