@@ -13,9 +13,8 @@ const formats: readonly { readonly format: BackupFormat; readonly label: string 
   { format: ":fdx", label: "FDX" },
 ];
 
-/** The system's browser may know nobody, so one of our apps sends the login along. */
+/** The system's browser may know nobody, so the login goes along. */
 const connect = event(":open-path-in-browser", { path: "/auth/google", "once?": true });
-const reconnect = event(":open-link", { "backend-path": "/auth/google", target: "_blank" });
 
 function FormatsRow() {
   const { text } = useApp();
@@ -38,7 +37,6 @@ function CloudBackupsPanel() {
   const { text } = useApp();
   const isOffered = serviceFacts(useQuery(":extra-data"))["cloud-backups?"];
   const isConnected = useQuery(":current-account")?.["gdrive-connected?"];
-  const isDesktop = useQuery(":system/desktop?");
   const isDocumentFlavour = useQuery(":plumetta?");
   const label = text("backups/cloud", "Cloud Backups");
   if (isDocumentFlavour) return null;
@@ -63,7 +61,7 @@ function CloudBackupsPanel() {
   return (
     <>
       <SettingRow label={label} description={place}>
-        <SecondaryButton fontSize="f7" extraClass="flex-n" onClick={isDesktop ? connect : reconnect}>
+        <SecondaryButton fontSize="f7" extraClass="flex-n" onClick={connect}>
           {text("backups/reconnect", "Reconnect")}
         </SecondaryButton>
       </SettingRow>

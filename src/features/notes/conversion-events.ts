@@ -93,7 +93,12 @@ handle(":notes/turn-into-sub-beat", ({ state }, { "note-id": id, "card-id": card
 });
 
 handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) => {
-  const heading = linkedParagraph(state, noteById(state, id)?.["card-id"]);
+  const note = noteById(state, id);
+  // A first draft belongs to its parent's beat.
+  const heading = linkedParagraph(
+    state,
+    note?.["card-id"] ?? noteById(state, note?.["parent-note-id"])?.["card-id"],
+  );
   if (!heading) {
     const message = text("notes/beat-not-in-script", "This note's beat isn't in the script.");
     return { dispatch: [briefNotice(message, { kind: ":warn" })] };

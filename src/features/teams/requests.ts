@@ -16,8 +16,12 @@ export type AddedAddresses = NotMailed & {
   readonly "duplicate-emails"?: readonly string[];
 };
 
+/** An address as mail programs copy it, behind the name of its owner. */
+const named = /(^|[\s;,])(?:"[^"\n]*"|[^"@\n;,<>])*<([^<>\s]+)>/g;
+
 export const addressesTypedInto = (state: State, setting: Keyword): string[] =>
   textSetting(state, setting)
+    .replace(named, "$1$2 ")
     .split(/[ \n;,]+/)
     .filter((piece) => piece.trim() !== "");
 

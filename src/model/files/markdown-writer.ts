@@ -223,9 +223,18 @@ const isUntyped = ({ kind, content, character, ...others }: Paragraph): boolean 
   !others["scene-number"] &&
   [content, character, others["right-character"], others["right-content"]].every((text) => !text?.t.trim());
 
+/** A scene of which nothing is written, such as that of a new beat. */
+function isUnwrittenScene(paragraph: Paragraph, index: number, all: readonly Paragraph[]): boolean {
+  if (paragraph.kind !== ":scene" || !isUntyped(paragraph)) return false;
+  const next = all.find((other, k) => k > index && (other.kind === ":scene" || !isUntyped(other)));
+  return next?.kind === ":scene";
+}
+
 /** Markdown for the kinds of documents, the text form of screenplays for theirs. */
 export function paragraphsToMarkdown(options: MarkdownOptions, given: readonly Paragraph[]): string {
-  const paragraphs = given.slice(0, given.findLastIndex((each) => !isUntyped(each)) + 1);
+  const paragraphs = given
+    .slice(0, given.findLastIndex((each) => !isUntyped(each)) + 1)
+    .filter((...each) => !isUnwrittenScene(...each));
   let count = 0;
   let order: number | undefined;
   let orders: ListOrders = [];

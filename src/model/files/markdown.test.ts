@@ -139,6 +139,13 @@ test("lines without a word at the end of a script leave no sign", () => {
   expect(paragraphsToMarkdown({}, script)).toBe("\nShe goes.");
 });
 
+test("a scene of which nothing is written leaves no sign between two others", () => {
+  const script = ["INT. HALL", "", "INT. PIER"].map((heading) => line(":scene", heading));
+  expect(paragraphsToMarkdown({}, script)).toBe("\nINT. HALL\n\nINT. PIER");
+  const written = [line(":scene", ""), line(":action", "She goes."), line(":scene", "INT. PIER")];
+  expect(paragraphsToMarkdown({}, written)).toBe("\n.\n\nShe goes.\n\nINT. PIER");
+});
+
 test("quoted words get the footnotes of their numbers", () => {
   const text = 'He wrote <quotation id="2">at *sea*</quotation>, and <quotation id=1>home</quotation>.';
   const footnotes = dict([[1, "f" as ParagraphId] as const, [2, "g" as ParagraphId] as const]);

@@ -36,6 +36,13 @@ function actionOf(store: Store, cause: Cause): NotificationAction {
 const settingsPlace = (action: NotificationAction): NotificationPlace =>
   action.info["draft-description"] === undefined ? { ...action, "draft-id": undefined } : action;
 
+/** A student's script has their address for a title, so that the teacher knows whose it is. They know it by the second one. */
+function titleFor({ store }: Service, { info, ...place }: NotificationAction, accountId: string) {
+  const title = info["script-title"];
+  const isOwn = title !== undefined && title === store.get(":accounts", accountId)?.email;
+  return (isOwn && store.get(":scripts", place["script-id"])?.subtitle) || title;
+}
+
 /** A reaction that is taken back and set again is the same one. */
 function idOf(action: NotificationAction, accountId: string): string {
   if (action.kind !== "comment-reaction") return newId();
@@ -74,7 +81,7 @@ export function notify(service: Service, cause: Cause, accountIds: Iterable<stri
     const isMailed = wantsMails(settings) && cause.kind !== "invitation-received";
     return {
       id,
-      action,
+      action: { ...action, info: { ...action.info, "script-title": titleFor(service, action, accountId) } },
       "account-id": accountId,
       "place-id": action["script-id"] ?? action["project-id"],
       "unseen-chat": chat,

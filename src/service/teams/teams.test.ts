@@ -194,6 +194,7 @@ test("each student of an assignment gets a script of their own, and nobody else'
   const created = thenOf(await tess.mutate(":projects/create-assignment", request));
   expect(created["invalid-emails"]).toEqual(["no"]);
   const [id] = (await sam.ask([":desk"]))["invitation-ids"] as string[];
+  expect(encode(await sam.ask([":notifications/current"]))).toMatch(/script-title","Act one"/);
   await sam.mutate(":invitations/accept", { id });
   const copies = (await tess.ask([":projects", created["project-id"]]))["scripts"] as string[];
   const seen = await Promise.all(copies.map((copy) => sam.ask([":scripts", copy]).catch(() => undefined)));

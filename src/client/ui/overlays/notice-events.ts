@@ -41,6 +41,11 @@ declare module "@client/core/loop/events" {
     ":notifications/flash": Notice;
     ":notifications/shortcut-hint": { readonly shortcut: Keyword };
     ":notifications/cancel-disappear": { readonly "notification-id": PathSegment };
-    ":notifications/dismiss": { readonly "notification-id": PathSegment; readonly "force?"?: boolean };
+    ":notifications/dismiss": {
+      readonly "notification-id": PathSegment;
+      readonly "force?"?: boolean;
+      /** Leaves another one alone that has taken its place meanwhile. */
+      readonly "shown-at"?: number;
+    };
   }
 }

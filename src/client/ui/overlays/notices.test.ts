@@ -36,6 +36,21 @@ test("notices go after their time, except those that were pointed at or have non
   expect(shown()).toEqual(["done"]);
 });
 
+test("a notice that takes another one's place stays for its whole time", () => {
+  const { client, shown } = notices();
+  const show = (message: string) =>
+    client.dispatch(
+      event(":notifications/show", { "notification-id": ":ai", message, "disappear-after": 3000 }),
+    );
+  show("first");
+  vi.advanceTimersByTime(2000);
+  show("second");
+  vi.advanceTimersByTime(2000);
+  expect(shown()).toEqual(["second"]);
+  vi.advanceTimersByTime(1000);
+  expect(shown()).toEqual([]);
+});
+
 test("a message that comes again is shown once, but each question by itself", () => {
   const { client, shown } = notices();
   const button = { label: "Undo", event: event(":undo") };

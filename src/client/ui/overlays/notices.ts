@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
-import { type Dict, entries, getIn, type PathSegment } from "@model/data";
+import { type Dict, entries, getIn, lookup, type PathSegment } from "@model/data";
 import type { Notice } from "./notice-events";
 
 export type ShownNotice = Notice & { readonly id: PathSegment; readonly "shown-at": Date };
@@ -32,7 +32,7 @@ handle(":notifications/show", ({ state, newId, now, text }, notice) => {
   const id = notice["notification-id"] ?? newId();
   const delay = notice["disappear-after"];
   const words = notice.title ?? (typeof english === "string" ? english : "notice");
-  const dismiss = event(":notifications/dismiss", { "notification-id": id });
+  const dismiss = event(":notifications/dismiss", { "notification-id": id, "shown-at": now });
   // Who tries something again and again would have the text covered with the same answer.
   const repeated = Array.from(entries(state.edit?.notifications), ([, other]) => other).filter(
     (other) =>
@@ -79,7 +79,10 @@ handle(":notifications/cancel-disappear", (_, { "notification-id": id }) => ({
   "apply-ops": [setAt([...held, id, ":disappear-cancelled?"], true)],
 }));
 
-handle(":notifications/dismiss", ({ state }, { "notification-id": id, "force?": isForced }) => {
-  if (!getIn(state, [...shown, id]) || (!isForced && getIn(state, [...held, id]))) return undefined;
+handle(":notifications/dismiss", ({ state }, asked) => {
+  const { "notification-id": id, "force?": isForced, "shown-at": shownAt } = asked;
+  const notice = lookup(state.edit?.notifications, id);
+  if (!notice || (!isForced && getIn(state, [...held, id]))) return undefined;
+  if (shownAt !== undefined && shownAt !== +notice["shown-at"]) return undefined;
   return { "apply-ops": [{ p: shown, unset: id }] };
 });

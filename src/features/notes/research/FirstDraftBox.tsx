@@ -12,6 +12,7 @@ import { FACT_CHECK } from "./first-draft-events";
 function Decisions({ note }: { readonly note: Paragraph }) {
   const { text } = useApp();
   const mayWrite = useQuery(":write-access?");
+  const isDocument = useQuery(":plumetta?");
   const isChecked = useTextSetting(FACT_CHECK) === note.id;
   const { status, "accepted-at": acceptedAt } = firstDraftInfo(note);
   const of = { "note-id": note.id };
@@ -54,6 +55,11 @@ function Decisions({ note }: { readonly note: Paragraph }) {
         </SecondaryButton>
       )}
       {reject(text("reject", "Reject"))}
+      {acceptedAt && isDocument && mayWrite && (
+        <SecondaryButton small icon=":desk/scripts" onClick={event(":notes/move-contents-to-script", of)}>
+          {text("notes/move-to-script", "Move contents to script")}
+        </SecondaryButton>
+      )}
       {acceptedAt && (
         <span className="ml-auto">
           {text("ai/accepted", "Accepted %1", [timeAgo(acceptedAt) ?? text("just-now", "just now")])}
