@@ -70,6 +70,7 @@ handle(":notes/turn-into", ({ state, text }, request) => {
     typedTitle,
     titleForBeat: makesBeat ? titleForBeat : undefined,
     keepsOrigin: delves,
+    columnName: text("board/new-column", "New column"),
   });
   const question = `please tell me more about '${subject}'. provide information in full sentences.`;
   const opens = request["open?"] || (delves && state.edit?.["research-mode"]?.["open?"]);
@@ -86,10 +87,13 @@ handle(":notes/turn-into", ({ state, text }, request) => {
   };
 });
 
-handle(":notes/turn-into-sub-beat", ({ state }, { "note-id": id, "card-id": cardId }) => {
+handle(":notes/turn-into-sub-beat", ({ state, text }, { "note-id": id, "card-id": cardId }) => {
   const note = noteById(state, id);
   if (!note || note["card-id"]) return;
-  return { "document-ops": beatForNoteOps(state, cardId, { title: note.title, "note-id": id }) };
+  const fields = { title: note.title, "note-id": id };
+  return {
+    "document-ops": beatForNoteOps(state, cardId, fields, text("board/new-column", "New column")),
+  };
 });
 
 handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) => {

@@ -30,6 +30,7 @@ export function beatForNoteOps(
   state: HoldsOutline,
   parentId: ParagraphId | null | undefined,
   fields: Pick<Paragraph, "title" | "note-id" | "refs">,
+  columnName = "New column",
 ): Operations {
   const heading = isBeat(paragraphById(state, parentId)) ? linkedParagraph(state, parentId) : undefined;
   const previous =
@@ -37,7 +38,7 @@ export function beatForNoteOps(
   const kind = heading ? (deeperHeadings.get(heading.kind) ?? ":heading-4") : ":heading-1";
   const startsColumn = hasBlockColumns(state) && !heading;
   return newBeatOps(state, {
-    fields: { ...fields, ...(startsColumn && { "act-name": "New column" }) },
+    fields: { ...fields, ...(startsColumn && { "act-name": columnName }) },
     "previous-beat-id": previous,
     "connect?": true,
     "scene-kind": hasBlockColumns(state) ? kind : null,
@@ -65,6 +66,7 @@ type Turning = {
   /** Gives the note's title from that of its new beat. */
   readonly titleForBeat?: (title: string) => string;
   readonly keepsOrigin?: boolean;
+  readonly columnName?: string;
 };
 
 function moveOps(
@@ -124,11 +126,12 @@ export function turnIntoNoteOps(state: HoldsOutline, selection: NoteSelection, t
     origin: keepsOrigin ? { "note-id": sourceId, "paragraph-id": ids[0]! } : undefined,
   });
   const beatOps = titleForBeat
-    ? beatForNoteOps(applyDocumentOperations(state, ops), paragraphById(state, sourceId)?.["card-id"], {
-        title: { t: title },
-        "note-id": note.id,
-        refs: dict([[sourceId, true]]),
-      })
+    ? beatForNoteOps(
+        applyDocumentOperations(state, ops),
+        paragraphById(state, sourceId)?.["card-id"],
+        { title: { t: title }, "note-id": note.id, refs: dict([[sourceId, true]]) },
+        turning.columnName,
+      )
     : [];
   return {
     note,

@@ -172,7 +172,7 @@ export function newBeatOps(
 export const isHeadingKind = (kind: Keyword | undefined): boolean => headingLevel(kind) > 0;
 
 /** A new beat for each of the paragraphs that has none, named after it where it is a heading. */
-export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids): Operations {
+export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids, columnName = "New column"): Operations {
   return orderParagraphs(state, null, ids).flatMap((paragraph) => {
     if (paragraph.del || beatHeadedBy(state, paragraph.id)) return [];
     const isNamed = paragraph.kind === ":scene" || isHeadingKind(paragraph.kind);
@@ -182,7 +182,7 @@ export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids): Operations
       fields: {
         // As the script shows it, however it was typed.
         title: { t: upperCaseKinds.has(paragraph.kind) ? name.toUpperCase() : name },
-        ...(isColumn && { "act-name": "New column" }),
+        ...(isColumn && { "act-name": columnName }),
       },
     });
     return [...ops, ...setFieldOps(paragraph, ":beat-id", beat.id)];

@@ -8,6 +8,7 @@ import { SettingRow } from "@client/ui/displays/SettingRow";
 import { usePending } from "@client/ui/use-pending";
 import { placeSettingsTab } from "@features/settings/registry";
 import { getIn, isRecord, values } from "@model/data";
+import { useId } from "react";
 import { type OtherLogin, revokingKey } from "./security-events";
 
 const listFlag = ":desk.session/list-open?";
@@ -36,6 +37,7 @@ function LoginRow({ login }: { readonly login: OtherLogin }) {
 
 function OtherLogins() {
   const { text } = useApp();
+  const buttonId = useId();
   const fetched = useQuery(":desk/all-sessions");
   const logins = [...values(fetched)].filter(isLogin).sort((a, b) => +b["last-used-at"] - +a["last-used-at"]);
   const isFetching =
@@ -45,11 +47,16 @@ function OtherLogins() {
   const isAlone = !isFetching && logins.length === 0;
   return (
     <>
-      <SettingRow label={label} description={isAlone && text("account/no-logins", "No other active devices")}>
+      <SettingRow
+        label={label}
+        description={isAlone && text("account/no-logins", "No other active devices")}
+        controlId={buttonId}
+      >
         {isFetching ? (
           <LoadingDots small />
         ) : (
           <IconButton
+            id={buttonId}
             icon={isOpen ? ":phosphor/caret-down" : ":phosphor/caret-right"}
             size={16}
             disabled={isAlone}

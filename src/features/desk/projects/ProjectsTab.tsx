@@ -4,7 +4,7 @@ import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
-import { MemberAvatarStack } from "@client/ui/displays/AvatarStack";
+import { AvatarStack } from "@client/ui/displays/AvatarStack";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
@@ -135,6 +135,8 @@ function ProjectRow({ project }: Props) {
     (script) => script["project-id"] === project.id && !script["archived?"],
   ).length;
   const members = (project["member-ids"] ?? []).flatMap((id) => lookup(memberships, id) ?? []);
+  // Each project may give somebody another colour. In the list everybody keeps their own.
+  const accountIds = members.map((member) => member["account-id"]);
   return (
     <li className="desk-row">
       <div className="desk-row-name">
@@ -152,7 +154,7 @@ function ProjectRow({ project }: Props) {
         {count} {count === 1 ? text("desk/one-script", "script") : text("desk/many-scripts", "scripts")}
       </span>
       <span className="desk-where is-extra">
-        <MemberAvatarStack members={members} maxShown={6} overlap={0.4} size={1.75} unsetSize />
+        <AvatarStack accountIds={accountIds} maxShown={6} overlap={0.4} size={1.75} unsetSize />
       </span>
       <div className="desk-row-end">
         <ProjectMenu project={project} />

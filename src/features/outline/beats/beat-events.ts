@@ -159,10 +159,14 @@ handle(":outline.beats/append-inbox", (context) =>
   addBeat(context, { "beat-id": inboxOrder(context.state).at(-1), "inbox?": true, "from-sidebar?": true }),
 );
 
-handle(":outline.beats/add-connected", ({ state }, payload = {}) => {
+const newBeats = ({ state, text }: HandlerContext, ids: readonly ParagraphId[]) =>
+  newBeatsForParagraphs(state, ids, text("board/new-column", "New column"));
+
+handle(":outline.beats/add-connected", (context, payload = {}) => {
+  const { state } = context;
   const id = payload["paragraph-id"] ?? focusedId(state);
   if (!id || !orderIds(state).includes(id)) return;
-  const operations = newBeatsForParagraphs(state, [id]);
+  const operations = newBeats(context, [id]);
   const select = { "paragraph-id": id, "open?": true };
   return mergeEffects(outlineEdit(state, operations), {
     "dispatch-after": [event(":nav-outline/select-item", select)],
@@ -170,7 +174,7 @@ handle(":outline.beats/add-connected", ({ state }, payload = {}) => {
 });
 
 for (const id of [":outline.beats/create-from-script", ":outline.beats/add-missing-scene-beats"] as const)
-  handle(id, ({ state }) => outlineEdit(state, newBeatsForParagraphs(state, headingIds(state))));
+  handle(id, (context) => outlineEdit(context.state, newBeats(context, headingIds(context.state))));
 
 handle(":outline.beats/add-template", ({ state }, { template }) =>
   outlineEdit(

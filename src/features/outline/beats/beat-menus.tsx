@@ -162,7 +162,9 @@ function actEntry(context: HandlerContext, beat: Paragraph): Entry {
     const label = text("board/begin-episode", "Make beginning of new episode");
     return entry(label, setActName(beat.id, text("board/new-episode", "New Episode")), look);
   }
-  const name = isDocumentFlavour(state) ? "New column" : text("board/new-act", "New Act");
+  const name = isDocumentFlavour(state)
+    ? text("board/new-column", "New column")
+    : text("board/new-act", "New Act");
   return entry(text("board/begin-act", "Make beginning of act"), setActName(beat.id, name), look);
 }
 

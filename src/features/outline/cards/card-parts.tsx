@@ -237,7 +237,9 @@ export function HiddenBeats({ under: id }: { readonly under: ParagraphId }) {
       className="hidden-beats"
       onClick={() => dispatch(event(":outline.beats/toggle-sub-beats", { "beat-id": id }))}
     >
-      {text("board/sub-beats-hidden", "%1 sub-beats hidden", [count])}
+      {count === 1
+        ? text("board/sub-beat-hidden", "1 sub-beat hidden")
+        : text("board/sub-beats-hidden", "%1 sub-beats hidden", [count])}
     </button>
   );
 }

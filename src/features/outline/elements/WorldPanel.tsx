@@ -42,9 +42,7 @@ function WorldList({ list, label, addLabel, add }: Props) {
           {own.map((id) => (
             <ElementCard key={id} id={id} list={list} />
           ))}
-          {shared.length + own.length === 0 && (
-            <p>{text("board/none-yet", "No %1 yet", [label.toLowerCase()])}</p>
-          )}
+          {shared.length + own.length === 0 && <p>{text("board/no-cards-yet", "No cards yet")}</p>}
         </>
       )}
     </section>
