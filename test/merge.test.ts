@@ -152,6 +152,13 @@ test("notes and cards of a private copy are decided, and nobody's unseen words a
   await open("Gulls");
   await button(page, "Accept").click();
   await button(page, "Discard").click();
+  await button(page, "Merge into Main").click();
+  await button(page, "Preview Merge").click();
+  await open("Tides");
+  await button(page, "Close Preview").click();
+  await sees(page, "Tides [Main Draft]");
+  // It still asks whether to merge.
+  await button(page, "Merge into Main").click();
 
   const confirm = async () => {
     await button(page, "Merge into Main").click();

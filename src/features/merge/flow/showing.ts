@@ -3,7 +3,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { isMergePreviewActive, isUiToggled } from "@client/core/state/accessors";
+import { isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import { dict } from "@model/data";
@@ -79,9 +79,8 @@ handle(":merge/set-active-subdoc", ({ state }, { "subdoc-id": id }) => {
     "dispatch-first": [event(":focus/blur"), event(":focus/unset")],
     "apply-ops": mergeChanges({ "subdoc-id": id, "active-id": null }),
     dispatch: [event(id === ":board" ? ":ui/toggle-on" : ":ui/toggle-off", { flag: BOARD })],
-    "dispatch-after": isMergePreviewActive(state)
-      ? []
-      : [event(":merge/set-mode", { mode: isEdited ? ":split" : ":combined" })],
+    // The preview has one column in any mode, and closes to this text.
+    "dispatch-after": [event(":merge/set-mode", { mode: isEdited ? ":split" : ":combined" })],
   };
 });
 
