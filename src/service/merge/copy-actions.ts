@@ -28,7 +28,15 @@ import { grantable } from "@service/sharing/levels";
 import { snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 
-const nameIn = (fields: Fields): string => optionalText(fields, "description", 2000).trim() || "Branch copy";
+/** Copies that nobody has named have numbers, so that a menu tells them apart. */
+function nameIn(fields: Fields, { store }: Service, draft: Draft): string {
+  const given = optionalText(fields, "description", 2000).trim();
+  const others = store.find(":drafts", "script-id", draft["script-id"]).filter(({ id }) => id !== draft.id);
+  const taken = new Set(others.map(({ description }) => description));
+  let name = given || "Branch copy";
+  for (let number = 2; !given && taken.has(name); number++) name = `Branch copy ${number}`;
+  return name;
+}
 
 const idsIn = (value: unknown) => setOf(value instanceof ValueSet ? [...value].filter(isUuid) : []);
 
@@ -104,7 +112,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
       accountId: account.id,
       changeId,
       document,
-      description: nameIn(fields),
+      description: nameIn(fields, request, main),
       excerpt,
       brief: welcome,
       isTracking: fields["track?"] === true,
@@ -169,7 +177,7 @@ function changeDraft(
 }
 
 serveAction(":drafts/rename", (request, params, found) =>
-  changeDraft(request, found, { description: nameIn(fieldsOf(params)) }),
+  changeDraft(request, found, { description: nameIn(fieldsOf(params), request, found.draft) }),
 );
 
 serveAction(":drafts/toggle-archived", (request, _, found) => {

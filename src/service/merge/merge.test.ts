@@ -90,6 +90,10 @@ test("a copy for everyone is for those, too, who share the main draft alone", as
   expect([await sees(shown), await sees(hidden)]).toEqual([true, false]);
   expect([await listed(shown, "collab-ids"), await listed(shown, "hidden-collab-ids")]).toEqual([2, 0]);
   expect(await listed(hidden, "hidden-collab-ids")).toBe(1);
+  const nameOf = async (id: string) => (await ada.ask([":draft-infos", id]))["description"];
+  expect([await nameOf(shown), await nameOf(hidden)]).toEqual(["Branch copy", "Branch copy 2"]);
+  await ada.mutate(":drafts/rename", { "draft-id": hidden, description: " " });
+  expect(await nameOf(hidden)).toBe("Branch copy 2");
   await ada.mutate(":drafts/publish", { "draft-id": hidden });
   expect(await sees(hidden)).toBe(true);
 });

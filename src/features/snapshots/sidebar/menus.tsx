@@ -6,7 +6,7 @@ import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { Menu } from "@client/ui/overlays/Menu";
-import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { type MenuItem, type MenuItems, menuEntries } from "@client/ui/overlays/menu-item";
 import { colorLabel } from "@client/ui/styles/colors";
 import { roleAllows } from "@model/sharing/rights";
 import "@features/ai/edits";
@@ -188,12 +188,17 @@ export function useBranchCopyMenu(draftId: DraftId): MenuItems {
 }
 
 /** For the toolbar's place "new-branch-menu". */
-export const BranchCopyMenu = () => (
-  <Menu
-    items={useBranchCopyMenu(useQuery(":edited-draft/id") ?? "")}
-    shadowEvent={event(":ui/toggle-off", { flag: ":toolbar/new-branch-menu" })}
-  />
-);
+export function BranchCopyMenu() {
+  const { text } = useApp();
+  const title = { label: text("drafts/new-copy", "New Branch Copy"), "header?": true };
+  const items = menuEntries(useBranchCopyMenu(useQuery(":edited-draft/id") ?? ""));
+  return (
+    <Menu
+      items={[title, ...items]}
+      shadowEvent={event(":ui/toggle-off", { flag: ":toolbar/new-branch-menu" })}
+    />
+  );
+}
 
 const ShownMenu = ({ snapshot }: { readonly snapshot: Snapshot }) => (
   <Menu
