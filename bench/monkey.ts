@@ -3,11 +3,13 @@ import { parseArgs } from "node:util";
 import type { Flavour } from "../scripts/flavours.js";
 import { play, type Session } from "../test/monkey/session";
 import { modes, randomSteps } from "../test/monkey/steps";
+import { Desk, losses } from "../test/monkey/tables/losses";
 import { meetings } from "../test/monkey/tables/meeting";
-import { type Case, runCases } from "../test/monkey/tables/run";
+import { Pair } from "../test/monkey/tables/pair";
+import { type Case, type Open, runCases } from "../test/monkey/tables/run";
 import { steps } from "../test/monkey/tables/steps";
 import type { Product } from "../test/product";
-import { withBrowser, withProduct } from "./browser";
+import { withProduct } from "./browser";
 
 const { values } = parseArgs({
   options: {
@@ -25,7 +27,7 @@ const { values } = parseArgs({
     table: { type: "string" },
     /** Only the cases whose names match. */
     only: { type: "string", default: "" },
-    /** How many pairs of windows work at the same time. */
+    /** How many cases are tried at the same time, each with a service and a browser of its own. */
     jobs: { type: "string", default: "4" },
     /** With "Mark changes". */
     marks: { type: "boolean", default: false },
@@ -61,13 +63,12 @@ const flavourOf = (name: string): Flavour => {
   return name;
 };
 
-const tables = { meetings, steps } satisfies Record<
-  string,
-  (flavour: Flavour, marksChanges: boolean) => readonly Case[]
->;
-
-async function runTable(flavour: Flavour, table: keyof typeof tables): Promise<void> {
-  const cases = tables[table](flavour, values.marks).filter(({ name }) => new RegExp(values.only).test(name));
+async function runTable<Stage extends Open>(
+  flavour: Flavour,
+  table: readonly Case<Stage>[],
+  open: (product: Product) => Promise<Stage>,
+): Promise<void> {
+  const cases = table.filter(({ name }) => new RegExp(values.only).test(name));
   const faults: string[] = [];
   let count = 0;
   const tell = (name: string, fault: string | undefined) => {
@@ -76,19 +77,22 @@ async function runTable(flavour: Flavour, table: keyof typeof tables): Promise<v
     if (fault) console.log(`${count}/${cases.length} ${faults.at(-1)}`);
   };
   const left = [...cases];
-  const jobs = Array.from({ length: Math.min(Number(values.jobs), cases.length) });
-  await withProduct(flavour, async (product) => {
-    await Promise.all(jobs.map(() => withBrowser(product, (own) => runCases(own, left, tell))));
-  });
+  const jobs = Math.min(Number(values.jobs), cases.length);
+  await withProduct(flavour, (product) => runCases(() => open(product), left, tell), jobs);
   console.log(`${flavour}: ${faults.length} of ${cases.length} failed`);
   if (faults.length > 0) process.exitCode = 1;
 }
 
+const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
+  meetings: (flavour) => runTable(flavour, meetings(flavour, values.marks), Pair.open),
+  steps: (flavour) => runTable(flavour, steps(flavour), Pair.open),
+  losses: (flavour) => runTable(flavour, losses(flavour), Desk.open),
+};
+
 if (values.table) {
-  // Safe: a name that isn't there is told.
-  const table = values.table as keyof typeof tables;
-  if (!tables[table]) throw new Error(`No such table: ${table}. There are ${Object.keys(tables).join(", ")}`);
-  await runTable(flavourOf(values.flavour), table);
+  const table = tables[values.table];
+  if (!table) throw new Error(`No such table: ${values.table}. There are ${Object.keys(tables).join(", ")}`);
+  await table(flavourOf(values.flavour));
 } else if (values.replay) {
   const name = values.replay.replace(/\.json$/, "");
   const session: Session = JSON.parse(readFileSync(values.replay, "utf8"));

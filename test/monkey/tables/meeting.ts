@@ -115,7 +115,7 @@ async function meet(
   return pair.faults[0] ?? (back && `Not undone: ${back}`);
 }
 
-export const meetings = (flavour: Flavour, marksChanges: boolean): readonly Case[] =>
+export const meetings = (flavour: Flavour, marksChanges: boolean): readonly Case<Pair>[] =>
   subjects.flatMap((subject) =>
     subject.places
       .filter((place) => isHere(place, flavour))

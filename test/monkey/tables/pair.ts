@@ -230,6 +230,10 @@ export class Pair {
     return [this.a, this.b];
   }
 
+  begin(): void {
+    this.faults.length = 0;
+  }
+
   async close(): Promise<void> {
     await Promise.all(this.hands.map(({ page }) => page.context().close()));
   }

@@ -1,31 +1,34 @@
-import type { Product } from "../../product";
-import { Pair } from "./pair";
-
 /** One case of a table. What it tells is wrong; before a colon stands the kind of fault. */
-export type Case = { readonly name: string; readonly run: (pair: Pair) => Promise<string | undefined> };
+export type Case<Stage> = {
+  readonly name: string;
+  readonly run: (stage: Stage) => Promise<string | undefined>;
+};
 
 const short = (fault: unknown) => String(fault).split("\n")[0]!.slice(0, 400);
 
+/** What stays open from case to case. */
+export type Open = { begin?(): void; close(): Promise<void> };
+
 /** Takes cases until none is left. */
-export async function runCases(
-  product: Product,
-  left: Case[],
+export async function runCases<Stage extends Open>(
+  open: () => Promise<Stage>,
+  left: Case<Stage>[],
   tell: (name: string, fault: string | undefined) => void,
 ): Promise<void> {
-  let pair: Pair | undefined;
+  let stage: Stage | undefined;
   for (let next = left.shift(); next; next = left.shift()) {
     let fault: string | undefined;
     try {
-      pair ??= await Pair.open(product);
-      pair.faults.length = 0;
-      fault = await next.run(pair);
+      stage ??= await open();
+      stage.begin?.();
+      fault = await next.run(stage);
     } catch (error) {
       fault = short(error);
       // A window that is stuck would fail all that follow.
-      await pair?.close();
-      pair = undefined;
+      await stage?.close();
+      stage = undefined;
     }
     tell(next.name, fault && short(fault));
   }
-  await pair?.close();
+  await stage?.close();
 }

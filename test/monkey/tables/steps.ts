@@ -328,7 +328,7 @@ async function chain(pair: Pair, flavour: Flavour, some: readonly Action[]): Pro
 
 const CHAINS = 60;
 
-export function steps(flavour: Flavour): readonly Case[] {
+export function steps(flavour: Flavour): readonly Case<Pair>[] {
   const here = actions.filter(isHere(flavour));
   return [
     ...here.map((action) => ({ name: action.name, run: (pair: Pair) => there(pair, flavour, action) })),
