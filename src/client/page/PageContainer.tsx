@@ -82,6 +82,9 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   const { layout, isDocument, isNarrow, isCondensed } = surface;
   const fontClass = useQuery(":layout/font-class");
   const hasDocument = useQuery(":document/loaded?");
+  const stage = useQuery(":loading-state");
+  // Until it is open nobody knows whether it is locked.
+  const isOpening = stage === ":cache" || stage === ":document";
   const isLoading = Boolean(useQuery(":page/loading?")) || !hasDocument;
   const isRendered = useQuery(":page/rendered?");
   const isZooming = useQuery(":layout/zooming?");
@@ -125,7 +128,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
         isNarrow && "is-narrow",
         hasColumns && "has-columns",
         isCondensed && "is-condensed",
-        !surface.isEditable && !isLoading && !isImporting && "is-read-only",
+        !surface.isEditable && !isLoading && !isOpening && !isImporting && "is-read-only",
         isRendered && !isZooming && "is-settled",
       )}
       style={surfaceStyle(surface)}
