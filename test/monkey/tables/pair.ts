@@ -154,7 +154,7 @@ export class Hands {
 
   async textOf(field: TextField): Promise<string> {
     const path = pathOf(field);
-    return textsIn(await this.document()).find(([each]) => each.startsWith(path))?.[1] ?? "";
+    return textsIn(await this.document()).find(([each]) => [path, `${path}/t`].includes(each))?.[1] ?? "";
   }
 
   lag(isSlow: boolean): Promise<void> {
