@@ -22,6 +22,7 @@ import { exchangeDualOps } from "@model/operations/dual-ops";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverseOf } from "@model/operations/inverse";
 import { joinOps, splitParagraphOp } from "@model/operations/paragraph-ops";
+import { swapTextsOps } from "@model/operations/transfer-ops";
 import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { undoStep } from "@model/operations/undo";
@@ -33,6 +34,7 @@ import "./focus/click-events";
 import "./doc-infos";
 import "./doc-menu";
 import "./paragraphs/dual-events";
+import "./paragraphs/history-panel";
 import "./modes/element-mode";
 import "./focus/focus-events";
 import "./format-events";
@@ -264,6 +266,35 @@ test("whoever writes in a translation goes on in it when a co-writer joins its l
     { "paragraph-id": id(1), field, offset: 1 },
   );
   expect(place).toEqual({ "paragraph-id": id(0), field, offset: 3 });
+});
+
+test("whoever writes in a line goes along when a co-writer puts an alternate in its place, and comes back with it", () => {
+  const at = editor("action:ab^|action:c");
+  const alternate = { id: id(5), kind: ":action", "parent-id": id(0), content: { t: "new" } } as const;
+  const beside = childOrder(id(0), ":alts");
+  at.run(...remoteOpEvents([[":insert-paragraphs-after", { path: beside, paragraphs: [alternate] }]]));
+  const swap = () => {
+    const [line, other] = [id(0), id(5)].map((each) => paragraphById(at.system.state, each)!);
+    return remoteOpEvents(swapTextsOps(":content", line!, other!));
+  };
+  const type = (to: number, p: number) =>
+    event(":change-content", { "paragraph-id": id(to), change: [{ p, i: "!" }] });
+  expect(at.run(...swap())).toBe("action:^new|action:c");
+  expect(at.run(...swap())).toBe("action:^ab|action:c");
+
+  at.run(event(":focus/set", { "paragraph-id": id(0), offset: 2 }), type(0, 2));
+  expect(at.run(...swap())).toBe("action:new|action:c");
+  const { selection } = at.system.state.edit ?? {};
+  expect(selection).toMatchObject({ "focus-id": id(5), "order-path": beside });
+  expect(lookup(selection?.focused, id(5))?.offset).toBe(3);
+  expect(at.system.state.edit?.["history/paragraph"]).toMatchObject({ "paragraph-id": id(0), tab: ":alts" });
+  at.run(type(5, 3));
+  expect(at.run(...swap())).toBe("action:ab!!^|action:c");
+
+  // Who has left the text comes back to the page.
+  at.run(type(0, 4), event(":focus/blur"));
+  at.run(...swap());
+  expect(at.run(event(":focus/restore"))).toMatch(/^action:.*\^.*\|/);
 });
 
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {

@@ -23,6 +23,7 @@ import "@client/editing/paragraphs/operation-events";
 import { remoteOpEvents } from "@client/sync/remote-events";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { inverseOf } from "@model/operations/inverse";
+import { swapTextsOps } from "@model/operations/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
@@ -250,6 +251,18 @@ test("a selection of whole lines holds what a co-writer types at their ends, but
   expect(run(...remoteOpEvents([insert(1, 0), insert(2, 2)]), type("x"))).toBe("shot:top|shot:x^|shot:end");
   const next = editor("shot:top|shot:[AB|shot:]|shot:end");
   expect(next.run(...remoteOpEvents([insert(2, 0)]), type("x"))).toBe("shot:top|shot:x^|shot:+|shot:end");
+});
+
+test("a selection stays on the page when a co-writer puts an alternate in the place of its first or last line", () => {
+  for (const index of [1, 3]) {
+    const { run, system } = editor("shot:top|shot:[AB|shot:CD|shot:EF]|shot:end");
+    const line = orderParagraphs(system.state)[index]!;
+    const alternate: Paragraph = { id: id(9), kind: ":shot", "parent-id": line.id, content: { t: "new" } };
+    const beside = childOrder(line.id, ":alts");
+    const adding: DocumentOperation = [":insert-paragraphs-after", { path: beside, paragraphs: [alternate] }];
+    run(...remoteOpEvents([adding, ...swapTextsOps(":content", line, alternate)]));
+    expect(run(remove)).toBe("shot:top^|shot:end");
+  }
 });
 
 test.each<readonly [DocumentOperation, string]>([

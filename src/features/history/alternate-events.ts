@@ -1,13 +1,15 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
-import { focusedId } from "@client/editing/focus/focus-ops";
+import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { alternatesOrder } from "@model/alternates/alternates";
-import { fieldTextOps } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
+import { fieldTextLength } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { swapTextsOps, transferOps } from "@model/operations/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { lostFootnoteOps, rewordingOps } from "./versions";
 
@@ -31,7 +33,10 @@ declare module "@client/core/loop/events" {
 }
 
 /** Adds an alternate, or a session's result, after the paragraph's last. */
-export function addingAlternate(parent: Paragraph, fields: Partial<Paragraph>): DocumentOperation {
+export function addingAlternate(
+  parent: Paragraph,
+  fields: Partial<Paragraph>,
+): Extract<DocumentOperation, readonly [":insert-paragraphs-after", unknown]> {
   const sessionId = fields["session-id"];
   const alternate = newParagraph(parent.kind, {
     content: emptyRichText,
@@ -46,6 +51,7 @@ export function addingAlternate(parent: Paragraph, fields: Partial<Paragraph>): 
   ];
 }
 
+/** Whoever switches goes on in the same place. A co-writer in one of the texts goes along with that. */
 function switching(
   state: State,
   alternate: Paragraph,
@@ -53,30 +59,27 @@ function switching(
   ops: readonly DocumentOperation[],
 ): Effects {
   const focus = focusedId(state);
-  const caret =
-    focus && ids.includes(focus) ? [event(":focus/set", { "paragraph-id": focus, offset: ":end" })] : [];
+  const operations = [...lostFootnoteOps(state, alternate.content), ...ops];
+  const after = applyDocumentOperations(state, operations);
+  const offset = fieldTextLength(paragraphById(after, focus));
   return {
-    "document-ops": [...lostFootnoteOps(state, alternate.content), ...ops],
-    "dispatch-after": caret,
+    "document-ops": operations,
+    ...(focus && ids.includes(focus) && caretEffects(state, currentOrder(state), focus, { offset })),
   };
 }
 
 /** A merge keeps a dual dialogue or a card as an alternate with all of its texts. */
-const otherTextsOf = (paragraph: Paragraph, alternate: Paragraph) =>
-  Object.fromEntries(
-    richTextKeys(paragraph)
-      .filter((key) => key !== "content" && alternate.kind === paragraph.kind && alternate[key])
-      .map((key) => [key, paragraph[key] ?? emptyRichText]),
-  );
+const swapOps = (parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] => {
+  const others = alternate.kind === parent.kind ? richTextKeys(parent).filter((key) => alternate[key]) : [];
+  return [...new Set(["content", ...others])].flatMap((key) => swapTextsOps(`:${key}`, parent, alternate));
+};
 
-const swapOps = (parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] => [
-  ...rewordingOps(alternate, parent.content),
-  ...rewordingOps(parent, alternate.content),
-  ...fieldTextOps(alternate, { ...alternate, ...otherTextsOf(parent, alternate) }),
-  ...(alternate.kind === parent.kind
-    ? fieldTextOps(parent, { ...parent, ...otherTextsOf(alternate, alternate) })
-    : []),
-];
+/** The text goes into an alternate of its own, with whoever writes in it. */
+function keepingOps(parent: Paragraph): readonly DocumentOperation[] {
+  const adding = addingAlternate(parent, {});
+  const place = { "paragraph-id": adding[1].paragraphs[0]!.id, p: 0 };
+  return [adding, ...transferOps(":content", parent.content ?? emptyRichText, parent.id, place)];
+}
 
 handle(":alts/switch-into-document", ({ state, text }, payload) => {
   const [parent, alternate] = [
@@ -96,8 +99,8 @@ handle(":alts/switch-into-document", ({ state, text }, payload) => {
   // A session's result stays what it is, and the old wording is kept unless it is somewhere already.
   const others = [...(parent.alts ?? []), ...(parent["session-alts"] ?? [])];
   const isKept = others.some((id) => paragraphById(state, id)?.content?.t === parent.content?.t);
-  const keeping = isKept ? [] : [addingAlternate(parent, { content: parent.content })];
-  return switching(state, alternate, [parent.id], [...keeping, ...rewordingOps(parent, alternate.content)]);
+  const [left, keeping] = isKept ? [parent, []] : [{ ...parent, content: emptyRichText }, keepingOps(parent)];
+  return switching(state, alternate, [parent.id], [...keeping, ...rewordingOps(left, alternate.content)]);
 });
 
 // The old wording goes to the end, so that the key walks through all of them and comes back.

@@ -11,7 +11,8 @@ import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
-import { joinOps } from "./paragraph-ops";
+import { joinOps, splitParagraphOp } from "./paragraph-ops";
+import { swapTextsOps } from "./transfer-ops";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 import { undoStep } from "./undo";
@@ -31,11 +32,14 @@ const start: Holder = {
 const shown = (state: Holder) =>
   orderParagraphs(state)
     .map(({ content, translations, alts = [] }) =>
-      [`${content?.t}/${lookup(translations, "fr")?.t ?? ""}`, ...alts].join("+"),
+      [
+        `${content?.t}/${lookup(translations, "fr")?.t ?? ""}`,
+        ...alts.map((id) => paragraphById(state, id)?.content?.t),
+      ].join("+"),
     )
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that. */
+/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter). */
 function edit(state: Holder, what: string): Operations {
   const [verb, ...ids] = what.split(" ");
   const [id = "", second = "", typed = ""] = ids;
@@ -45,6 +49,12 @@ function edit(state: Holder, what: string): Operations {
   if (verb === "remove") {
     const paragraphs = ids.map((each) => paragraphById(state, each)!);
     return exactOperations(state, [[":remove-paragraphs-after", { path: mainOrder, paragraphs }]]);
+  }
+  if (verb === "swap")
+    return exactOperations(state, swapTextsOps(":content", paragraph, paragraphById(state, second)!));
+  if (verb === "cut") {
+    const [kind, split] = splitParagraphOp(mainOrder, paragraph, 1);
+    return [[kind, { ...split, paragraph: { ...split.paragraph, id: second } }]];
   }
   if (verb === "save") {
     const paragraphs = [{ id: second, kind: ":action", content: { t: second } }] as const;
@@ -149,7 +159,11 @@ test.each([
     ["remove b", "join b c, remove b, undo", "type b 0 y, join b c"],
     "a/A b/yB+x c/C",
   ],
-  ["has joined the second and writes in its alternate", ["remove b c", "join b c, write x 0 y"], "a/A c/C+x"],
+  [
+    "has joined the second and writes in its alternate",
+    ["remove b c", "join b c, write x 0 y"],
+    "a/A c/C+yx",
+  ],
 ])(
   "joined lines that one cuts and pastes have all they had, once, when another %s",
   (_, writers, expected) => {
@@ -157,6 +171,22 @@ test.each([
     expect(meeting(having, writers)).toBe(expected);
   },
 );
+
+test.each([
+  ["writes before the line's text", "write c 0 y", "x/C+yc"],
+  ["writes behind it", "write c 1 y", "x/C+cy"],
+  ["writes behind the alternate's", "write x 1 y", "xy/C+c"],
+  ["does the same", "swap c x", "x/C+c"],
+  ["takes that back", "swap c x, undo", "c/C+x"],
+  ["cuts the line in two and writes on", "write c 1 y, cut c z, write z 1 !", "x/C+cy!"],
+])("an alternate that comes to the page while another %s leaves each text whole", (_, other, expected) => {
+  const having = applyDocumentOperations(start, edits(start, "save c x"));
+  for (const writers of [
+    ["swap c x", other],
+    [other, "swap c x"],
+  ])
+    expect(meeting(having, writers)).toBe(`a/A b/B ${expected}`);
+});
 
 test("a translation goes to another line around what a co-writer has typed inside it", () => {
   const typed = applyDocumentOperations(start, edits(start, "type a 1 B, type a 1 x"));

@@ -1,4 +1,5 @@
-import { isSameField } from "@model/document/paragraph-text";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, insertionOf, invertTextChange, isInsert } from "./text/text-change";
 import type { DocumentOperation, OperationParams, TextChange, TextInsert } from "./types";
@@ -92,3 +93,12 @@ export const transferOps = (
   from: ParagraphId,
   to: { readonly "paragraph-id": ParagraphId; readonly p: number },
 ): Operations => (text.t ? transferSteps({ field, text, from: { "paragraph-id": from, p: 0 }, to }) : []);
+
+/** Gives two paragraphs each other's text. What others write in the first one's goes along, also at its ends. */
+export function swapTextsOps(field: Field, first: Paragraph, second: Paragraph): Operations {
+  const [own, other] = [fieldValue(first, field), fieldValue(second, field)];
+  return [
+    ...transferOps(field, other, second.id, { "paragraph-id": first.id, p: own.t.length }),
+    ...transferOps(field, own, first.id, { "paragraph-id": second.id, p: 0 }),
+  ];
+}

@@ -231,4 +231,10 @@ export const deeds: readonly Deed[] = [
     act: (hands, { line }) =>
       hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": otherVersion }),
   },
+  {
+    name: "bring it to the page",
+    concerns: ({ field }) => field.order?.at(-1) === ":alts",
+    act: (hands, { line, field }) =>
+      hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": field.id }),
+  },
 ];

@@ -7,7 +7,9 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { followEdits } from "@client/core/loop/guards";
 import type { State } from "@client/core/state/state";
 import { entries, equal, indexOfId, type Keyword } from "@model/data";
+import { allOrderPaths } from "@model/document/orders";
 import {
+  childOrder,
   mainOrder,
   type OrderPath,
   orderIds,
@@ -22,9 +24,9 @@ import { placeInCopy } from "@model/operations/dual-ops";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
 import type { Rearrangement } from "@model/operations/pairs/known-orders";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
-import type { DocumentOperation, TextChange } from "@model/operations/types";
+import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
 import type { CaretGap, CaretLeft, TextPlace } from "../state";
-import { holdsCards, isInCardBesidePage } from "./back-to-text";
+import { holdsAlternates, holdsCards, isInCardBesidePage } from "./back-to-text";
 import {
   backToPage,
   caretEffects,
@@ -79,6 +81,18 @@ export function statesBefore(state: State, operations: readonly DocumentOperatio
   };
 }
 
+/** The text has gone to another paragraph, with the place in it. */
+function placeInTransferred(
+  place: Place,
+  { change, "other-id": other, "other-p": start = 0 }: OperationParams[":change-content"],
+): Place | undefined {
+  const first = Math.min(...change.map(({ p }) => p));
+  const moved = place.offset - first;
+  return other && change.every(isDelete) && (moved > 0 || first === 0) && moved <= sizeOf(change)
+    ? { ...place, "paragraph-id": other, offset: start + moved }
+    : undefined;
+}
+
 const isTranslation = ({ field }: Place): boolean => fieldPath(field)[0] === ":translations";
 
 const isText = (path: OrderPath): boolean => path.at(-1) === ":paragraph-order";
@@ -98,13 +112,14 @@ export function placeAfter(
   switch (kind) {
     case ":change-content": {
       if (params["paragraph-id"] !== id || !isSameField(params.field, field)) return place;
-      const { change, "other-id": other, "other-p": start = 0 } = params;
-      const first = Math.min(...change.map(({ p }) => p));
-      const moved = offset - first;
-      // The text has gone to another paragraph, and takes along whoever writes in it.
-      return other && change.every(isDelete) && (moved > 0 || first === 0) && moved <= sizeOf(change)
-        ? { ...place, "paragraph-id": other, offset: start + moved }
-        : { ...place, offset: offsetAfter(offset, change, isPushed || params["writer-at"] === ":end") };
+      const gone = placeInTransferred(place, params);
+      const isAlternate = (of: ParagraphId) => paragraphById(before(), of)?.["parent-id"] !== undefined;
+      return gone && isAlternate(gone["paragraph-id"]) === isAlternate(id)
+        ? gone
+        : {
+            ...place,
+            offset: offsetAfter(offset, params.change, isPushed || params["writer-at"] === ":end"),
+          };
     }
     case ":split": {
       if (params["paragraph-id"] !== id || !isSameField(field, ":content")) return place;
@@ -184,6 +199,8 @@ export type Caret = {
   /** Its writer has typed in this paragraph since the caret came there. */
   readonly "typed?"?: boolean | undefined;
   readonly gap?: CaretGap | undefined;
+  /** That, and is there now. */
+  readonly "writes?"?: boolean | undefined;
 };
 
 const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =>
@@ -194,6 +211,29 @@ const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =
         ? params["paragraph-ids"]
         : [],
   );
+
+/** A text that becomes an alternate takes along who writes in it, and so does one that comes to the page. */
+function alongWithText(
+  before: () => State,
+  { start, end, path, ...caret }: Caret,
+  [kind, params]: DocumentOperation,
+): Caret | undefined {
+  if (!caret["writes?"] || kind !== ":change-content" || params["paragraph-id"] !== start["paragraph-id"])
+    return undefined;
+  const place = isSameField(params.field, start.field) && placeInTransferred(start, params);
+  if (!place) return undefined;
+  const state = before();
+  const id = place["paragraph-id"];
+  const line = paragraphById(state, id)?.["parent-id"];
+  const isBack = holdsAlternates(path) && !line && state.document;
+  const order = isBack && allOrderPaths(state.document).find((each) => orderIds(state, each).includes(id));
+  return {
+    ...caret,
+    start: place,
+    end: place.offset + end - start.offset,
+    path: line ? childOrder(line, ":alts") : order || path,
+  };
+}
 
 /** The nearest paragraph above that stays, and those that go between it and this one. */
 function leftAbove(state: State, path: OrderPath, id: ParagraphId, gone: ReadonlySet<ParagraphId>) {
@@ -322,6 +362,8 @@ export function caretAfter(
 ): Caret | undefined {
   const { start, end, path, gap } = caret;
   const id = start["paragraph-id"];
+  const along = alongWithText(before, caret, operation);
+  if (along) return along;
   const [kind, params] = operation;
   const isMoved = kind === ":paragraphs/move" && params["paragraph-ids"].includes(id);
   const to = isMoved ? (params["to-path"] ?? mainOrder) : path;
@@ -346,7 +388,8 @@ export function caretAfter(
 function caretOf(state: State): Caret | undefined {
   const id = focusedId(state);
   const caret = id ? { "paragraph-id": id, pos: focusPosition(state, id) } : state.edit?.selection?.blurred;
-  return caret ? caretAt(state, caret, currentOrder(state)) : undefined;
+  const place = caret && caretAt(state, caret, currentOrder(state));
+  return place ? { ...place, "writes?": id !== undefined && place["typed?"] } : undefined;
 }
 
 function caretAt(state: State, { "paragraph-id": of, pos, gap }: CaretLeft, path: OrderPath) {
@@ -392,9 +435,12 @@ export function followingEffects(state: State, followed: Caret | undefined): Eff
     return { "apply-ops": focusOps(state, path, id, position) };
   const { field, offset, length } = position;
   const focus = command(":quill/focus", offset, length, { "yields?": true });
+  const alternates = { "paragraph-id": String(path[2]), tab: ":alts", "open?": true } as const;
   return {
     ...caretEffects(state, path, id, position),
     "send-commands": [{ "paragraph-id": id, field, command: focus }],
+    // Nobody writes on unseen.
+    "dispatch-after": holdsAlternates(path) ? [event(":history/open", alternates)] : [],
   };
 }
 

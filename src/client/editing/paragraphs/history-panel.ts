@@ -8,8 +8,8 @@ import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
-import type { Dict } from "@model/data";
-import { childOrder } from "@model/document/paragraph";
+import { type Dict, equal } from "@model/data";
+import { childOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { closeParagraphPanelOps } from "@model/operations/path-operations";
 import { holdsAlternates } from "../focus/back-to-text";
@@ -27,10 +27,13 @@ declare module "@client/core/state/state" {
 
 const panel = [":edit", ":history/paragraph"] as const;
 
-const closing = (state: State): Effects =>
-  mergeEffects(holdsAlternates(currentOrder(state)) ? backToPage(state) : {}, {
+/** The caret leaves the alternates unless the panel shows these next. */
+function closing(state: State, shown?: OrderPath): Effects {
+  const order = currentOrder(state);
+  return mergeEffects(holdsAlternates(order) && !equal(order, shown) ? backToPage(state) : {}, {
     "apply-ops": closeParagraphPanelOps(panel, state),
   });
+}
 
 handle(":history/open", ({ state }, payload = {}) => {
   const { "paragraph-id": id = state.edit?.selection?.["focus-id"], tab = ":history" } = payload;
@@ -40,8 +43,9 @@ handle(":history/open", ({ state }, payload = {}) => {
     return mergeEffects(closing(state), {
       "dispatch-after": [event(":aux-view/set-mode", { mode: ":history", "close?": true })],
     });
-  const alternates = { "order-path": childOrder(id, ":alts"), "editor-info": {} };
-  return mergeEffects(isShown ? {} : closing(state), {
+  const order = childOrder(id, ":alts");
+  const alternates = { "order-path": order, "editor-info": {} };
+  return mergeEffects(isShown ? {} : closing(state, tab === ":alts" ? order : undefined), {
     "apply-ops": [
       setAt([...panel, ":paragraph-id"], id),
       setAt([...panel, ":open?", id], true),

@@ -10,6 +10,7 @@ import { transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
 import {
+  isContent,
   isKind,
   type Of,
   type Removal,
@@ -169,8 +170,13 @@ export function transferAndOther(
   if (isKind(other, ":change-content")) return transferAndText(transfer, other, options);
   const gone = removedParagraphs(other).map(({ id }) => id);
   const isMerge = isKind(other, ":merge");
-  // The text can't go to a paragraph that has been joined to another one.
-  if (isMerge && gone.includes(to["paragraph-id"])) {
+  const isCut =
+    isKind(other, ":split") &&
+    other[1]["keeps-seam?"] === undefined &&
+    isContent(transfer[1].field) &&
+    [from, to].some((place) => place["paragraph-id"] === other[1]["paragraph-id"]);
+  // The text can't go to a paragraph that has been joined to another one, and goes as a whole.
+  if (isCut || (isMerge && gone.includes(to["paragraph-id"]))) {
     const [undone, standing] = undoneBy(transfer, other);
     return [standing, undone];
   }
