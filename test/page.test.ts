@@ -7,7 +7,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
-import { button, lateCode, press } from "./gestures";
+import { button, lateCode, patient, press } from "./gestures";
 import { installProbe } from "./monkey/probe";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
@@ -542,6 +542,37 @@ test("the title page keeps what is written on it", async () => {
   }
   await page.getByLabel("Open title page").click();
   await expect.poll(() => page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz Rey Lund");
+});
+
+test("what two write into one field of the title page both stands", async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  const [ada, bob] = await Promise.all([Writer.signUp(product), Writer.signUp(product)]);
+  const draft = await ada.newDraft([[":action", "Sea"]]);
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  await ada.share({ "script-id": script }, bob);
+  const pages = await Promise.all([ada, bob].map((writer) => writer.open(`/drafts/${draft}`)));
+  const fields = pages.map((page) => page.getByPlaceholder("Subtitle"));
+  for (const [k, page] of pages.entries()) {
+    await page.getByLabel("Open title page").click(patient);
+    await fields[k]!.click(patient);
+    await page.keyboard.type(["A river", "Low tide"][k]!);
+  }
+  for (const page of pages) await press(page, "Tab");
+  for (const field of fields) await expect.poll(() => field.inputValue(), patient).toBe("A river Low tide");
+
+  // A box is a template, and what stands there already is edited at both ends.
+  const box = (page: Page) => page.getByRole("button", { name: /novel|Based on/ });
+  await box(pages[0]!).click(patient);
+  await pages[0]!.keyboard.type("The novel");
+  await press(pages[0]!, "Escape");
+  await pages[1]!.getByRole("button", { name: "The novel" }).waitFor(patient);
+  for (const page of pages) await box(page).click(patient);
+  await pages[0]!.keyboard.type(" by Ines");
+  await press(pages[1]!, "Home");
+  await pages[1]!.keyboard.type("After ");
+  for (const page of pages) await press(page, "Escape");
+  for (const page of pages)
+    await page.getByRole("button", { name: "After The novel by Ines" }).waitFor(patient);
 });
 
 /** Runs in the page, whose draft is too far behind to catch up, or has an edit that fits nowhere. */

@@ -83,7 +83,7 @@ export class Writer {
 
   /** Gives another writer a role in a draft's script, or in a project. */
   async share(
-    shared: string | { readonly "project-id": unknown },
+    shared: string | { readonly "project-id": unknown } | { readonly "script-id": unknown },
     other: Writer,
     role = "author",
   ): Promise<void> {

@@ -2,6 +2,7 @@ import { changeAll, dict, entries, isKeyword, type Path } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
 import { removeLater } from "@service/accounts/closing/removals";
 import { notify } from "@service/notifications/notify";
+import { askedBy } from "@service/requests/news";
 import {
   type ActionReply,
   type SignedIn,
@@ -17,6 +18,7 @@ import { keepImage, sendFile } from "@service/storage/files";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";
 import { isSoundInfo } from "./sound-info";
+import { withOthersWords } from "./typed-texts";
 import { publicAccount, scriptEntries } from "./views";
 
 serveQuery(":scripts", (request, wanted) => {
@@ -69,12 +71,16 @@ function save(request: SignedIn, script: Script): ActionReply {
 
 // Some forms send this with every keystroke; an answer would put an older text over a newer one.
 serveAction(":scripts/update", (request, params, { script }) => {
-  const { fields, "info-changes": infoChanges } = fieldsOf(params);
-  save(request, {
+  const { fields, "info-changes": infoChanges, "typed-from": typedFrom } = fieldsOf(params);
+  const changed = {
     ...script,
     ...(fields !== undefined && fields !== null && textFieldsOf(fieldsOf(fields))),
     info: changeInfo(script.info, infoChanges),
-  });
+  };
+  const joined = withOthersWords(request, script, changed, typedFrom);
+  if (joined === changed) save(request, changed);
+  // The window that has asked lacks the others' words, and hears of them as all do.
+  else askedBy(undefined, () => save(request, joined));
   return {};
 });
 

@@ -242,6 +242,7 @@ handle(":mutate/done", ({ state }, sent) => {
 
 /** The words among the values of an action. A refused one is the last place that holds them. */
 function typedIn(value: unknown, key?: unknown): readonly string[] {
+  if (/\btyped-from$/.test(String(key))) return [];
   if (isMap(value)) return Array.from(entriesOf(value)).flatMap(([name, each]) => typedIn(each, name));
   const isTyped = typeof value === "string" && !isKeyword(value) && !/\bid$/.test(String(key));
   return isTyped && value.trim() ? [value.trim()] : [];

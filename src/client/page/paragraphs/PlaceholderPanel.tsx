@@ -29,6 +29,7 @@ export function PlaceholderPanel() {
   const {
     field,
     value = "",
+    from,
     "cursor-offset": offset,
     "refresh-key": refreshKey,
   } = useQuery(":page/placeholder-input") ?? {};
@@ -83,8 +84,7 @@ export function PlaceholderPanel() {
           }}
           onBlur={({ target }) => {
             dispatch(event(":page/close-placeholder-input"));
-            if (target.value !== (getIn(page, [field, ":t"]) ?? ""))
-              saveInfo([":title-page", field, ":t"], target.value);
+            if (target.value !== from) saveInfo([":title-page", field, ":t"], target.value, from);
           }}
         />
         <div className="placeholder-buttons">

@@ -118,7 +118,7 @@ function Heading({ name, placeholder, isOpen }: HeadingProps) {
           "bold?": page[`${name}/bold?`],
           "underline?": page[`${name}/underline?`],
         })}
-        onSave={(value) => saveField({ [name]: value })}
+        onSave={(value, from) => saveField(name, value, from)}
       />
       {isOpen && mayWrite && (
         <div className="title-toggles">
@@ -142,14 +142,14 @@ function Details() {
         <TitleInput
           value={script.info?.["written-by"] ?? writtenBy}
           placeholder={writtenBy}
-          onSave={(value) => saveInfo([":written-by"], value)}
+          onSave={(value, from) => saveInfo([":written-by"], value, from)}
         />
       </div>
       <div className="title-row is-author">
         <TitleInput
           value={script["written-by"]}
           placeholder={text("title/author", "Author")}
-          onSave={(value) => saveField({ "written-by": value })}
+          onSave={(value, from) => saveField("written-by", value, from)}
         />
       </div>
       <div className="title-boxes">

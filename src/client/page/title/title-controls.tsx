@@ -1,8 +1,9 @@
-import { type AppEvent, type Events, event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { TitlePageInfo } from "@client/core/records/script-records";
 import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import type { TextFields } from "@features/desk/scripts/unsent-changes";
 import { dict, getIn, type Path } from "@model/data";
 import { type KeyboardEvent, useState } from "react";
 import { useEditedScript } from "../use-script";
@@ -21,10 +22,25 @@ export function useTitlePage() {
     script,
     page,
     mayWrite: useMayChangeScript(),
-    saveField: (fields: Events[":scripts/update-fields"]["fields"]) =>
-      id && save(event(":scripts/update-fields", { "script-id": id, fields })),
-    saveInfo: (path: Path, value: unknown) =>
-      id && save(event(":scripts/update-info", { "script-id": id, overrides: dict([[path, value]]) })),
+    /** A text is saved with what stood there when its writer began. */
+    saveField: (name: keyof TextFields, value: string, from: string) =>
+      id &&
+      save(
+        event(":scripts/update-fields", {
+          "script-id": id,
+          fields: { [name]: value },
+          "typed-from": { [name]: from },
+        }),
+      ),
+    saveInfo: (path: Path, value: unknown, from?: string) =>
+      id &&
+      save(
+        event(":scripts/update-info", {
+          "script-id": id,
+          overrides: dict([[path, value]]),
+          "typed-from": dict(from === undefined ? [] : [[path, from]]),
+        }),
+      ),
   };
 }
 
@@ -33,7 +49,7 @@ type InputProps = {
   readonly value: string | null | undefined;
   readonly placeholder: string;
   readonly className?: string;
-  readonly onSave: (value: string) => void;
+  readonly onSave: (value: string, from: string) => void;
 };
 
 /** By Tab or Enter. Shift+Tab still leads to the buttons between two lines. */
@@ -55,7 +71,7 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
   const mayWrite = useMayChangeScript();
   // Until the script is there, nobody knows whether it lacks the line.
   const isThere = Boolean(useEditedScript().id);
-  const [typed, setTyped] = useState<string>();
+  const [typed, setTyped] = useState<{ readonly text: string; readonly from: string }>();
   return (
     <input
       id={id}
@@ -63,8 +79,8 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
       aria-label={placeholder}
       placeholder={isThere ? placeholder : undefined}
       readOnly={!mayWrite}
-      value={typed ?? value ?? ""}
-      onChange={({ target }) => setTyped(target.value)}
+      value={typed?.text ?? value ?? ""}
+      onChange={({ target }) => setTyped({ text: target.value, from: typed?.from ?? value ?? "" })}
       onKeyDown={(pressed) => {
         const { key, currentTarget, nativeEvent } = pressed;
         if (nativeEvent.isComposing) return;
@@ -72,7 +88,7 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
         goToNextLine(pressed);
       }}
       onBlur={() => {
-        if (typed !== undefined && typed !== value) onSave(typed.trim());
+        if (typed && typed.text !== typed.from) onSave(typed.text.trim(), typed.from);
         setTyped(undefined);
       }}
     />

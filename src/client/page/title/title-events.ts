@@ -15,6 +15,8 @@ export type TitleBox = ":source" | ":contact-left" | ":contact";
 type PlaceholderInput = {
   readonly field?: TitleBox;
   readonly value?: string;
+  /** What was stored of it last, or stood there before. */
+  readonly from?: string;
   readonly "cursor-offset"?: number;
   /** Another value rebuilds the text area. */
   readonly "refresh-key"?: number;
@@ -78,20 +80,23 @@ handle(":page/header-click", ({ state, now }) => {
   };
 });
 
-/** Saves values by their paths inside the title page of the open script. */
-function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknown])[]) {
+/** Saves values by their paths inside the title page of the open script, and what a typed text was before. */
+function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknown, from?: string])[]) {
   const id = editedScriptId(state);
-  const overrides = dict(values.map(([path, value]): [Path, unknown] => [[":title-page", ...path], value]));
+  const at = (path: Path): Path => [":title-page", ...path];
+  const overrides = dict(values.map(([path, value]) => [at(path), value] as const));
+  const typed = values.flatMap(([path, , from]) => (from === undefined ? [] : [[at(path), from] as const]));
+  const change = { overrides, "typed-from": dict(typed) };
   return id
-    ? [event(":scripts/update-info", { "script-id": id, overrides }), event(":undo/title-page-changed")]
+    ? [event(":scripts/update-info", { "script-id": id, ...change }), event(":undo/title-page-changed")]
     : [];
 }
 
 const setInInput = (changes: PlaceholderInput) => ({ "apply-ops": setKeysAt(inputPath, changes) });
 
 handle(":page/open-placeholder-input", ({ state }, { field }) => {
-  const value = lookup(editedScript(state)?.info?.["title-page"], field)?.t;
-  return { "apply-ops": [setAt(inputPath, { field, value: value ?? "" })] };
+  const value = lookup(editedScript(state)?.info?.["title-page"], field)?.t ?? "";
+  return { "apply-ops": [setAt(inputPath, { field, value, from: value })] };
 });
 handle(":page/close-placeholder-input", () => ({ "apply-ops": [setAt(inputPath, {})] }));
 handle(":page/placeholder-input-move-cursor", (_, at) => setInInput(at));
@@ -102,13 +107,15 @@ handle(":page/insert-placeholder", ({ state }, { placeholder }) => {
   const {
     field,
     value = "",
+    from = value,
     "cursor-offset": offset = value.length,
   } = state.edit?.["page/placeholder-input"] ?? {};
   if (!field) return;
   const changed = value.slice(0, offset) + placeholder + value.slice(offset);
   return {
+    ...setInInput({ from: changed }),
     dispatch: [
-      ...saveTitlePage(state, [[field, ":t"], changed]),
+      ...saveTitlePage(state, [[field, ":t"], changed, from]),
       event(":page/placeholder-input-move-cursor", { "cursor-offset": offset + placeholder.length }),
       event(":page/set-placeholder-input-value", { value: changed }),
       event(":page/refresh-placeholder-input"),

@@ -3,7 +3,7 @@ import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
 import { openDraftId } from "@client/core/state/accessors";
-import { type Dict, entries, keywordOf, type Path, type PathSegment } from "@model/data";
+import { type Dict, entries, keywordOf, lookup, type Path, type PathSegment } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { Change, TextFields } from "./unsent-changes";
 
@@ -16,9 +16,20 @@ declare module "@client/core/records/mutations" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Stores values by their paths inside the script's info; null takes one away. */
-    ":scripts/update-info": { readonly "script-id": ScriptId; readonly overrides: Dict<Path, unknown> };
-    ":scripts/update-fields": { readonly "script-id": ScriptId; readonly fields: TextFields };
+    /**
+     * Stores values by their paths inside the script's info; null takes one away. `typed-from` has what stood in a text
+     * when its writer began: what others write there meanwhile stays.
+     */
+    ":scripts/update-info": {
+      readonly "script-id": ScriptId;
+      readonly overrides: Dict<Path, unknown>;
+      readonly "typed-from"?: Dict<Path, string>;
+    };
+    ":scripts/update-fields": {
+      readonly "script-id": ScriptId;
+      readonly fields: TextFields;
+      readonly "typed-from"?: TextFields;
+    };
     /** A name that nobody asked for: when it isn't saved, it is given again at the next occasion. */
     ":scripts/name": { readonly "script-id": ScriptId; readonly title: string };
     ":scripts/named": null;
@@ -32,20 +43,25 @@ declare module "@client/core/loop/events" {
   }
 }
 
-handle(":scripts/update-info", (_, { "script-id": id, overrides }) => ({
+handle(":scripts/update-info", (_, { "script-id": id, overrides, "typed-from": typed }) => ({
   "dispatch-first": [
     event(":scripts/change", {
       "script-id": id,
-      changes: Array.from(entries(overrides), ([path, value]): Change => [[":info", ...path], value]),
+      changes: Array.from(
+        entries(overrides),
+        ([path, value]): Change => [[":info", ...path], value, lookup(typed, path)],
+      ),
     }),
   ],
 }));
 
-handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
+handle(":scripts/update-fields", (_, { "script-id": id, fields, "typed-from": typed }) => ({
   "dispatch-first": [
     event(":scripts/change", {
       "script-id": id,
-      changes: Object.entries(fields).map(([name, value]): Change => [[keywordOf(name)], value]),
+      changes: Object.entries(fields).map(
+        ([name, value]): Change => [[keywordOf(name)], value, typed?.[name as keyof TextFields]],
+      ),
     }),
   ],
 }));

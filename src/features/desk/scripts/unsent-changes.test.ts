@@ -42,8 +42,14 @@ function page(store = memoryStore()) {
     save,
     answer,
     lastRequest,
-    title: (title: string) =>
-      system.dispatch(event(":scripts/update-fields", { "script-id": "s1", fields: { title } })),
+    title: (title: string, from?: string) =>
+      system.dispatch(
+        event(":scripts/update-fields", {
+          "script-id": "s1",
+          fields: { title },
+          ...(from !== undefined && { "typed-from": { title: from } }),
+        }),
+      ),
     connect: () => system.dispatch(event(":mutate/send-unsent")),
     close: () => {
       const keys = storage.keys().filter((key) => key.startsWith("unsent-action/ada/"));
@@ -103,6 +109,24 @@ test("what is typed while an answer is awaited goes in one request", () => {
   });
   answer("then", {}, second);
   expect(lastRequest()).toBe(second);
+});
+
+test("a text is sent with what stood there before all that the service hasn't taken yet", () => {
+  const { title, answer, lastRequest, sent, store, notices } = page();
+  title("Old b", "Old");
+  const first = lastRequest();
+  title("Old bo", "Old b");
+  title("Old boat", "Old bo");
+  const from = (text: string) => ({ "typed-from": dict([[[":title"], text]]) });
+  expect(sent()).toMatchObject(from("Old"));
+  // The answer is lost with the line, and the next page sends all of it.
+  const second = page(store);
+  second.connect();
+  expect(second.sent()).toMatchObject({ fields: { title: "Old boat" }, ...from("Old") });
+  answer("then", {}, first);
+  expect(sent()).toMatchObject({ fields: { title: "Old boat" }, ...from("Old b") });
+  answer("on-error", { status: 422 });
+  expect(notices()).toEqual([expect.objectContaining({ message: expect.stringMatching(/^ ?“Old boat”$/) })]);
 });
 
 test("on a closing page no older words follow the newest", () => {

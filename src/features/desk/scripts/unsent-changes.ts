@@ -6,19 +6,22 @@ import { type Action, action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
 import { unsentScriptPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { type Dict, dict, entries, equal, keywordOf, lookup, type Path, setIn } from "@model/data";
+import { type Dict, dict, entries, equal, getIn, keywordOf, lookup, type Path, setIn } from "@model/data";
+import { typedText } from "@model/operations/typed-text";
 
 export type TextFields = {
   readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string;
 };
 
-/** A value of the script's record by its path there. */
-export type Change = readonly [path: Path, value: unknown];
+/** A value of the script's record by its path there, and for a typed text what stood there when its writer began. */
+export type Change = readonly [path: Path, value: unknown, from?: string | undefined];
 
 type Update = {
   readonly "script-id": ScriptId;
   readonly fields?: TextFields;
   readonly "info-changes"?: Dict<Path, unknown>;
+  /** By the paths in the record. What others have changed since stands beside the new text. */
+  readonly "typed-from"?: Dict<Path, string>;
 };
 
 declare module "@client/core/records/mutations" {
@@ -40,9 +43,11 @@ declare module "@client/core/loop/events" {
 const leadsTo = (path: Path, start: Path): boolean => equal(path.slice(0, start.length), start);
 
 /** The newest value of each place. No place lies inside another one, so the order of sending doesn't matter. */
-function withChange(kept: readonly Change[], [path, value]: Change): readonly Change[] {
+function withChange(kept: readonly Change[], [path, value, from]: Change): readonly Change[] {
   const around = kept.find(([at]) => at.length < path.length && leadsTo(path, at));
-  if (!around) return [...kept.filter(([at]) => !leadsTo(at, path)), [path, value]];
+  const earlier = kept.find(([at]) => equal(at, path));
+  const begun = earlier && equal(earlier[1], from) ? earlier[2] : from;
+  if (!around) return [...kept.filter(([at]) => !leadsTo(at, path)), [path, value, begun]];
   const [at, whole] = around;
   return kept.map((each) => (each === around ? [at, setIn(whole, path.slice(at.length), value)] : each));
 }
@@ -50,6 +55,7 @@ function withChange(kept: readonly Change[], [path, value]: Change): readonly Ch
 function updateOf(id: ScriptId, changes: readonly Change[]) {
   const info = changes.filter(([[root]]) => root === ":info").map(([path, value]) => [path.slice(1), value]);
   const fields = changes.filter(([[root]]) => root !== ":info");
+  const typed = changes.flatMap(([path, , from]) => (from === undefined ? [] : [[path, from] as const]));
   return action(":scripts/update", {
     "script-id": id,
     ...(fields.length > 0 && {
@@ -59,16 +65,18 @@ function updateOf(id: ScriptId, changes: readonly Change[]) {
       ) as TextFields,
     }),
     ...(info.length > 0 && { "info-changes": dict(info as [Path, unknown][]) }),
+    ...(typed.length > 0 && { "typed-from": dict(typed) }),
   });
 }
 
 function changesOf([, update]: Action): readonly Change[] {
   // Safe: only actions that `updateOf` has made come here.
-  const { fields = {}, "info-changes": info } = update as Update;
-  return [
-    ...Object.entries(fields).map(([name, value]): Change => [[keywordOf(name)], value]),
-    ...Array.from(entries(info), ([path, value]): Change => [[":info", ...path], value]),
+  const { fields = {}, "info-changes": info, "typed-from": typed } = update as Update;
+  const changes = [
+    ...Object.entries(fields).map(([name, value]) => [[keywordOf(name)], value] as const),
+    ...Array.from(entries(info), ([path, value]) => [[":info", ...path], value] as const),
   ];
+  return changes.map(([path, value]) => [path, value, lookup(typed, path)]);
 }
 
 const scriptOf = ([, update]: Action): ScriptId => (update as Update)["script-id"];
@@ -77,8 +85,12 @@ mergeUnsent(":scripts/update", {
   merge: (earlier, later) =>
     updateOf(scriptOf(later), changesOf(later).reduce(withChange, changesOf(earlier))),
   without(kept, done) {
-    const isNewer = (change: Change) => !changesOf(done).some((sent) => equal(sent, change));
-    const newer = changesOf(kept).filter(isNewer);
+    const newer = changesOf(kept).flatMap(([path, value, from]): readonly Change[] => {
+      const sent = changesOf(done).find(([at]) => equal(at, path));
+      if (!sent) return [[path, value, from]];
+      // Safe: with `from` it is a text.
+      return equal(sent[1], value) ? [] : [[path, value, from === undefined ? from : (sent[1] as string)]];
+    });
     return newer.length > 0 ? updateOf(scriptOf(kept), newer) : null;
   },
 });
@@ -98,7 +110,13 @@ handle(":scripts/change", ({ state, text }, { "script-id": id, changes, then }):
   const isKnown = Boolean(lookup(state.scripts, id)?.id);
   const fetch = event(":backend/script-updated", { "script-id": id });
   return {
-    "apply-ops": isKnown ? changes.map(([path, set]) => ({ p: [":scripts", id, ...path], set })) : [],
+    "apply-ops": isKnown
+      ? changes.map(([at, value, from]) => {
+          const path = [":scripts", id, ...at];
+          const isTyped = from !== undefined && typeof value === "string";
+          return { p: path, set: isTyped ? typedText(from, getIn(state, path), value) : value };
+        })
+      : [],
     mutate: [
       {
         action: updateOf(id, changes),

@@ -3,10 +3,11 @@ import type { Script, ScriptId } from "@client/core/records/script-records";
 import { useApp } from "@client/core/views/view";
 import { useEditedScript } from "@client/page/use-script";
 import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
+import type { TextFields } from "@features/desk/scripts/unsent-changes";
 import { placeSettingsTab } from "@features/settings/registry";
 import { dict } from "@model/data";
 import { wholeNumberIn } from "@model/formats/format-values";
-import type { ChangeEvent, ReactNode } from "react";
+import { type ChangeEvent, type ReactNode, useRef } from "react";
 import { TagsInput } from "./TagsInput";
 
 type FieldProps = {
@@ -30,13 +31,18 @@ const Labelled = ({ name, label, isWide, children }: FieldProps) => (
 /** The fields only start from the record: an answer to an earlier letter must not take later ones back. */
 function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Script }) {
   const { dispatch, text } = useApp();
-  const field = (name: "title" | "subtitle" | "written-by" | "genre" | "logline") => ({
+  const typed = useRef<TextFields>({});
+  const field = (name: keyof TextFields) => ({
     id: fieldId(name),
     className: "field",
     autoComplete: "off",
     defaultValue: script[name] ?? "",
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      dispatch(event(":scripts/update-fields", { "script-id": id, fields: { [name]: target.value } })),
+    onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
+      const from = { [name]: typed.current[name] ?? target.defaultValue };
+      const fields = { [name]: target.value };
+      typed.current = { ...typed.current, ...fields };
+      dispatch(event(":scripts/update-fields", { "script-id": id, fields, "typed-from": from }));
+    },
   });
   function setTarget({ target }: ChangeEvent<HTMLInputElement>): void {
     const pages = target.value === "" && !target.validity.badInput ? null : wholeNumberIn(target.value);

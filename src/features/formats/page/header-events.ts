@@ -18,6 +18,8 @@ type SectionInput = Partial<Cell> & {
   /** Another value makes the input take its text and caret from here. */
   readonly "opened-at"?: number;
   readonly value?: string;
+  /** The text that was stored last, or stood there before. */
+  readonly from?: string;
   readonly "cursor-offset"?: number;
 };
 
@@ -64,13 +66,20 @@ const inputOf = (state: State): SectionInput => state.edit?.["section-input"]?.[
 const changeInput = (state: State, changes: SectionInput): Effects =>
   inputOf(state).section ? { "apply-ops": [setAt(path, { ...inputOf(state), ...changes })] } : {};
 
-function savePage(state: State, changes: readonly (readonly [Path, unknown])[]): Effects {
+function savePage(
+  state: State,
+  changes: readonly (readonly [Path, unknown])[],
+  typed: readonly (readonly [Path, string])[] = [],
+): Effects {
   const id = editedScript(state)?.id;
-  const overrides = dict<Path, unknown>(changes.map(([below, value]) => [[":page", ...below], value]));
-  return id ? { dispatch: [event(":scripts/update-info", { "script-id": id, overrides })] } : {};
+  const onPage = <Value>(values: readonly (readonly [Path, Value])[]) =>
+    dict(values.map(([below, value]): [Path, Value] => [[":page", ...below], value]));
+  const given = { overrides: onPage(changes), "typed-from": onPage(typed) };
+  return id ? { dispatch: [event(":scripts/update-info", { "script-id": id, ...given })] } : {};
 }
 
-function saveCell(state: State, values: TemplateText): Effects {
+/** `from` is what a typed text was before. */
+function saveCell(state: State, values: TemplateText, from?: string): Effects {
   const { section, position } = inputOf(state);
   if (!section || !position) return {};
   const script = editedScript(state);
@@ -81,12 +90,13 @@ function saveCell(state: State, values: TemplateText): Effects {
       [`:${section}`, `:${position}`, `:${key}`],
       value,
     ]),
+    from === undefined ? [] : [[[`:${section}`, `:${position}`, ":t"], from]],
   );
 }
 
 handle(":section-input/open", ({ state, now }, { section, pos: position }) => {
   const value = cellTemplate(editedScript(state), { section, position }).t ?? "";
-  return { "apply-ops": [setAt(path, { section, position, value, "opened-at": now })] };
+  return { "apply-ops": [setAt(path, { section, position, value, from: value, "opened-at": now })] };
 });
 
 handle(":section-input/close", () => ({ "apply-ops": [setAt(path, {})] }));
@@ -108,7 +118,8 @@ handle(":section-input/insert", ({ state, now }, inserted) => {
 handle(":section-input/update-field", ({ state }) => {
   const input = inputOf(state);
   const stored = cellTemplate(editedScript(state), input).t ?? "";
-  return input.value === stored ? undefined : saveCell(state, { t: input.value });
+  if (input.value === stored) return;
+  return { ...saveCell(state, { t: input.value }, input.from), ...changeInput(state, { from: input.value }) };
 });
 
 handle(":section-input/toggle-style", ({ state }, { style }) =>

@@ -101,7 +101,7 @@ function joinedSet(old: unknown, first: unknown, later: unknown): ValueSet<unkno
 }
 
 /** What each has typed stands, as in a paragraph. Of a text that one takes away only what the other has typed is left. */
-function joinedText(old: unknown, first: unknown, later: unknown): string | null | undefined {
+export function joinedText(old: unknown, first: unknown, later: unknown): string | null | undefined {
   if ([old, first, later].some((value) => typeof value !== "string" && !isNothing(value))) return undefined;
   const [before, ...texts] = [old, first, later].map((value) => String(value ?? ""));
   // Both may have begun with the text that shows where there is none.
