@@ -4,6 +4,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
+import type { Snapshot } from "@model/snapshots/snapshots";
 import { newScript, share, signedUp, type TestClient } from "@service/test-client";
 import type { BrowserContextOptions, Page } from "playwright-core";
 import type { Product } from "./product";
@@ -125,12 +126,18 @@ export class Writer {
     });
   }
 
-  /** Takes a snapshot against which the draft's changes are marked from now on. */
-  trackChanges(draft: string): Promise<void> {
+  /** Takes a snapshot and gives its id. */
+  snapshot(draft: string, options: { readonly "tracking-base?"?: boolean } = {}): Promise<string> {
     return this.online(async () => {
-      this.client.send(":snapshots/create", { topic: [":drafts", draft], "tracking-base?": true });
-      await this.client.next(":snapshots/added");
+      this.client.send(":snapshots/create", { topic: [":drafts", draft], ...options });
+      const { "snapshot-record": record } = await this.client.next(":snapshots/added");
+      return (record as Snapshot).id; // the service's own record
     });
+  }
+
+  /** Takes a snapshot against which the draft's changes are marked from now on. */
+  async trackChanges(draft: string): Promise<void> {
+    await this.snapshot(draft, { "tracking-base?": true });
   }
 
   private async head(draft: string) {

@@ -2,7 +2,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Keyword } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import type { Field, ParagraphId } from "@model/document/rich-text";
+import type { Field, MarkRange, ParagraphId } from "@model/document/rich-text";
+import { plainParagraph } from "@model/operations/text/strip-change-marks";
 import type { Page } from "playwright-core";
 import type { Product } from "../../product";
 import { Writer } from "../../writer";
@@ -27,11 +28,24 @@ export function plain(value: unknown): unknown {
   );
 }
 
-/** What the window works out for itself isn't stored. */
-const plainDocument = (json: string): Plain => {
-  const { format, ...document } = plain(JSON.parse(json)) as Plain;
-  return document;
-};
+/** Who wrote a stretch of text stays behind when a case takes the sentence out of it. */
+const withoutWriters = (key: string, value: unknown): unknown =>
+  key === "ms"
+    ? (value as readonly MarkRange[]).flatMap((range) => {
+        const { by: _, ins: __, ...marks } = range.marks;
+        return Object.keys(marks).length > 0 ? [{ ...range, marks }] : [];
+      })
+    : value;
+
+/** What the window works out for itself isn't stored, such as the marks of changes. */
+function plainDocument(json: string): Plain {
+  const { format, paragraphs = {}, ...document } = plain(JSON.parse(json, withoutWriters)) as Plain;
+  // Safe: these are the document's own keys.
+  const unmarked = Object.entries(paragraphs as Readonly<Record<ParagraphId, Paragraph>>).map(
+    ([id, paragraph]) => [id, plainParagraph(paragraph)],
+  );
+  return plain({ ...document, paragraphs: Object.fromEntries(unmarked) }) as Plain;
+}
 
 /** Where a document holds a text, as `textsIn` tells it. */
 export const pathOf = ({ id, name = ":content" }: TextField): string =>
