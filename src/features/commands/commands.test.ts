@@ -24,6 +24,7 @@ const facts = {
   desk: [[":topic"], [":desk"]],
   folder: [[":topic"], [":desk/project-folder", "p", "f"]],
   mac: [[":env-info", ":platform"], ":mac"],
+  desktop: [[":env-info", ":desktop?"], true],
   linux: [[":env-info", ":platform"], ":other"],
   documents: [[":env-info", ":app"], "plumetta"],
   guest: [[":current-account", ":guest?"], true],
@@ -39,6 +40,7 @@ const facts = {
   schedule: [[":edit", ":schedule?"], true],
   palette: toggle(":ui.commands/modal"),
   shots: [[":edit", ":history", ":workplace"], "Shot List"],
+  support: [[":edit", ":sidebar", ":support-open?"], true],
   searching: toggle(":search/open?"),
   learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
 } as const satisfies Record<string, Fact>;
@@ -91,7 +93,7 @@ test("a schedule offers nothing that only a text has, but finds its comments", (
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
-  expect(sizes).toEqual([15, 23, 19, 36, 189, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
+  expect(sizes).toEqual([17, 23, 19, 36, 189, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
 });
 
 // The last column says whether the event runs.
@@ -104,6 +106,9 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "Ctrl+z", "replace-input", ":undo", true],
   ["readonly", "Ctrl+z", "body", ":undo", false],
   ["", "Ctrl+p", "text", ":export-dialog/toggle", true],
+  ["", "Ctrl+/", "dialog", ":support/toggle", false],
+  ["support", "Ctrl+/", "dialog", ":support/toggle", true],
+  ["support", "Ctrl+/", "support-search", ":support/toggle", true],
   ["mac", "Ctrl+z", "text", ":undo", false],
   ["mac", "Meta+Shift+z", "text", ":redo", true],
   ["mac", "Meta+y", "text", ":redo", false],
@@ -184,6 +189,12 @@ test.each(["theme dark", "follow system"])(
       expect(first("documents learning", set)).toEqual([":settings/display-mode", { mode }]);
   },
 );
+
+test('who types "backup" in the desktop application is led to those on the computer', () => {
+  const state = setIn(windowIn("desktop").state, [":commands"], { query: "backup" });
+  const [first] = paletteResults({ state, text: (_, english) => english });
+  expect(first?.events?.at(-1)).toEqual([":settings/open", { tab: ":account/debug", "open?": true }]);
+});
 
 test("the palette begins with what was used last, and has one row for each command", () => {
   const { state } = windowIn("caret palette");

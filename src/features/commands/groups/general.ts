@@ -24,6 +24,14 @@ export const generalEntries: readonly CommandEntry[] = [
     descs: ["Support", "Help", "Contact support", "Question", "Feedback", "Problem", "Bug report"],
     "from-inputs": ":all",
   },
+  // Only what is meant for an open dialog reacts to a key there.
+  {
+    ...keys("Mod+/"),
+    contexts: [":support"],
+    event: event(":support/toggle"),
+    "from-inputs": ":all",
+    "hide?": true,
+  },
   {
     ...keys("Shift+!"),
     contexts: [":desk"],
