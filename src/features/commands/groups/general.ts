@@ -17,6 +17,8 @@ const developerKey = (code: number, run: AppEvent): CommandEntry => ({
   "hide?": true,
 });
 
+const showDebugSupport = event(":ui/toggle", { flag: ":support/debug-active?", "open?": true });
+
 export const generalEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+/"),
@@ -36,7 +38,7 @@ export const generalEntries: readonly CommandEntry[] = [
     ...keys("Shift+!"),
     contexts: [":desk"],
     events: [
-      event(":ui/toggle", { flag: ":support/debug-active?", "open?": true }),
+      showDebugSupport,
       event(":notifications/show", {
         kind: ":info",
         message: "Debug support active",
@@ -74,6 +76,15 @@ export const generalEntries: readonly CommandEntry[] = [
       "Check for app upgrades",
       "Upgrade app",
     ],
+  },
+  {
+    contexts: [":desktop?"],
+    events: [
+      showDebugSupport,
+      event(":backup/fetch-list"),
+      event(":settings/open", { tab: ":account/debug", "open?": true }),
+    ],
+    descs: phrases(["Recover", "Restore", "Open"], ["a local backup"]),
   },
   { ...keys("Ctrl+Alt+Mod+;"), event: event(":keyboard/compile-shortcut-table"), "hide?": true },
   { ...developerKey(83, event(":dev/inspect")), "from-inputs": ":all" },
