@@ -74,6 +74,25 @@ test.each(["between two words", "between a key and its letter"])(
   },
 );
 
+test("whoever is writing while somebody resets the script learns why and where the text is, and nothing goes into the new one", async () => {
+  const bob = await Writer.signUp(product, "Bob");
+  const draft = await ada.newDraft([[":general", "Waves"]]);
+  await ada.share(draft, bob);
+  const start = await ada.snapshot(draft);
+  const page = await ada.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "Waves", " roll", "#page-container");
+  await saved(draft).toEqual(["Waves roll"]);
+  const reset = { "draft-id": draft, "snapshot-id": start, description: "Before" };
+  expect((await bob.client.mutate(":revert-mode/reset", reset)).status).toBe(200);
+  await page.locator("#page-container").getByText("Waves", { exact: true }).waitFor(patient);
+  await page.keyboard.type(" on and on");
+  await sees(page, "“on and on”");
+  await sees(page, "Bob has reset the document.");
+  await saved(draft).toEqual(["Waves"]);
+  await page.locator(".notice-toast", { hasText: "“Before”" }).getByText("Open").click(patient);
+  await page.locator("#page-container").getByText("Waves roll").waitFor(patient);
+});
+
 test("whoever types into a search goes on there when somebody divides the line that has their caret", async () => {
   const line = newParagraph(":general", { content: { t: "Waves roll" } });
   const draft = await ada.newDraft([line]);

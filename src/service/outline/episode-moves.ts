@@ -4,6 +4,7 @@ import { paragraphById } from "@model/document/paragraph";
 import { removeBeatOps } from "@model/outline/beat-ops";
 import { isBeat } from "@model/outline/cards";
 import { arrivalOps, travellingBeats } from "@model/outline/travelling-beats";
+import { tellWriters } from "@service/drafts/moved-text";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
@@ -74,6 +75,11 @@ const move: Step = (service, connection, accountId, fields) => {
       target.draft.id,
       arrivalOps(to, travelling, optionalId(fields, "target-beat-id")),
     );
+    tellWriters(service, source.draft.id, {
+      accountId,
+      "paragraph-ids": travelling.text.map(({ id }) => id),
+      "now-in": { "draft-id": target.draft.id, name: target.script.title },
+    });
     changeOutline(service, accountId, source.draft.id, removeBeatOps(from, beatId));
   } else if (!isBeat(paragraphById(to, beatId))) throw gone();
 

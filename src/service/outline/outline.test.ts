@@ -98,10 +98,20 @@ describe("a series", () => {
 
   test("a beat arrives with its text, and only once", async () => {
     const { first, second, move } = await season();
+    await share(ada, ben, { "script-id": first["script-id"] });
+    const topic = topicOf(first["draft-id"]);
+    const { "change-id": base } = await ben.ask(topic);
+    ben.send(":editor/join", { topic, "base-id": base });
+    await ben.next(":backend/subscribed");
     for (const _ of [1, 2]) {
       ada.send(":drafts/move-episode-beat-in", move);
       await ada.next(":backend/move-locked-beat-ins-done");
     }
+    // Who writes in it learns that, but nothing of a script that is closed to them.
+    const told = await ben.next(":backend/text-moved");
+    expect(told).toMatchObject({ topic, name: "Ada" });
+    expect(told["paragraph-ids"]).toHaveLength(2);
+    expect(told["now-in"]).toBeUndefined();
     expect(await textOf(second["draft-id"])).toBe("B1 B2 A1 A2");
     expect(await textOf(first["draft-id"])).not.toContain("A");
   });

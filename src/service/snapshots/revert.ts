@@ -6,6 +6,7 @@ import { writeAuditLog } from "@service/audit-log/write";
 import { checkOperationLists } from "@service/drafts/check-operations";
 import { editAhead, publish, withEdit } from "@service/drafts/editing";
 import { writtenDraft } from "@service/drafts/head-edits";
+import { tellWriters } from "@service/drafts/moved-text";
 import { Conflict, rebase } from "@service/drafts/rebase";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { serveAction, serveMessage, takesLong } from "@service/requests/registry";
@@ -86,7 +87,11 @@ serveAction(":revert-mode/reset", async (request, params, { draft }) => {
     store.transaction(() => {
       const head = documents.head(draft.id).document;
       const ops = head === document ? first : resetToDocumentOps(head, wanted);
-      takeSnapshot(request, draft, { accountId: account.id, description });
+      const kept = takeSnapshot(request, draft, { accountId: account.id, description });
+      tellWriters(request, draft.id, {
+        accountId: account.id,
+        "now-in": { "draft-id": draft.id, "snapshot-id": kept.id, name: kept.description },
+      });
       publishRevert(request, draft.id, account.id, ops, `Reset to ${target.description ?? "an autosave"}`);
     });
   } catch (error) {

@@ -95,13 +95,20 @@ test("a revert passes what others wrote elsewhere, and never takes back words th
 });
 
 test("a reset keeps the text that it replaces as a snapshot", async () => {
-  const { of, second, write, textOf, snapshot, listed } = await sharedDraft();
+  const { of, topic, second, head, write, textOf, snapshot, listed } = await sharedDraft();
   await write(ada, second, 0, "Rain");
   const { id } = await snapshot("Wet");
+  bea.send(":editor/join", { topic, "base-id": (await head())["change-id"] });
+  await bea.next(":backend/subscribed");
   await write(bea, second, 4, "bow");
   await ada.mutate(":revert-mode/reset", { ...of, "snapshot-id": id, description: "Before" });
   expect(await textOf(second)).toBe("Rain");
   const kept = (await listed()).find(({ description }) => description === "Before")!;
+  // Whoever writes there hears why before the text changes.
+  const told = bea.received.map(([name]) => name);
+  expect(told.indexOf(":backend/text-moved")).toBeLessThan(told.lastIndexOf(":backend/remote-ops"));
+  const place = { ...of, "snapshot-id": kept.id, name: "Before" };
+  expect(await bea.next(":backend/text-moved")).toMatchObject({ topic, name: "Ada", "now-in": place });
   const data = await ada.ask(
     [":snapshot-data", { ...of, "snapshot-id": kept.id }],
     [":snapshot-data", kept.id],
