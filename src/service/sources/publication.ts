@@ -23,7 +23,7 @@ const IS_PLACE =
   /@|\b(?:universit|institut|department|facult|school|college|academ|laborator|cent(?:er|re)\b|hospital|museum)/i;
 /** In the name of an institution, and seldom in a subtitle. */
 const IS_OFFICE =
-  /\b(?:agency|association|authority|bank|bureau|commission|committee|council|foundation|minist\p{L}+|nations|office|organi[sz]ation|services?|society|trust|union)\b/iu;
+  /\b(?:agency|association|authority|bank|bureau|commission|committee|council|foundation|group|minist\p{L}+|nations|office|organi[sz]ation|services?|society|team|trust|union)\b/iu;
 const IS_TITLE =
   /\b(?:journal|review|stud(?:y|ies)|thesis|essay|paper|draft|overview|research|sciences?|proceedings|conference|society|press|report|letters|volume|issue|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
 

@@ -15,7 +15,7 @@ function linesOf(pieces: readonly TextPiece[]): Line[] {
     for (const piece of row.sort((a, b) => a.x - b.x)) {
       const right = piece.x + piece.width;
       const size = Math.min(piece.size, last?.pieces.at(-1)?.size ?? 0);
-      if (last && piece.x - last.right < 0.8 * size) {
+      if (last && piece.x - last.right < 0.97 * size) {
         last.pieces.push(piece);
         last.right = Math.max(last.right, right);
       } else {

@@ -56,31 +56,34 @@ function withNextLine(before: string, after: string, words: ReadonlySet<string>)
   return (isCompound ? before : before.slice(0, -1)) + after;
 }
 
-/** What a footnote begins with. */
-const NOTE_MARK = /^(?:[¹²³⁰⁴-⁹]+|[*†‡§¶]+|\d{1,3}[.)]?(?=\s))/;
+/** What a footnote begins with: a raised number, or a sign. */
+const NOTE_MARK = /^(?:[¹²³⁰⁴-⁹]+|[*†‡§¶]+)/;
 
-/**
- * Where the footnotes begin below the text of a page or a column: after a sign, and in smaller letters, or else with the
- * raised number that leads there.
- */
-function footnotesStart(rows: readonly PrintedRow[], size: number): number {
-  const lastOfText = rows.findLastIndex((row) => row.size > 0.95 * size);
-  const texts = rows.map(rowText);
-  const start = texts.findIndex((text, index) => {
+const textsOf = (rows: readonly PrintedRow[]): readonly string[] => rows.map(rowText);
+
+/** Those behind the words of a page. Where each sentence has a number, that stands before it. */
+const marksBehindWords = (texts: readonly string[]): ReadonlySet<string> =>
+  new Set(texts.flatMap((text) => text.match(/(?<=[^\s*†‡§¶¹²³⁰⁴-⁹])(?:[¹²³⁰⁴-⁹]+|[*†‡§¶]+)/g) ?? []));
+
+/** Where the footnotes begin below the text of a page or a column: with a mark that leads there. A table has its own. */
+function footnotesStart(rows: readonly PrintedRow[], size: number, marks: ReadonlySet<string>): number {
+  const start = textsOf(rows).findIndex((text, index) => {
     const [mark = ""] = NOTE_MARK.exec(text) ?? [];
-    const leadsHere = (above: string) => above.indexOf(mark, 1) > 0;
-    return mark && (index > lastOfText || (!/^[\d*]/.test(mark) && texts.slice(0, index).some(leadsHere)));
+    const own = rows[index]!.size;
+    return (
+      marks.has(mark) &&
+      (own < 0.95 * size || /\d/.test(mark.normalize("NFKC"))) &&
+      rows.slice(index).every((row) => row.size < own + 0.5)
+    );
   });
-  return lastOfText < 0 || start < 0 ? rows.length : start;
+  return start > 0 ? start : rows.length;
 }
 
 function footnotesOf(rows: readonly PrintedRow[], words: ReadonlySet<string>): Draft[] {
   const notes: Draft[] = [];
-  for (const row of rows) {
-    const text = rowText(row);
+  for (const text of textsOf(rows)) {
     const last = notes.at(-1);
-    const isNext = NOTE_MARK.test(text) && (!last || /^\d/.test(text) === /^\d/.test(last.t));
-    if (last && !isNext) last.t = withNextLine(last.t, text, words);
+    if (last && !NOTE_MARK.test(text)) last.t = withNextLine(last.t, text, words);
     else notes.push({ kind: ":general", t: text });
   }
   return notes;
@@ -98,10 +101,14 @@ export function readPrintedDocument(
   }: { readonly keepsMarkers?: boolean; readonly words?: ReadonlySet<string> } = {},
 ): ReadFile {
   const { pages, running } = withoutRunningLines(printed);
-  const regions = pages.flatMap(regionsOf).map((region) => ({ region, printedRows: rowsOf(region) }));
+  const regions = pages.flatMap((page) => {
+    const parts = regionsOf(page).map((region) => ({ region, printedRows: rowsOf(region) }));
+    const marks = marksBehindWords(parts.flatMap(({ printedRows }) => textsOf(printedRows)));
+    return parts.map((part) => ({ ...part, marks }));
+  });
   const size = commonest(regions.flatMap(({ printedRows }) => printedRows.map((row) => row.size))) || 12;
-  const rows = regions.flatMap(({ region, printedRows }) => {
-    const notesStart = footnotesStart(printedRows, size);
+  const rows = regions.flatMap(({ region, printedRows, marks }) => {
+    const notesStart = footnotesStart(printedRows, size, marks);
     return printedRows.slice(0, notesStart).map((row, index, all) => {
       const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
       const next = all[index + 1];
