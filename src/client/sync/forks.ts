@@ -52,7 +52,7 @@ const setBackNotice = ({ text }: Pick<HandlerContext, "text">) =>
     title: text("drafts/set-back", "The service has gone back to an older text"),
     message: text(
       "drafts/set-back-info",
-      'Your newer one is safe: you are in a branch copy with it, "Unmerged changes". Merge it to bring back what is missing.',
+      'Your newer one is safe: you are in a branch copy with it, "Unmerged changes". Merged into the main draft, it brings back what is missing there.',
     ),
   });
 
