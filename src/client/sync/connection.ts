@@ -9,11 +9,14 @@ import { documentHash } from "@model/operations/document-hash";
 import { forkEffects } from "./forks";
 import { passRecordEffects } from "./left-work";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
+import { setWip } from "./stored-work";
 
 declare module "@client/core/loop/events" {
   interface Events {
     /** Brings the outbox into step with the service, after a lost connection or a write of the stored work. */
     ":rejoin": null;
+    /** Keeps the text of the open draft in the browser when it is left next, whether all of it was sent or not. */
+    ":sync/keep-text": null;
     /** The connection has been gone for long. */
     ":backend/warn-disconnect": {
       readonly id?: string;
@@ -101,6 +104,12 @@ handle(":rejoin", (context) => {
     backend: [[":editor/join", { topic, "base-id": baseId, "base-hash": hash }]],
   };
 });
+
+handle(":sync/keep-text", ({ state }) =>
+  state.topic?.[0] === ":drafts" && state.edit?.["opened?"] && !usesTabStorage(state)
+    ? { "apply-ops": setWip({ "keeps-text?": true }) }
+    : undefined,
+);
 
 handle(":backend/warn-disconnect", ({ state, text }, loss) => {
   const { id, "force?": isForced } = loss;

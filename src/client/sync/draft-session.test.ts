@@ -586,6 +586,12 @@ test("edits that fit nowhere become one copy, also when the answer is lost, and 
   expect(window.state.topic?.[1]).toBe(draft);
 });
 
+async function copiesOf(draft: string) {
+  const { "script-id": script } = await client.ask([":draft-infos", draft]);
+  const ids = (await client.ask([":scripts", script]))["draft-ids"] as readonly string[];
+  return Promise.all(ids.filter((id) => id !== draft).map(saved));
+}
+
 /** Keeps the service's data as they are; the answer puts them back. */
 async function backUp() {
   const backup = `${service.dataDir}-backup`;
@@ -650,13 +656,26 @@ test("when a backup is restored, so do edits that a closed page has left, and a 
 
   const next = newWindow(browser);
   next.leave();
-  const copies = async () => {
-    const { "script-id": script } = await client.ask([":draft-infos", draft]);
-    const ids = (await client.ask([":scripts", script]))["draft-ids"] as readonly string[];
-    return Promise.all(ids.filter((id) => id !== draft).map(saved));
-  };
-  await expect.poll(copies).toEqual(["old. Saved. Left."]);
+  await expect.poll(() => copiesOf(draft)).toEqual(["old. Saved. Left."]);
   expect(await saved(draft)).toBe("old.");
+});
+
+test("when a backup is restored, words outlive a login that it lacks", async () => {
+  const { draft, browser } = await start();
+  const restore = await backUp();
+  // Ada signs in once more.
+  const window = await open(await browser.usedBy(await signedUp(service, "Ada")), draft);
+  type(window, "Saved.");
+  await window.settled();
+  await restore();
+  await window.until(() => window.state.topic?.[0] === ":login");
+  await window.until(() => !window.app.system[":editor.system/persist-buffer"].isBusy());
+  window.close();
+
+  const next = newWindow(await browser.usedBy(await signedUp(service, "Ada")));
+  next.leave();
+  await expect.poll(() => copiesOf(draft)).toEqual(["Saved."]);
+  expect(await saved(draft)).toBe("");
 });
 
 test("a copy that was asked for twice opens once", async () => {

@@ -132,7 +132,8 @@ export function leaveWorkEffects(context: Pick<HandlerContext, "state" | "now" |
   const topic = state.topic!;
   const wip = state.edit?.wip;
   const unlock = wip?.lock ? unlockRequest(topic) : null;
-  if (!hasUnsentWork(state)) return { db: [unlock] };
+  const isUnsent = hasUnsentWork(state);
+  if (!isUnsent && !wip?.["keeps-text?"]) return { db: [unlock] };
   const hasRecord = Boolean(wip?.["persisted?"] || wip?.["init-id"]);
   const rescue = rescueOf(context, hasRecord);
   const id = rescue["work-id"];
@@ -150,7 +151,9 @@ export function leaveWorkEffects(context: Pick<HandlerContext, "state" | "now" |
     const pending = pendingLists(state);
     return { "persist-buffer": pending.length > 0 ? [{ topic, "op-lists": pending }] : [], ...keeping };
   }
-  const work = { ...wipRecord(state, now, ":editor.events.drafts/exit"), "work-id": id };
+  // Support needs no text that the service most likely has.
+  const flags = { "work-id": id, ...(!isUnsent && { "uploaded?": true }) };
+  const work = { ...wipRecord(state, now, ":editor.events.drafts/exit"), ...flags };
   return mergeEffects(
     { db: [{ event: [":db/leave-wip", work], "on-error": event(":sync/work-not-stored", { topic }) }] },
     keeping,

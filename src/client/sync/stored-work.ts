@@ -49,6 +49,8 @@ export type WipState = {
   readonly "not-found?"?: boolean;
   /** Only the window that holds the draft's lock reads or writes its record. */
   readonly lock?: ":waiting" | ":held" | null;
+  /** Also a draft without unsent edits is kept when it is left: the service may have lost its newest words. */
+  readonly "keeps-text?"?: boolean;
 };
 
 type Write = { readonly topic: Topic; readonly context?: string };

@@ -20,6 +20,8 @@ type Logout = {
   readonly "prompt?"?: boolean;
   /** By itself: the session has ended, whether the writer wants that or not. */
   readonly "force?"?: boolean;
+  /** The service doesn't know the login. It may have gone with all since the last backup. */
+  readonly "unknown?"?: boolean;
   /** The writer has given up what isn't synced. */
   readonly "discard?"?: boolean;
   /** Where an ended login leads instead of the sign-in screen. */
@@ -30,7 +32,7 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":logout": Logout;
     /** The session has ended, and the last field has handed over what was typed. */
-    ":logout/ended": Pick<Logout, "next">;
+    ":logout/ended": Pick<Logout, "next" | "unknown?">;
     /** Without `data` the browser database couldn't be read. */
     ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
     /** Unless the writer has given it up, unsent work stays: another tab may have stored it a moment ago. */
@@ -128,7 +130,12 @@ handle(":logout", ({ state }, logout = {}) => {
   if (logout["force?"] && !logout["discard?"])
     return {
       "leave-field": true,
-      dispatch: [{ event: event(":logout/ended", { next: logout.next }), "delay-ms": 0 }],
+      dispatch: [
+        {
+          event: event(":logout/ended", { next: logout.next, "unknown?": logout["unknown?"] }),
+          "delay-ms": 0,
+        },
+      ],
     };
   return {
     "dispatch-first": storeWork(state),
@@ -136,13 +143,17 @@ handle(":logout", ({ state }, logout = {}) => {
   };
 });
 
-handle(":logout/ended", ({ state }, { next }) => {
+handle(":logout/ended", ({ state }, { next, "unknown?": isUnknown }) => {
   const account = state["current-account"] ?? null;
   if (!account?.id && !state["auth-token"]) return; // told twice
   return {
     "apply-ops": endedOps(state, account),
     "drop-typing": true,
-    "dispatch-first": [...storeWork(state), event(":logout/complete", {})],
+    "dispatch-first": [
+      ...(isUnknown ? [event(":sync/keep-text")] : []),
+      ...storeWork(state),
+      event(":logout/complete", {}),
+    ],
     dispatch: next ? [next] : [],
     ...readWork(account, event(":logout/rescue-work", { account })),
   };

@@ -183,7 +183,7 @@ export function openRealtime(service: Service, server: HttpServer) {
     onMessages(socket, { sender, most, allowance }, (text, handled) =>
       inbox.receive(connection, text, handled),
     );
-    if (token && !session) connection.send(":logout", { "force?": true });
+    if (token && !session) connection.send(":logout", { "force?": true, "unknown?": true });
     const version = textOf(handshake["app-version"]);
     if (isVersionOlder(version, settings.oldestClient))
       connection.send(":backend/force-upgrade", { reason: "This version is too old." });

@@ -168,7 +168,7 @@ export async function backendRequest(platform: RequestPlatform, asked: HttpReque
     return;
   }
   const topic = said(":transition");
-  if (said(":force-logout?")) dispatch(event(":logout", { "force?": true }));
+  if (said(":force-logout?")) dispatch(event(":logout", { "force?": true, "unknown?": true }));
   else if (receivedEvent(topic)) {
     const [kind, ...elements] = topic as readonly [Keyword, ...unknown[]];
     dispatch(event(":transition", { topic: receivedTopic(kind, ...elements) }));
