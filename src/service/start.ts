@@ -11,6 +11,7 @@ import { started, stopping } from "./requests/registry";
 import "./features";
 import { type MailTransport, mailTransport } from "./outside/mail";
 import { httpHandler } from "./requests/http";
+import { beginAsked } from "./requests/once";
 import { openRealtime } from "./requests/realtime";
 import { defaultSettings, type Settings } from "./settings";
 import { countRecords, openLogAllowance } from "./storage/allowance";
@@ -69,6 +70,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
   const { port } = server.address() as AddressInfo;
   const host = reachableName(settings.host);
   const documents = openDocuments(store, { allowance: openLogAllowance({ store, settings }) });
+  const send = mailTransport(settings);
   const service: Service = {
     settings,
     url: settings.publicUrl ?? `http://${host.includes(":") ? `[${host}]` : host}:${port}`,
@@ -78,7 +80,10 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     connections: openConnections(store),
     presence: openPresence(),
     csrf: csrfTokens(loadKey(settings.dataDir)),
-    mail: mailTransport(settings),
+    mail: (mail) => {
+      beginAsked();
+      return send(mail);
+    },
     ai: openJobs(settings.model && chatCompletions(settings.model)),
     speech: openSpeech(settings.speech),
   };

@@ -102,7 +102,7 @@ handle(":templates.assignment/error", ({ text }, { "mutation/error": error }) =>
     error === ":no-valid-emails"
       ? { message: text("assignment/no-valid-emails", "No valid emails") }
       : error
-        ? { title: failed, message: error }
+        ? { title: failed, message: error, "disappear-after": null }
         : { message: failed };
   return { dispatch: [event(":notifications/show", { kind: ":error", "disappear-after": 3000, ...notice })] };
 });

@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import { openStore } from "@service/storage/store";
 import { field, mailsTo, newScript, signedUp, TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
@@ -24,6 +26,24 @@ test("what comes again under its id is done once, and gets the first answer", as
   expect(answers[0]).toMatchObject({ status: 200, body: { "hash-id": expect.any(String) } });
   for (const answer of answers) expect(answer).toEqual(answers[0]);
   expect((await scripts()).length).toBe(before + 1);
+});
+
+test("what had only begun when the service was killed isn't begun anew", async () => {
+  const store = openStore(join(service.dataDir, "killed"));
+  let times = 0;
+  const ask = ({ beginAsked, doOnce }: typeof import("./once")) =>
+    doOnce({ store }, { accountId: "", secret: "a" }, async () => {
+      times++;
+      beginAsked();
+      return new Promise<never>(() => {});
+    });
+  void ask(await import("./once"));
+  // The next process knows nothing of what was under way.
+  vi.resetModules();
+  const next = await import("./once");
+  expect(() => ask(next)).toThrow();
+  expect(times).toBe(1);
+  store.close();
 });
 
 test("an invitation that comes again sends one mail", async () => {

@@ -85,16 +85,17 @@ function inOneStep<Value>(store: Store, work: () => Value): Value {
 type Asked = { hasStored: boolean; mark?: (() => void) | undefined };
 const asking = new AsyncLocalStorage<Asked>();
 
-onStart(({ store }) =>
-  store.onWrite(() => {
-    const asked = asking.getStore();
-    if (!asked) return;
-    asked.hasStored = true;
-    const { mark } = asked;
-    asked.mark = undefined;
-    mark?.();
-  }),
-);
+/** Also for what leaves a trace beside the store, such as a mail. */
+export function beginAsked(): void {
+  const asked = asking.getStore();
+  if (!asked) return;
+  asked.hasStored = true;
+  const { mark } = asked;
+  asked.mark = undefined;
+  mark?.();
+}
+
+onStart(({ store }) => store.onWrite(beginAsked));
 
 const interrupted = () =>
   new Refusal(422, {

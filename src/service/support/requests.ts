@@ -4,6 +4,7 @@ import { appName } from "@model/product/build";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import { tellFacts } from "@service/requests/facts";
+import { beginAsked } from "@service/requests/once";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { type Fields, fieldsOf, refused } from "@service/requests/request-checks";
 import { keepReport, refuseFlood, withoutSecrets } from "./reports";
@@ -54,6 +55,7 @@ for (const id of [":support/send-message", ":support/create-request"] satisfies 
     if (textOf(request["body"]).length > MOST_CHARACTERS)
       throw refused("This message is too long. Please shorten it to 100,000 characters.");
     refuseFlood(asked.account.id);
+    beginAsked();
     const file = keepReport(asked, "request", { account: asked.account.id, request });
     const mailed = await isMailed(asked, request);
     if (!mailed) log.info(`Somebody asks for support: ${file}`);

@@ -1,4 +1,6 @@
 // What creates or sends something. Whoever adds such an action adds a row.
+import { existsSync, readdirSync } from "node:fs";
+import { join } from "node:path";
 import { entriesOf, isMap, values } from "@model/data";
 import { riverPdf } from "@service/sources/test-pdf";
 import { mailsTo } from "@service/test-client";
@@ -51,6 +53,11 @@ const records = (text: string, query: `:${string}`, of?: keyof Ids) => async (as
 
 const scripts = async ({ writer }: Asked) => {
   const { "script-ids": ids } = await writer.client.ask([":desk"]);
+  return [...(ids as Iterable<unknown>)].length;
+};
+
+const projects = async ({ writer }: Asked) => {
+  const { "project-ids": ids } = await writer.client.ask([":desk"]);
   return [...(ids as Iterable<unknown>)].length;
 };
 
@@ -122,8 +129,7 @@ export const actions: readonly Action[] = [
       await dialog(page).getByRole("textbox").first().fill("Tide House");
       return () => page.keyboard.press("Enter");
     },
-    count: async ({ writer }) =>
-      [...((await writer.client.ask([":desk"]))["project-ids"] as string[])].length,
+    count: projects,
     shown: (page) => page.locator("#desk-area").getByText("Tide House"),
   },
   {
@@ -269,6 +275,36 @@ export const actions: readonly Action[] = [
     },
     count: records("Second unit", ":organizations"),
     shown: (page) => button(page, "Second unit"),
+  },
+  {
+    name: "an assignment",
+    by: HEAD,
+    from: text,
+    lead: async ({ page }) => {
+      await writable(page);
+      await page.locator("#nav-bar-more-button").click();
+      await choose(page, "Create Assignment...");
+      await page.getByLabel("Student emails").fill("sam@example.com uma@example.com");
+      return () => page.keyboard.press("Control+Enter");
+    },
+    count: projects,
+    shown: (page) => page.locator("#desk-scripts-list").getByText("uma@example.com"),
+  },
+  {
+    name: "a request for support",
+    from: text,
+    lead: async ({ page }) => {
+      await writable(page);
+      await page.keyboard.press("Control+/");
+      await button(page, "Report a problem Contact support to resolve an issue").click();
+      await page.getByLabel("More details").fill("It rains in.");
+      return () => button(page, "Send").click();
+    },
+    count: ({ product }) => {
+      const folder = join(product.dataDir, "reports");
+      return existsSync(folder) ? readdirSync(folder).filter((name) => name.includes(" request ")).length : 0;
+    },
+    shown: (page) => page.getByText("Saved for whoever runs this service."),
   },
   {
     name: "a call sheet's template",

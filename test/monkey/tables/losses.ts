@@ -21,7 +21,10 @@ export class Desk {
 
   static async open(product: Product): Promise<Desk> {
     const admins = [`${HEAD.toLowerCase()}@example.com`];
-    const deployment = { organizations: [{ id: "dunes", name: "Dune Films", admins }] };
+    const deployment = {
+      organizations: [{ id: "dunes", name: "Dune Films", admins }],
+      teams: [{ id: "class", name: "Class 1", classroom: true, capacity: 100, admins }],
+    };
     writeFileSync(join(product.dataDir, "deployment.json"), JSON.stringify(deployment));
     await product.restart();
     return new Desk(product, await overFrailLine(product));
@@ -68,7 +71,9 @@ const moments: Readonly<Record<string, Moment>> = {
     };
   },
   "the service killed in its moment": ({ line, product }) => {
-    const killed = line.sent().then(product.kill);
+    // Before it has begun, in its middle, or with the answer on its way.
+    const moment = () => sleep(Math.random() * 150);
+    const killed = line.sent().then(moment).then(product.kill);
     return () => killed.then(product.restart);
   },
   "done, and its answer lost": ({ line }) => {
@@ -87,6 +92,9 @@ const REST = 2500;
 
 const FAILED = /could not|couldn't|didn't work|error|failed|went wrong|try again/i;
 
+/** Nobody knows how far it has come, and the writer is asked to look. */
+const INTERRUPTED = /was stopped while it did this/;
+
 /** What is wrong once an action was asked for and all is quiet again. */
 async function fault(desk: Desk, action: Action, moment: string, asked: Asked): Promise<string | undefined> {
   const { page } = asked;
@@ -95,9 +103,11 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   const count = async () => (await action.count(asked)) - before;
   // Some notices go by themselves.
   let isShown = false;
+  const heard = new Set<string>();
   const watch = async (milliseconds: number, isEnough = async () => false) => {
     for (const end = Date.now() + milliseconds; Date.now() < end; await sleep(200)) {
       isShown ||= await action.shown(page).first().isVisible();
+      for (const notice of await page.locator(".notice-toast").allTextContents()) heard.add(notice);
       if (await isEnough()) break;
     }
   };
@@ -113,8 +123,9 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   await watch(REST);
 
   const times = await count();
-  const told = (await page.locator(".notice-toast").allTextContents()).join(" ");
+  const told = [...heard].join(" ");
   if (times > 1) return `Done ${times} times; told: ${told}`;
+  if (INTERRUPTED.test(told)) return undefined;
   if (times === 1 && FAILED.test(told)) return `Done, but told: ${told}`;
   const isReloaded = moment.includes("reload");
   if (times === 1 && !isReloaded && !isShown) return `Done, but not shown; told: ${told}`;
