@@ -269,7 +269,7 @@ test.each([
     await go(button(page, "Merge"));
     const change = page.getByRole("button", { description: "added “Lightly.”" });
     await change.waitFor(patient);
-    await go(button(page, "Needs review"));
+    await go(button(page, "Needs review: Waves. Lightly."));
     await chooseByKeys(page, "Accept");
     await go(button(page, "Merge into Main"));
     await go(button(page, "Confirm Merge"));

@@ -50,15 +50,20 @@ test("a shared copy is reviewed, previewed and merged, and both writers see the 
   await expect.poll(async () => (await ada.texts(draft)).at(-1)?.[1]).toBe("We sail at dawn. Or never.");
   await append(page, "We sail at dawn", " All of us.");
   await button(page, "Merge").click();
+  // By ear one learns where one is now, and which change a button decides.
+  await page
+    .getByRole("region", { name: /^Merge A quieter night into/ })
+    .and(page.locator(":focus"))
+    .waitFor(patient);
   const hunks = page.locator(".hunk-row");
   await expect.poll(() => hunks.count(), patient).toBe(3);
 
-  await button(hunks.nth(1), "Needs review").click();
+  await button(page.locator(".merge-panel"), "Needs review: A gull cries.").click();
   await choose(page, "Discard");
-  await button(page.locator(".merge-sheet"), "Conflict").click();
+  await page.locator(".merge-sheet").getByRole("button", { name: "Conflict: " }).click();
   await choose(page, "Keep Main as Option");
   await page.reload();
-  await button(hunks.nth(2).or(hunks.nth(0)), "Accept Alt, Option Main").waitFor(patient);
+  await hunks.getByRole("button", { name: "Accept Alt, Option Main: " }).waitFor(patient);
 
   await append(page, "The lamp flickers", " Out.", ".merge-cell:last-child");
   await button(page, "Merge into Main").click();
@@ -240,7 +245,7 @@ test("a line lost while typing and while merging, and a co-writer who is offline
   const opening = async (id: string) => (await ada.texts(id))[0]?.[1];
   await expect.poll(() => opening(copy), patient).toBe("Hard Rain on the window. Ada's.");
 
-  await button(page.locator(".merge-sheet"), "Conflict").click();
+  await page.locator(".merge-sheet").getByRole("button", { name: "Conflict: " }).click();
   await choose(page, "Keep Main as Option");
   await button(page, "Merge into Main").click();
   await page.locator(".merge-confirmation").getByText("Accept").click();

@@ -1,19 +1,23 @@
 import { event } from "@client/core/loop/events";
+import { displayTitle } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { FormattingToolbar } from "@client/editing/toolbar/FormattingToolbar";
 import { TextFormatBubble } from "@client/editing/toolbar/TextFormatBubble";
 import { SelectionKeys } from "@client/selection/SelectionKeys";
 import { Placed } from "@client/shell/places";
+import { useOpenScript } from "@client/shell/use-open-script";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
+import { useEffect, useRef } from "react";
 import type { MergeState } from "../flow/state";
 import { MergeBar, PANEL_OPEN } from "./MergeBar";
 import { Sheet } from "./Sheet";
 import { SidePanel } from "./SidePanel";
+import { useCopyName } from "./Subdocs";
 import { useSplit } from "./use-split";
 
 function BackToBranch({ notice }: { readonly notice: NonNullable<MergeState["notice"]> }) {
@@ -69,8 +73,21 @@ export function MergeWorkspace() {
   const isSplit = useSplit() && !isPreview;
   const isBoard = subdocId === ":board";
   const hasSheet = !isBoard || (!isPreview && review?.comparison.subdocs.has(":board"));
+  const { text } = useApp();
+  const [script, copy] = [useOpenScript(), useCopyName()];
+  const into = script && `${text("merge/into", "into")} ${displayTitle(script, text)}`;
+  const workspace = useRef<HTMLElement>(null);
+  // The button that led here is gone. By ear, the view's name tells where one is now.
+  useEffect(() => {
+    if (document.activeElement === document.body) workspace.current?.focus({ preventScroll: true });
+  }, []);
   return (
-    <div className={classes("editor-main merge-workspace", isNarrow && "is-narrow")}>
+    <section
+      ref={workspace}
+      tabIndex={-1}
+      aria-label={[text("merge", "Merge"), copy, into].filter(Boolean).join(" ")}
+      className={classes("editor-main merge-workspace", isNarrow && "is-narrow")}
+    >
       <MergeBar isPreview={isPreview} isNarrow={isNarrow} />
       <div className="merge-body">
         {(!isNarrow || isPanelOpen) &&
@@ -89,6 +106,6 @@ export function MergeWorkspace() {
         </div>
       </div>
       {notice && <BackToBranch notice={notice} />}
-    </div>
+    </section>
   );
 }
