@@ -454,6 +454,29 @@ describe.each([
     await everywhere("One two", "Middle", "Three +four");
   });
 
+  test("on a phone a selection's end stays in view while buttons move it, and a tap puts it further", async () => {
+    const lines = Array.from({ length: 60 }, (_, k) => `Line ${k}.`);
+    const phone = { viewport: { width: 390, height: 760 }, hasTouch: true, isMobile: true };
+    const { page, stored } = await write(lines, phone);
+    const line = (k: number) => page.locator("#page-container").getByText(`Line ${k}.`, { exact: true });
+    const tap = (name: string) => page.getByRole("button", { name, exact: true }).tap();
+    await line(1).tap();
+    await page.locator(".paragraph-text:focus").waitFor();
+    await press(page, "Shift+ArrowLeft");
+    for (let k = 0; k < 25; k++) await tap("Move the selection's end down");
+    const bars = page.getByRole("toolbar", { name: "Editing toolbar" });
+    const isInView = async () => {
+      const [text, below] = await Promise.all([line(26).boundingBox(), bars.boundingBox()]);
+      return text !== null && text.y > 0 && text.y + text.height <= below!.y;
+    };
+    await expect.poll(isInView, patient).toBe(true);
+    await tap("Select up to a tap");
+    await line(28).tap();
+    await press(page, "Delete");
+    const texts = async () => (await stored()).map(({ content }) => content?.t).join();
+    await expect.poll(texts, patient).toMatch(/^Line 0\.,Line 29\.,/);
+  });
+
   async function coWriterIn(draft: Parameters<Writer["share"]>[0]) {
     const other = await Writer.signUp(product);
     await writer.share(draft, other);

@@ -56,6 +56,8 @@ declare module "@client/core/loop/events" {
     ":selection/all": null;
     /** Selects whole paragraphs, with the moving end one further. */
     ":selection/step": { readonly direction: Vertical };
+    /** From now on a tap selects up to there, or no longer. */
+    ":selection/toggle-click-selects": null;
     ":selection/one": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
     /** Selects whole paragraphs, from one up to another. */
     ":selection/select-paragraphs": {

@@ -280,9 +280,15 @@ handle(":selection/step", ({ state }, { direction }) => {
   if (!anchorId || !headId) return;
   const path = currentOrder(state);
   const ids = reachableIds(state, path);
-  const next = ids[indexOfId(ids, headId) + (direction === ":up" ? -1 : 1)];
-  return selectParagraphs(path, anchorId, next ?? headId);
+  const next = ids[indexOfId(ids, headId) + (direction === ":up" ? -1 : 1)] ?? headId;
+  return mergeEffects(selectParagraphs(path, anchorId, next), {
+    "dispatch-after": [scrollEvent(next, path)],
+  });
 });
+
+handle(":selection/toggle-click-selects", ({ state }) => ({
+  "apply-ops": selectionOps(state, { "click-selects?": !state.edit?.selection?.["click-selects?"] }),
+}));
 
 handle(":selection/all", ({ state }) => {
   const path = currentOrder(state);

@@ -149,7 +149,13 @@ export function extending(state: State, anchor: Place, head: Place, options?: Op
 /** Leaves alone what says where the caret is: whoever ends a selection has placed that already. */
 export const clearing = (state: State): Effects => ({
   "apply-ops": [
-    ...selectionOps(state, { "macro?": false, "anchor-id": null, "head-id": null, selected: dict() }),
+    ...selectionOps(state, {
+      "macro?": false,
+      "anchor-id": null,
+      "head-id": null,
+      selected: dict(),
+      "click-selects?": null,
+    }),
     ...textFormatOps(state, { "macro?": false }),
     ...selectedCountOps(state),
   ],
