@@ -1,9 +1,16 @@
 import { randomUUID } from "node:crypto";
-import type { CommentInfo, CommentRecord, ImportedThread, Visibility } from "@model/comments/records";
+import type {
+  CommentInfo,
+  CommentRecord,
+  HighlightCopy,
+  ImportedThread,
+  Visibility,
+} from "@model/comments/records";
 import { commentContexts, copiesOf, isChat, newCommentTags } from "@model/comments/records";
 import { setOf, type ValueSet } from "@model/data";
+import type { RichText } from "@model/document/rich-text";
 import type { Draft } from "@service/drafts/records";
-import { inTurns } from "@service/in-turns";
+import { othersTurn } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
 import { collaboratorsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -105,6 +112,9 @@ export function addComment(service: Service, given: NewComment): StoredComment {
   });
 }
 
+/** Each transaction waits for the disk. */
+const THREADS_AT_ONCE = 20;
+
 /** Stores the threads that a file has brought along. They are no news to anybody. */
 export async function addImportedThreads(
   service: Service,
@@ -113,18 +123,18 @@ export async function addImportedThreads(
   threads: readonly ImportedThread[],
 ): Promise<void> {
   const common = { draft, "account-id": accountId, topic: [":drafts", draft.id] };
-  const info = () => ({ "temp-id": randomUUID() });
-  for await (const { content, copies, replies, "resolved?": isResolved } of inTurns(threads))
+  const keep = (content: RichText, more: Partial<NewComment>, copies?: readonly HighlightCopy[]) => {
+    const info = { "temp-id": randomUUID(), ...(copies && { paragraphs: copies }) };
+    return keepComment(service, { ...common, content, info, ...more }, setOf());
+  };
+  for (let start = 0; start < threads.length; start += THREADS_AT_ONCE) {
     service.store.transaction(() => {
-      const given = {
-        ...common,
-        content,
-        visibility: ":public",
-        info: { ...info(), paragraphs: copies },
-      } as const;
-      const root = keepComment(service, given, setOf());
-      for (const reply of replies)
-        keepComment(service, { ...common, content: reply, info: info(), root }, setOf());
-      if (isResolved) saveAndPush(service, { ...root, "resolved-at": new Date() });
+      for (const { content, copies, replies, ...thread } of threads.slice(start, start + THREADS_AT_ONCE)) {
+        const root = keep(content, { visibility: ":public" }, copies);
+        for (const reply of replies) keep(reply, { root });
+        if (thread["resolved?"]) saveAndPush(service, { ...root, "resolved-at": new Date() });
+      }
     });
+    await othersTurn();
+  }
 }
