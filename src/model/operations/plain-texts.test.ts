@@ -27,6 +27,7 @@ test.each([
   ["both type", typing("Two jukebox"), typing("Re Two"), "Re Two jukebox|-"],
   ["one types where the other deletes", typing("Twilo"), typing("T"), "Til|-"],
   ["one types and the other takes the name away", typing("Two x"), [setting("a", null)], " x|-"],
+  ["both take the name away", [setting("a", null)], [setting("a", null)], "-|-"],
   ["one types while the name moves", typing("Two x"), handing, "-|Two x"],
   ["one types while the name moves and its paragraph goes", typing("Two x"), [...handing, removal], "Two x"],
   ["both move it", handing, handing, "-|Two"],

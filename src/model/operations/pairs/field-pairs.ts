@@ -94,10 +94,12 @@ type JoinedValue = {
   readonly joined: unknown;
 };
 
-/** Each one's additions and removals stand. */
+/** Each one's additions and removals stand; nothing where the later value has them all. */
 function joinedSet(old: unknown, first: unknown, later: unknown): ValueSet<unknown> | undefined {
   const [before, theirs, now] = [old, first, later].map(membersOf);
-  return before && theirs && now && theirs.without(before.without(now)).with(now.without(before));
+  if (!before || !theirs || !now) return undefined;
+  const joined = theirs.without(before.without(now)).with(now.without(before));
+  return equal(joined, now) ? undefined : joined;
 }
 
 /** What each has typed stands, as in a paragraph. Of a text that one takes away only what the other has typed is left. */
