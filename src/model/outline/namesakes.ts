@@ -72,7 +72,8 @@ function mirroredOps(state: HoldsOutline, operations: Operations): Operations {
       (edit): TextChange =>
         isInsert(edit) ? [{ p: edit.p, i: edit.i }] : isDelete(edit) ? [{ p: edit.p, d: edit.d }] : [],
     );
-    return change.length > 0 ? [[":change-content", { ...other, change }]] : [];
+    // Nobody writes there: when a co-writer removes it at this moment, only what is written in stays.
+    return change.length > 0 ? [[":change-content", { ...other, change, "everywhere?": true }]] : [];
   });
 }
 
