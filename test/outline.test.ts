@@ -126,9 +126,9 @@ describe("the outline of a screenplay", () => {
     await titles(page, ".contents-row.is-beat .row-title").toBe("C A B");
 
     await page.getByRole("button", { name: "Arc view" }).click();
-    await expect.poll(() => page.locator(".arc-label text").allTextContents()).toEqual(["C", "A", "B"]);
+    await expect.poll(() => page.locator(".arc-labels text").allTextContents()).toEqual(["C", "A", "B"]);
     await page.reload();
-    await page.locator(".arc-label").first().waitFor(patient);
+    await page.locator(".arc-labels text").first().waitFor(patient);
     await page.locator("nav, header").getByText("Outline", { exact: true }).first().click();
     await titles(page, ".treatment-text").toBe("About C About A About B");
   });
@@ -399,7 +399,7 @@ describe("the outline of a screenplay", () => {
       .locator("[draggable=true], [contenteditable=true], input:enabled, [role=button]");
     expect(await changers.count()).toBe(0);
     await page.getByRole("button", { name: "Arc view" }).click();
-    await page.locator(".arc-label").first().waitFor({ state: "attached" });
+    await page.locator(".arc-labels text").first().waitFor({ state: "attached" });
     expect(await changers.count()).toBe(0);
     await page.goto(`/drafts/${draft}`);
     await button(row(page, "A"), "Beat menu").waitFor({ state: "attached" });

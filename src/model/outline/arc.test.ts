@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { beatsPerLabel, beatX, clearZoom } from "./arc";
+import { beatsPerLabel, beatX, clearZoom, labelText } from "./arc";
 
 test.each([
   [15, 1],
@@ -13,4 +13,11 @@ test.each([
 test("seen as a whole, a long arc has room between the titles that are left", () => {
   const perLabel = beatsPerLabel(140, 1);
   expect(beatX(perLabel, 140, 1) - beatX(0, 140, 1)).toBeGreaterThanOrEqual(35);
+});
+
+test("a long title is whole where there is room, ends before the next one at its height, and stays inside", () => {
+  const title = "The island keeps its distance from everybody else";
+  expect(labelText(title, 500, 100)).toEqual({ text: title, x: 500 });
+  expect(labelText(title, 500, 36).text).toBe("The island keeps its distance from everybod…");
+  expect(labelText(title, 100, 100).x).toBeGreaterThan(150);
 });

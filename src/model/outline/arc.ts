@@ -24,17 +24,24 @@ export const clearZoom = (count: number): number => Math.max(1, (LEFT + CLEAR * 
 export const beatsPerLabel = (count: number, zoom: number): number =>
   Math.ceil((CLEAR * (count - 1)) / (1000 * zoom - LEFT) - 0.01);
 
-const LONGEST_LABEL = 26;
+/** About as wide is a letter of a title. */
+const LETTER = 6.5;
 
-/** Longer titles would lie on the next one at the same height. */
-export function shortLabel(title: string): string {
+/**
+ * A beat's title and the middle of it, where labelled beats stand so far apart. Longer ones would lie on the next at the
+ * same height, or beyond the edge.
+ */
+export function labelText(title: string, x: number, distance: number) {
   const letters = [...title];
-  return letters.length > LONGEST_LABEL
-    ? `${letters
-        .slice(0, LONGEST_LABEL - 1)
-        .join("")
-        .trimEnd()}…`
-    : title;
+  const most = Math.floor((HEIGHTS * distance) / LETTER);
+  const text =
+    letters.length > most
+      ? `${letters
+          .slice(0, most - 1)
+          .join("")
+          .trimEnd()}…`
+      : title;
+  return { text, x: Math.max(x, (Math.min(letters.length, most) * LETTER) / 2) };
 }
 
 const SMOOTHING = 0.15;
@@ -56,10 +63,13 @@ export function curvePath(points: readonly Point[]): string {
   return `M ${points[0]} C ${segments.join(" C ")}`;
 }
 
-/** Neighbours take turns above and below the line, and eight in a row never share a height. */
+/** So many labels in a row never share one. */
+const HEIGHTS = 8;
+
+/** Neighbours take turns above and below the line. */
 export function labelPlace(index: number, isAlwaysAbove: boolean) {
-  const step = index % 8;
-  const distance = 12 * (8 - step);
+  const step = index % HEIGHTS;
+  const distance = 12 * (HEIGHTS - step);
   return isAlwaysAbove || step % 2 === 0
     ? { y: distance, from: distance + 8, to: MIDDLE - 14 }
     : { y: 400 - distance, from: 380 - distance, to: MIDDLE + 14 };

@@ -12,8 +12,8 @@ import {
   curvePath,
   heightOfValue,
   labelPlace,
+  labelText,
   MIDDLE,
-  shortLabel,
 } from "@model/outline/arc";
 import { nameOfBeat, startsAct, storyValue } from "@model/outline/cards";
 import type { CSSProperties, KeyboardEvent, PointerEvent } from "react";
@@ -22,15 +22,32 @@ import { ArcBeatEditor } from "./ArcBeatEditor";
 
 type Placed = { readonly beat: Paragraph; readonly index: number; readonly x: number };
 
-function Label({ beat, index, x, selectedId }: Placed & { readonly selectedId: ParagraphId | undefined }) {
-  if (!nameOfBeat(beat) || (selectedId && !referencedIds(beat).includes(selectedId))) return null;
-  const { y, from, to } = labelPlace(index, selectedId !== undefined);
+type LabelsProps = {
+  readonly beats: readonly Placed[];
+  readonly selectedId: ParagraphId | undefined;
+  /** Between two labels. */
+  readonly distance: number;
+};
+
+/** The titles come last, or the next ones' lines would strike them through. */
+function Labels({ beats, selectedId, distance }: LabelsProps) {
+  const labels = beats.flatMap(({ beat, x }, index) => {
+    const isShown = nameOfBeat(beat) && (!selectedId || referencedIds(beat).includes(selectedId));
+    return isShown ? [{ beat, x, ...labelPlace(index, selectedId !== undefined) }] : [];
+  });
   return (
-    <g className={classes("arc-label", startsAct(beat) && "is-act")}>
-      <path d={`M ${x},${from} V ${to}`} />
-      <text x={x} y={y}>
-        {shortLabel(nameOfBeat(beat))}
-      </text>
+    <g className="arc-labels">
+      {labels.map(({ beat, x, from, to }) => (
+        <path key={beat.id} className={classes(startsAct(beat) && "is-act")} d={`M ${x},${from} V ${to}`} />
+      ))}
+      {labels.map(({ beat, x, y }) => {
+        const title = labelText(nameOfBeat(beat), x, distance);
+        return (
+          <text key={beat.id} x={title.x} y={y}>
+            {title.text}
+          </text>
+        );
+      })}
     </g>
   );
 }
@@ -197,6 +214,7 @@ export function ArcView() {
   const zoom = chosenZoom ?? clearZoom(all.length);
   const beats = all.map((beat, index) => ({ beat, index, x: beatX(index, all.length, zoom) }));
   const perLabel = selectedId ? 1 : beatsPerLabel(all.length, zoom);
+  const distance = beats[1] ? beats[1].x - beats[0]!.x : Infinity;
   const labelled = beats.filter(({ index }) => index % perLabel === 0);
   const edited = beats.find(({ beat }) => beat.id === editedId);
   const width = 1200 * zoom;
@@ -218,15 +236,13 @@ export function ArcView() {
             viewBox={`0 0 ${width} 400`}
             onClick={() => dispatch(event(":outline.arc/click"))}
           >
-            {labelled.map((placed, index) => (
-              <Label key={placed.beat.id} {...placed} index={index} selectedId={selectedId} />
-            ))}
+            <Labels beats={labelled} selectedId={selectedId} distance={perLabel * distance} />
             {beats.map((placed, index) => (
               <Handle
                 key={placed.beat.id}
                 {...placed}
                 nextX={beats[index + 1]?.x}
-                distance={beats[1] ? beats[1].x - beats[0]!.x : Infinity}
+                distance={distance}
                 isEdited={placed === edited}
               />
             ))}
