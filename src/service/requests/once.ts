@@ -82,7 +82,12 @@ function inOneStep<Value>(store: Store, work: () => Value): Value {
 }
 
 /** What stores something in several steps is marked with the first of them. */
-type Asked = { hasStored: boolean; mark?: (() => void) | undefined };
+type Asked = {
+  hasStored: boolean;
+  mark?: (() => void) | undefined;
+  readonly keepAnswer: (answer: HttpAnswer) => boolean;
+  isKept?: boolean;
+};
 const asking = new AsyncLocalStorage<Asked>();
 
 /** Also for what leaves a trace beside the store, such as a mail. */
@@ -96,6 +101,17 @@ export function beginAsked(): void {
 }
 
 onStart(({ store }) => store.onWrite(beginAsked));
+
+/** For what creates something after a wait: it goes to disk together with its answer, or not at all. */
+export function inLastStep({ store }: Pick<Service, "store">, work: () => HttpAnswer): HttpAnswer {
+  const asked = asking.getStore();
+  const [answer, isKept] = store.transaction(() => {
+    const given = work();
+    return [given, asked?.keepAnswer(given)] as const;
+  });
+  if (asked && isKept) asked.isKept = true;
+  return answer;
+}
 
 const interrupted = () =>
   new Refusal(422, {
@@ -125,14 +141,14 @@ export function doOnce(
     if (isKept) keep(store, accountId, id, sealed === undefined ? {} : { "sealed-answer": sealed });
     return isKept;
   };
-  const asked: Asked = { hasStored: false };
+  const asked: Asked = { hasStored: false, keepAnswer };
   const answer = asking.run(asked, () =>
     inOneStep(store, () => {
       const given = work();
       const mark = () => keep(store, accountId, id, { "begun?": true });
       if (!(given instanceof Promise)) keepAnswer(given);
-      else if (asked.hasStored) mark();
-      else asked.mark = mark;
+      else if (!asked.hasStored) asked.mark = mark;
+      else if (!asked.isKept) mark();
       return given;
     }),
   );
@@ -140,7 +156,7 @@ export function doOnce(
   const end = (given?: HttpAnswer) => {
     asked.mark = undefined;
     try {
-      const isKept = given !== undefined && keepAnswer(given);
+      const isKept = given !== undefined && (asked.isKept || keepAnswer(given));
       if (!isKept && store.get(":done-requests", id)) store.remove(":done-requests", id);
     } catch (error) {
       log.error("An answer could not be kept", error);

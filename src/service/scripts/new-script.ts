@@ -6,6 +6,7 @@ import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { starterScripts } from "@service/drafts/starter-scripts";
 import { takeTagsAlong } from "@service/production/moved-tags";
+import { inLastStep } from "@service/requests/once";
 import { type HttpAnswer, serveRoute } from "@service/requests/registry";
 import {
   type Fields,
@@ -117,29 +118,31 @@ serveRoute("POST /scripts", async (request) => {
   const place = placeOfNewScript(request, account.id, fields);
   const start = fields["template"] && !copied ? startFromTemplate(request, account.id, fields) : undefined;
   const pageTarget = fields["page-target"];
-  const script = createScript(request, account.id, {
-    document: source?.document ?? start?.document ?? firstDocument(settings.flavour, fields["level"]),
-    stored,
-    fields: {
-      ...(starterScripts.has(fields["level"]) && {
-        title: "My First Script",
-        "written-by": account.name ?? "",
-      }),
-      ...(copied && textFieldsOf(copied)),
-      info: {
-        ...(copied ? copiedInfo(copied) : start?.info),
-        ...(typeof pageTarget === "number" && { "page-target": pageTarget }),
+  return inLastStep(request, () => {
+    const script = createScript(request, account.id, {
+      document: source?.document ?? start?.document ?? firstDocument(settings.flavour, fields["level"]),
+      stored,
+      fields: {
+        ...(starterScripts.has(fields["level"]) && {
+          title: "My First Script",
+          "written-by": account.name ?? "",
+        }),
+        ...(copied && textFieldsOf(copied)),
+        info: {
+          ...(copied ? copiedInfo(copied) : start?.info),
+          ...(typeof pageTarget === "number" && { "page-target": pageTarget }),
+        },
+        ...textFieldsOf(fields),
+        ...place,
       },
-      ...textFieldsOf(fields),
-      ...place,
-    },
+    });
+    takeTagsAlong(request, {
+      scriptId: script.id,
+      from: copied?.["project-id"],
+      to: script["project-id"],
+      accountId: account.id,
+    });
+    keepUserSettings(request, account.id, script.id, start?.userSettings);
+    return createdAnswer(script);
   });
-  takeTagsAlong(request, {
-    scriptId: script.id,
-    from: copied?.["project-id"],
-    to: script["project-id"],
-    accountId: account.id,
-  });
-  keepUserSettings(request, account.id, script.id, start?.userSettings);
-  return createdAnswer(script);
 });

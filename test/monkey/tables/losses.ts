@@ -104,9 +104,11 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   // Some notices go by themselves.
   let isShown = false;
   const heard = new Set<string>();
+  let isInterrupted = false;
   const watch = async (milliseconds: number, isEnough = async () => false) => {
     for (const end = Date.now() + milliseconds; Date.now() < end; await sleep(200)) {
       isShown ||= await action.shown(page).first().isVisible();
+      isInterrupted ||= await page.getByText(INTERRUPTED).first().isVisible();
       for (const notice of await page.locator(".notice-toast").allTextContents()) heard.add(notice);
       if (await isEnough()) break;
     }
@@ -125,7 +127,7 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   const times = await count();
   const told = [...heard].join(" ");
   if (times > 1) return `Done ${times} times; told: ${told}`;
-  if (INTERRUPTED.test(told)) return undefined;
+  if (isInterrupted) return undefined;
   if (times === 1 && FAILED.test(told)) return `Done, but told: ${told}`;
   const isReloaded = moment.includes("reload");
   if (times === 1 && !isReloaded && !isShown) return `Done, but not shown; told: ${told}`;
