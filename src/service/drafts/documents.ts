@@ -4,7 +4,7 @@ import { gunzip, gunzipSync, gzip, gzipSync } from "node:zlib";
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { decode, decodeInSteps, encode, encodeInPieces, finishAtOnce } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { hashInSteps } from "@model/operations/document-hash";
+import { documentHash, hashInSteps } from "@model/operations/document-hash";
 import { applyInSteps } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { encodeInTurns, finishInTurns, inTurns, othersTurn } from "@service/in-turns";
@@ -33,6 +33,7 @@ const WEIGHT_OF_RECENT = 8 * MB;
 const BYTES_READ_AT_ONCE = 512 * 1024;
 /** About the same, compressed. */
 const BYTES_PACKED_AT_ONCE = 64 * 1024;
+const MOST_HASHES = 20_000;
 const EARLIER_KEPT_MS = 5000;
 /** Of changes that are replayed together. */
 const BYTES_AT_ONCE = 2 * MB;
@@ -173,7 +174,18 @@ export function openDocuments(
     written.add(draftId);
     store.afterCommit(() => written.clear());
   }
+  /** By draft and change, the latest last: windows that join again name the one where they stand. */
+  const hashes = new Map<string, string>();
+  function hashOf(draftId: string, { "change-id": changeId, document }: Head): string {
+    const key = `${draftId} ${changeId}`;
+    const hash = hashes.get(key) ?? documentHash(document);
+    hashes.delete(key);
+    hashes.set(key, hash);
+    if (hashes.size > MOST_HASHES) hashes.delete(hashes.keys().next().value!);
+    return hash;
+  }
   store.onRollback(() => {
+    hashes.clear();
     for (const draftId of written) forget(draftId);
   });
 
@@ -415,6 +427,18 @@ export function openDocuments(
     },
 
     head: (draftId: string): Head => draftOf(draftId).head,
+
+    hashOfHead: (draftId: string): string => hashOf(draftId, draftOf(draftId).head),
+
+    /** Of the document as it was after the change; nothing when the log doesn't know it. */
+    *hashAt(draftId: string, changeId: number): Generator<undefined, string | undefined> {
+      const known = hashes.get(`${draftId} ${changeId}`);
+      if (known) return known;
+      const { head } = draftOf(draftId);
+      if (changeId > head["change-id"]) return undefined;
+      const earlier = changeId < head["change-id"] ? yield* draftAtInSteps(draftId, changeId) : { head };
+      return earlier && hashOf(draftId, earlier.head);
+    },
 
     at,
 

@@ -149,8 +149,8 @@ export function* wasSetBack(
   fields: Fields,
 ): Generator<undefined, boolean> {
   const [baseId, hash] = [wholeNumber(fields, "base-id"), optionalText(fields, "base-hash", 100)];
-  const document = hash && (yield* documents.atAll(draftId, [baseId])).get(baseId);
-  return document ? documentHash(document) !== hash : baseId > documents.head(draftId)["change-id"];
+  const known = hash && (yield* documents.hashAt(draftId, baseId));
+  return known ? known !== hash : baseId > documents.head(draftId)["change-id"];
 }
 
 /** The window then brings all that it has more. `workId` names what it has kept of a draft that it doesn't show. */
@@ -166,10 +166,10 @@ export function tellSetBack(
 }
 
 /** Where the draft stands; with the hash a client can tell whether it has the same text. */
-function headOf({ documents }: Service, draftId: string) {
-  const head = documents.head(draftId);
-  return { "change-id": head["change-id"], "doc-hash": documentHash(head.document) };
-}
+const headOf = ({ documents }: Service, draftId: string) => ({
+  "change-id": documents.head(draftId)["change-id"],
+  "doc-hash": documents.hashOfHead(draftId),
+});
 
 /** The draft, when the account has at least this role in it. */
 export function allowedDraft(
