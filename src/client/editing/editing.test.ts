@@ -557,6 +557,21 @@ describe("a co-writer's edit", () => {
     expect(system.state.edit?.tfm).toMatchObject({ "paragraph-id": id(8), field, offset: 0 });
   });
 
+  test("that takes a line of a note into the text takes along who writes in it", () => {
+    const { system, run } = editor("action:a");
+    const note: Standing = [[":document", ":notes"], { id: id(7), kind: ":document/note" }];
+    const written: Standing = [inner, { id: id(8), kind: ":general", content: { t: "xy" } }];
+    for (const [order, each] of [note, written])
+      run(...remoteOpEvents([[":insert-paragraphs-after", { path: order, paragraphs: [each] }]]));
+    const caret = { "paragraph-id": id(8), "order-path": inner, offset: 1 };
+    run(event(":focus/set", caret));
+    const move = { "from-path": inner, "from-id": null, "to-path": path, "to-id": id(0) };
+    run(...remoteOpEvents([[":paragraphs/move", { ...move, "paragraph-ids": [id(8)] }]]));
+    // Its field in the note is still there for a moment.
+    run(event(":focus/selection-changed", caret));
+    expect(system.state.edit?.selection).toMatchObject({ "focus-id": id(8), "order-path": path });
+  });
+
   test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");
     const line = paragraph(at, 0);

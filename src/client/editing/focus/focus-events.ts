@@ -142,6 +142,10 @@ handle(":focus/selection-changed", ({ state }, payload) => {
   // Co-writers' edits that came all at once may have taken text and caret elsewhere since.
   const textLength = fieldTextLength(paragraph, field);
   if ((payload["text-length"] ?? textLength) !== textLength) return;
+  // A co-writer has moved the line to another text, and its field in the old one is about to go.
+  const isIn = (order: OrderPath) => indexOfId(orderIds(state, order), id) >= 0;
+  const current = currentOrder(state);
+  if (focusedId(state) === id && path && !equal(path, current) && !isIn(path) && isIn(current)) return;
   const { selection, tfm } = state.edit ?? {};
   const topic = state.topic?.[0] === ":drafts" ? state.topic : undefined;
   const publishes = !selection?.["macro?"] || selection["anchor-id"] === selection.caret?.["paragraph-id"];

@@ -6,7 +6,7 @@ import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { MobileTab } from "@client/ui/interface-state";
 import { type ContainerKind, containerKind } from "@model/document/containers";
-import { currentOrder, focusedId } from "./focus-ops";
+import { currentOrder, focusedId, focusPosition } from "./focus-ops";
 
 const setting = ":mobile/editor-tab";
 
@@ -43,8 +43,10 @@ afterChangesOf(
 // An undo may take the caret into another tab's text, as may a co-writer who returns a stashed line, and the window may
 // become narrow while one writes beside what the tab shows. What is typed next would be lost.
 handle(":focus/show-tab", ({ state }) => {
-  const show = focusedId(state) && showTextOfCaret(state);
-  return show && { "dispatch-after": [show] };
+  const id = focusedId(state);
+  const show = id && showTextOfCaret(state);
+  const field = id && focusPosition(state, id)?.field;
+  return show && { "dispatch-after": [show], "focus-field": { "paragraph-id": id, field } };
 });
 
 afterChangesOf([[":edit", ":ui", ":settings", setting]], event(":focus/leave-tab"));
