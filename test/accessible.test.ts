@@ -219,8 +219,9 @@ test.each([
   async (flavour, heading, plain) => {
     const product = await startProduct({ flavour });
     const writer = await Writer.signUp(product);
-    const beats = ["Dusk", "Dawn", "Noon"].map((t) => newParagraph(":outline/beat", { title: { t } }));
-    const [harbour, pier, quay] = ["HARBOUR", "PIER", "QUAY"].map((t, index) =>
+    const names = ["HARBOUR", "PIER", "QUAY"];
+    const beats = names.map((t) => newParagraph(":outline/beat", { title: { t } }));
+    const [harbour, pier, quay] = names.map((t, index) =>
       newParagraph(heading, { content: { t }, "beat-id": beats[index]!.id }),
     );
     const draft = await writer.newDraft([harbour!, [plain, "Rain."], pier!, [plain, "Waves."], quay!]);
@@ -252,7 +253,7 @@ test.each([
     await expect.poll(() => button(page, "Resolve").count(), patient).toBe(0);
 
     await press(page, "Control+Alt+b");
-    const card = page.locator(".beat-card", { hasText: "Dawn" });
+    const card = page.locator(".beat-card", { hasText: "PIER" });
     await go(card.getByRole("button", { name: /^(Beat|Block) menu$/ }));
     await chooseByKeys(page, "Move", "Move down");
     await expect.poll(texts, patient).toBe("HARBOUR Rain. It falls. QUAY PIER Waves.");
