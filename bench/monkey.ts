@@ -3,6 +3,7 @@ import { parseArgs } from "node:util";
 import type { Flavour } from "../scripts/flavours.js";
 import { play, type Session } from "../test/monkey/session";
 import { modes, randomSteps } from "../test/monkey/steps";
+import { floods } from "../test/monkey/tables/floods";
 import { Desk, losses } from "../test/monkey/tables/losses";
 import { meetings } from "../test/monkey/tables/meeting";
 import { Pair } from "../test/monkey/tables/pair";
@@ -87,6 +88,10 @@ const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
   meetings: (flavour) => runTable(flavour, meetings(flavour, values.marks), Pair.open),
   steps: (flavour) => runTable(flavour, steps(flavour), Pair.open),
   losses: (flavour) => runTable(flavour, losses(flavour), Desk.open),
+  floods: (flavour) =>
+    withProduct(flavour, async (product) => {
+      if ((await floods(product, values.only)) > 0) process.exitCode = 1;
+    }),
 };
 
 if (values.table) {

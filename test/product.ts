@@ -11,6 +11,8 @@ export interface Product {
   /** The service's address, without a slash at the end. */
   readonly url: string;
   readonly dataDir: string;
+  /** Of the service's process. */
+  readonly pid: number;
   /**
    * Opens an address in a browser of its own, as a further writer would. A second tab of the same writer is
    * `page.context().newPage()`.
@@ -67,6 +69,9 @@ export async function runProduct(
   return {
     url,
     dataDir,
+    get pid() {
+      return child!.pid!;
+    },
     open: async (path = "/", options = {}) => {
       const page = await newPage({ baseURL: url, ...options });
       await page.goto(path);

@@ -1,0 +1,209 @@
+// One account sends whatever the service takes, as large as it takes it, again and again. Meanwhile somebody else writes.
+import { randomUUID } from "node:crypto";
+import { readFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+import { dict, encode, type Keyword } from "@model/data";
+import { makeScript } from "@model/document/fixtures";
+import { newParagraph } from "@model/document/new-paragraph";
+import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { servedIds } from "@service/requests/registry";
+import "@service/features";
+import { belongings, furtherBelongings, typing } from "@service/test-belongings";
+import { type Answer, newScript, signedUp, type TestClient } from "@service/test-client";
+import type { Product } from "../../product";
+
+type Payload = Readonly<Record<string, unknown>>;
+type World = { readonly ids: Payload; readonly paragraphs: readonly Paragraph[] };
+
+/** Of the draft that everything is about: some 500 pages. */
+const PARAGRAPHS = 24_000;
+const AT_ONCE = 20;
+const PAUSE_MS = 50;
+const LONGEST_MS = 1000;
+const PATIENCE_MS = 600_000;
+
+const many = <Item>(count: number, item: (index: number) => Item): Item[] =>
+  Array.from({ length: count }, (_, index) => item(index));
+const words = (letters: number) => "word ".repeat(letters / 5);
+const idsOf = ({ paragraphs }: World) => paragraphs.map(({ id }) => id);
+const newLines = (count: number) =>
+  many(count, () => newParagraph(":action", { content: { t: words(100) } }));
+const inserted = (paragraphs: readonly Paragraph[]) => [
+  ":insert-paragraphs-after",
+  { path: [":document", ":paragraph-order"], paragraphs },
+];
+const outbox = () => ({ outbox: { "base-id": 1, buffer: [[inserted(newLines(5000))]] } });
+const template = () => ({ description: randomUUID(), template: { "main-order": newLines(20_000) } });
+const notifications = () => ({ "notification-ids": many(6000, () => randomUUID()) });
+
+/** What an action or message brings besides the ids of the account's things and long texts. */
+const heaviest: Readonly<Record<Keyword, (world: World) => Payload>> = {
+  ":account/update-settings": () => ({ changes: many(60_000, (k) => ({ p: [`:k${k}`], v: 1 })) }),
+  ":scripts/update": () => ({ "info-changes": dict(many(9000, (k) => [`:key-${k}`, 1] as const)) }),
+  ":notifications/mark-seen": notifications,
+  ":notifications/archive": notifications,
+  ":reviews/create": (world) => ({
+    "paragraph-ids": idsOf(world),
+    "based-on": undefined,
+    "full?": false,
+    context: words(1000),
+  }),
+  ":templates/new-outline": template,
+  ":templates/new-notes": template,
+  ":table-read/read-through": (world) => ({ "paragraph-ids": idsOf(world) }),
+  ":table-read/generate": (world) => ({ "paragraph-ids": idsOf(world).slice(0, 100) }),
+  ":editor/comment-new": ({ paragraphs }) => ({
+    id: randomUUID(),
+    content: { t: words(20_000) },
+    info: { paragraphs: many(100, (k) => ({ id: paragraphs[k]!.id, content: { t: words(9000) } })) },
+  }),
+  ":merge/decide": (world) => ({
+    "main-change-id": 1,
+    decisions: dict(idsOf(world).map((id) => [[id, ":content"], { kind: ":main" }] as const)),
+  }),
+  ":merge/mark-seen": (world) => ({ seen: dict(idsOf(world).map((id) => [id, 1] as const)) }),
+  ":editor/opss": () => ({ opss: [[inserted(newLines(5000))]] }),
+  ":editor/fork": outbox,
+  ":editor/left-work": outbox,
+  ":editor/upload-remote-images": () => ({ paragraphs: newLines(5000) }),
+};
+
+/** These would end the flood, or take away what it is about. */
+const isLast = (id: Keyword): boolean =>
+  /^:accounts?\/(delete|edit|change-email|login-token)|crash|(delete|archived?|remove|revoke|leave)$/.test(
+    id,
+  );
+
+const payloadFor = (id: Keyword, world: World): Payload => ({
+  ...world.ids,
+  name: "x",
+  label: randomUUID(),
+  title: "x",
+  description: "x",
+  role: "author",
+  "link?": true,
+  "on?": true,
+  "resolved?": true,
+  "base-id": 1,
+  "change-id": 1,
+  "log-id": 1,
+  "envelope-id": randomUUID(),
+  "work-id": randomUUID(),
+  ...(heaviest[id]?.(world) ?? { content: { t: words(20_000) }, text: words(100_000) }),
+});
+
+async function worldOf(client: TestClient): Promise<World> {
+  const { ids: usual } = await belongings(client, "word");
+  const ids = { ...usual, ...(await furtherBelongings(client, usual, "word")) };
+  const paragraphs = orderParagraphs(makeScript({ paragraphs: PARAGRAPHS }));
+  const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
+  const envelope = await typing(client, ids["draft-id"], "x");
+  client.received.length = 0;
+  client.send(":editor/opss", { ...envelope, opss: [[inserted(lines)]] });
+  await client.next(":backend/ack", PATIENCE_MS);
+  return { ids, paragraphs };
+}
+
+/**
+ * How long the service's own thread has worked, in milliseconds, so that it hardly counts what else the machine does. Only
+ * Linux tells.
+ */
+const worked = (pid: number): number =>
+  Number(readFileSync(`/proc/${pid}/task/${pid}/schedstat`, "utf8").split(" ")[0]) / 1e6;
+
+/** Somebody who types, and tells how long a letter has waited for its acknowledgement. */
+async function writerOf(client: TestClient, pid: number): Promise<() => Promise<number>> {
+  const letter = await typing(client, (await newScript(client)).draft, "x");
+  let base: unknown = letter["base-id"];
+  return async () => {
+    const start = worked(pid);
+    client.received.length = 0;
+    client.send(":editor/opss", { ...letter, "envelope-id": randomUUID(), "base-id": base });
+    base = (await client.next(":backend/ack", PATIENCE_MS))["change-id"];
+    return worked(pid) - start;
+  };
+}
+
+/** The longest wait until the work is done, and a moment longer. */
+async function longestWait(type: () => Promise<number>, work: Promise<unknown>): Promise<number> {
+  let isDone = false;
+  const end = work.then(async () => {
+    await sleep(6 * PAUSE_MS);
+    isDone = true;
+  });
+  let longest = 0;
+  for (; !isDone; await sleep(PAUSE_MS)) longest = Math.max(longest, await type());
+  await end;
+  return longest;
+}
+
+/** Queries take an id of one kind or another, or several; the most comes for this. */
+async function longestArgument(client: TestClient, id: Keyword, world: World): Promise<unknown> {
+  const tried = [...new Set(Object.values(world.ids)), payloadFor(id, world)].map(async (argument) => {
+    const { status, body } = await client.query(id, argument);
+    return { argument, length: status === 200 ? encode(body).length : 0 };
+  });
+  const answered = await Promise.all(tried);
+  return answered.reduce((best, next) => (next.length > best.length ? next : best)).argument;
+}
+
+/** What sends one of them once, by its name. */
+type Row = readonly [id: Keyword, send: () => Promise<Answer | undefined>];
+
+function rowsOf(eve: TestClient, world: World): readonly Row[] {
+  const { queries, actions, messages } = servedIds();
+  return [
+    ...queries.map((id): Row => {
+      let longest: Promise<unknown> | undefined;
+      return [
+        id,
+        async () => {
+          longest ??= longestArgument(eve, id, world);
+          return eve.query(id, await longest);
+        },
+      ];
+    }),
+    ...actions
+      .filter((id) => !isLast(id))
+      .map((id): Row => [id, () => eve.mutate(id, payloadFor(id, world))]),
+    ...messages.map((id): Row => [id, async () => void eve.send(id, payloadFor(id, world))]),
+  ];
+}
+
+/** Tells how long each keeps others waiting, and gives how many do so for more than a second. */
+export async function floods(product: Product, only: string): Promise<number> {
+  const [ada, eve] = [await signedUp(product, "Ada"), await signedUp(product, "Eve")];
+  await Promise.all([ada.connected(), eve.connected()]);
+  // Whole documents come back, of which nobody reads more than the last.
+  eve.onMessage = () => eve.received.splice(0, eve.received.length - 1);
+  const world = await worldOf(eve);
+  const type = await writerOf(ada, product.pid);
+  const rows = rowsOf(eve, world).filter(([id]) => new RegExp(only).test(id));
+  const refused: Keyword[] = [];
+  const slow: Keyword[] = [];
+  for (const [id, send] of rows) {
+    const flood = async () => {
+      const first = await send();
+      if (first && first.status !== 200) refused.push(id);
+      await Promise.all(many(AT_ONCE, send));
+      // Answered behind all messages.
+      eve.send(":authorization/invalidate-topic-cache", { "request-id": id });
+      await eve.next(":backend/authorization-cache-invalidated", PATIENCE_MS);
+    };
+    const measure = () =>
+      longestWait(
+        type,
+        flood().catch((error: unknown) => console.log(`${id}: ${error}`)),
+      );
+    let wait = await measure();
+    // What is slow only once was another's work, such as that of the row before.
+    if (wait > LONGEST_MS) wait = Math.min(wait, await measure());
+    if (wait > LONGEST_MS) slow.push(id);
+    console.log(`${id}: ${Math.round(wait)} ms`);
+  }
+  ada.close();
+  eve.close();
+  console.log(`Refused, so not tried at length: ${[...new Set(refused)].join(" ") || "none"}`);
+  console.log(`Keep others waiting: ${slow.join(" ") || "none"} (of ${rows.length})`);
+  return slow.length;
+}
