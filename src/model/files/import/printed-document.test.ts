@@ -207,7 +207,10 @@ test("what returns above the text of each page is no part of it, but a numbered 
   expect(paragraphs.map(({ content }) => content?.t)).toEqual(texts);
   expect(unprinted).toEqual([title(0), title(1)]);
 
-  const chapters = many(4, () => `${some(20, 30)}.`).map((text, index) => [`Chapter ${index + 1}`, text]);
+  const chapters = [...many(4, () => `${some(20, 30)}.`), "So.", "No.", "Yes."].map((text, index) => [
+    `Chapter ${index + 1}`,
+    text,
+  ]);
   const onOwnPages = chapters.flatMap((chapter) => printed(chapter, { gap: 6 }));
   expect(readPrintedDocument(onOwnPages).paragraphs.map(({ content }) => content?.t)).toEqual(
     chapters.flat(),
@@ -215,13 +218,14 @@ test("what returns above the text of each page is no part of it, but a numbered 
 });
 
 test.each([
-  ["Page 1 of 9", (page: number) => `Page ${page} of 9`],
-  ["Draft of 4 May, page 1", (page: number) => `Draft of 4 May, page ${page}`],
-  ["Rivers 2 and fields 1", (page: number) => `Rivers 2 and fields ${page}`],
-])("a footer such as %j cuts no paragraph, however far it stands from the edge", (_, footer) => {
-  const texts = many(12, prose);
+  [738, "Page 1 of 9", (page: number) => `Page ${page} of 9`],
+  [738, "Draft of 4 May, page 1", (page: number) => `Draft of 4 May, page ${page}`],
+  [738, "Rivers 2 and fields 1", (page: number) => `Rivers 2 and fields ${page}`],
+  [58, "Rivers 2 and fields 1", (page: number) => `Rivers 2 and fields ${page}`],
+])("a line at %i such as %j cuts no paragraph, however far it stands from the edge", (y, _, lineOf) => {
+  const texts = many(16, prose);
   const pages = printed(texts, { gap: 6 }).map((page, index) => {
-    const line = { text: footer(index + 1), x: 250, y: 738, width: 100, size: 12 };
+    const line = { text: lineOf(index + 1), x: 250, y, width: 100, size: 12 };
     return { ...page, pieces: [...page.pieces, line] };
   });
   expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual(texts);

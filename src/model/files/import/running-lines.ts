@@ -1,5 +1,6 @@
 // What stands above or below the text on one page after the other: its number, the title, the author.
 import {
+  commonest,
   isPageNumber,
   PAGE_NUMBER,
   type PrintedPage,
@@ -12,6 +13,7 @@ import {
 const MOST_LINES = 3;
 /** In points: nearer to the edge stands no text. */
 const MARGIN = 56;
+const LINES_OF_FULL_PAGE = 20;
 /** Of a line that may return. */
 const MOST_CHARACTERS = 200;
 
@@ -25,38 +27,43 @@ type Edge = {
   readonly y: number;
   readonly size: number;
   readonly text: string;
-  /** One of them is the same on all its pages. */
+  /** One of them is the same on all its pages. All but the first leave out a number that counts the pages. */
   readonly keys: readonly string[];
+  /** Whether it may tell that a line with such a number returns. */
+  readonly mayCount: boolean;
 };
 
-function edgeOf(
-  { cells, y, size }: PrintedRow,
-  { height, number, isFoot }: { readonly height: number; readonly number: number; readonly isFoot: boolean },
-): Edge {
+function edgeOf({ cells, y, size }: PrintedRow, height: number, number: number, mayCount: boolean): Edge {
   const text = rowText({ cells: cells.filter((cell) => cells.length === 1 || !isPageNumber(cell.text)) });
   const isOutside = y < MARGIN || y > height - MARGIN + 12;
   const constant = text.replace(isOutside ? /\d+/g : PARTED_NUMBER, "");
-  // No heading stands below the text, so there a number that counts the pages may be anywhere in the line.
-  const counted = isFoot ? Array.from(text.slice(0, MOST_CHARACTERS).matchAll(/\d{1,4}/g)) : [];
-  const lines = counted.map(
+  const counted = Array.from(
+    text.slice(0, MOST_CHARACTERS).matchAll(/\d{1,4}/g),
     ({ 0: digits, index }) =>
       `${text.slice(0, index)}#${Number(digits) - number}#${text.slice(index + digits.length)}`,
   );
-  return { y, size, text, keys: [constant, ...lines].map((line) => `${Math.round(y)} ${line}`) };
+  return { y, size, text, keys: [constant, ...counted].map((line) => `${Math.round(y)} ${line}`), mayCount };
 }
 
 function edgesOf(page: PrintedPage, number: number): readonly (readonly Edge[])[] {
   const rows = rowsOf(page);
+  const size = commonest(rows.map((row) => row.size)) ?? 0;
   const edges = (some: readonly PrintedRow[], isFoot: boolean) =>
-    some.map((row) => edgeOf(row, { height: page.height, number, isFoot }));
-  return [edges(rows.slice(0, MOST_LINES), false), edges(rows.slice(-MOST_LINES).reverse(), true)];
+    some.map((row) => {
+      // "Chapter 3" above a few lines is a heading, and so is a larger one.
+      const isNoHeading = isFoot || (rows.length > LINES_OF_FULL_PAGE && row.size < 1.05 * size);
+      return edgeOf(row, page.height, number, isNoHeading);
+    });
+  return [edges(rows.slice(0, MOST_LINES), false), edges(rows.slice(1).slice(-MOST_LINES).reverse(), true)];
 }
 
 /** The keys of the lines that return at least on every third page, as the two sides of a book and its chapters differ. */
 function returning(pages: readonly (readonly (readonly Edge[])[])[]): ReadonlySet<string> {
   const places = new Map<string, number[]>();
   for (const [page, edges] of pages.entries())
-    for (const key of new Set(edges.flat().flatMap((edge) => edge.keys))) {
+    for (const key of new Set(
+      edges.flat().flatMap(({ keys, mayCount }) => (mayCount ? keys : keys.slice(0, 1))),
+    )) {
       const found = places.get(key);
       if (found) found.push(page);
       else places.set(key, [page]);
