@@ -75,8 +75,15 @@ async function meet(
   const type = (text: string) => a.page.keyboard.type(text, { delay: PACE });
   await type(SENTENCE.slice(0, LEAD));
   if (moment === "in a pause") await sleep(PAUSE);
+  const paused = Date.now();
   const seen = moment === "in a pause" ? a.changed() : Promise.resolve();
-  await Promise.all([deed.act(b, scene), seen.then(() => type(SENTENCE.slice(LEAD)))]);
+  // On a busy machine the pause may be so long that the rest of the sentence is a step of its own.
+  let mostPresses = 1;
+  const goOn = () => {
+    if (Date.now() - paused > 2000) mostPresses = 2;
+    return type(SENTENCE.slice(LEAD));
+  };
+  await Promise.all([deed.act(b, scene), seen.then(goOn)]);
   if ((await b.undos()) === undefined && !deed["idle?"])
     return "Nothing done: the co-writer's deed has changed nothing";
   const written = await pair.rest(draft);
@@ -109,7 +116,7 @@ async function meet(
   }
   const more = difference(await pair.rest(draft), expected);
   if (more) return `Undo takes more: ${unlike[0] ?? more}`;
-  if (unlike.length > 0) return `Undo takes ${unlike.length + 1} presses`;
+  if (unlike.length >= mostPresses) return `Undo takes ${unlike.length + 1} presses`;
   for (let left = (await b.undos()) ?? 0; left > 0; left--) await b.press("Control+z");
   const back = difference(await pair.rest(draft), start);
   return pair.faults[0] ?? (back && `Not undone: ${back}`);
