@@ -263,7 +263,11 @@ export function hold(pressed: KeyboardEvent): void {
     return;
   }
   // A dialog that is there already can be closed at any time.
-  if (pressed.key === "Escape" && held.length === 0 && !awaited?.callOff && isCovered(window)) return;
+  if (pressed.key === "Escape" && held.length === 0 && !awaited?.callOff && isCovered(window)) {
+    // Its field will never have the keyboard then.
+    if (!awaited?.isOnItsWay) letGo();
+    return;
+  }
   pressed.stopImmediatePropagation();
   held.push(pressed);
   // The clipboard opens only for what the browser does by itself.
