@@ -9,7 +9,7 @@ import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, getIn, type Keyword, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph";
+import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "@model/operations/dual-ops";
@@ -44,6 +44,25 @@ test.each([
   const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
   window.dispatch(event(":undo/focus", { "paragraph-id": card.id, ...(field && { field }) }));
   expect(window.state.edit?.selection?.["focus-id"] === card.id).toBe(takesCaret);
+});
+
+test("whoever undoes a new note is back at the word of the card in which they wrote", () => {
+  const card = newParagraph(":outline/beat", { title: { t: "Storm" } });
+  const note = newParagraph(":document/note", { title: { t: "" }, "paragraph-order": [] });
+  const notes: OrderPath = [":document", ":notes"];
+  const document = { paragraphs: dictById([card]), "paragraph-order": [], outline: { beats: [card.id] } };
+  const edit = { ui: { toggles: dict([[":outline/board?", true]]) } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  const write = (id: string, path: OrderPath, offset: number) =>
+    window.dispatch(event(":focus/set", { "paragraph-id": id, "order-path": path, field: ":title", offset }));
+  write(card.id, [":document", ":outline", ":beats"], 2);
+  window.dispatch(
+    event(":insert-paragraphs-after", { path: notes, "after-paragraph-id": null, paragraphs: [note] }),
+  );
+  write(note.id, notes, 0);
+  window.dispatch(event(":undo"));
+  const { "focus-id": id, focused } = window.state.edit?.selection ?? {};
+  expect([id, lookup(focused, card.id)?.offset]).toEqual([card.id, 2]);
 });
 
 test.each([

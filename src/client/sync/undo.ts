@@ -71,11 +71,11 @@ function isUnseen(state: State, [kind, params]: DocumentOperation): boolean {
   return key === ":translations" && id !== shownTranslationId(state);
 }
 
-/** The last place that the operations name and leave; when they take the caret's, the one that it had in a note before. */
+/** The last place that the operations name and leave; when they take the caret's, the one that it had beside the page before. */
 function lastPlace(
   state: State,
   operations: OperationList,
-  before: UndoEntry["in-note"],
+  before: UndoEntry["beside-page"],
 ): Events[":undo/focus"] | undefined {
   const gone = new Set<ParagraphId>();
   for (const operation of operations.toReversed()) {
@@ -97,7 +97,7 @@ const isMarking = ([kind, params]: DocumentOperation): boolean =>
 function focusEvents(
   state: State,
   operations: OperationList,
-  before: UndoEntry["in-note"],
+  before: UndoEntry["beside-page"],
 ): readonly AppEvent[] {
   const found = lastPlace(state, operations, before);
   if (!found) return [];
@@ -239,9 +239,9 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
         ? { "dispatch-after": [context.event] }
         : { dispatch: [notUndone(context, entry)] }),
     };
-  const before = remote.reduce<UndoEntry["in-note"]>(
+  const before = remote.reduce<UndoEntry["beside-page"]>(
     (place, operation) => place && placeAfter(() => state, place, operation, false),
-    entry["in-note"],
+    entry["beside-page"],
   );
   const other = stack === ":undos" ? ":redos" : ":undos";
   const applyOps = [
@@ -250,7 +250,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       change: operations,
       view: entry.view,
       workplace: entry.workplace,
-      "in-note": before,
+      "beside-page": before,
     }),
   ];
   const way = wayBack(state, entry.view);

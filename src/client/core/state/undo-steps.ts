@@ -1,4 +1,6 @@
 import type { Place } from "@client/editing/focus/caret-follows";
+import { equal } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
 import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
 import { type EditorView, editorView } from "./editor-view";
@@ -13,8 +15,8 @@ export type UndoEntry = {
   readonly view?: EditorView | undefined;
   /** The dialog in which it was made. */
   readonly workplace?: string | null | undefined;
-  /** The caret before it, in a note. */
-  readonly "in-note"?: Place | undefined;
+  /** The caret before it, where that was in a note or a card. On the page it is known anyway. */
+  readonly "beside-page"?: Place | undefined;
   /** Then the title page was changed, which holds no text of the document and isn't undone. The change is empty. */
   readonly "title-page?"?: boolean;
   /** What co-writers did after it; undoing has to move past that. */
@@ -41,9 +43,9 @@ declare module "./state" {
   }
 }
 
-function placeInNote({ edit }: State): Place | undefined {
-  const { "paragraph-id": id, field, offset = 0, note } = edit?.tfm ?? {};
-  return note && id ? { "paragraph-id": id, field, offset } : undefined;
+function placeBesidePage({ edit }: State): Place | undefined {
+  const { "paragraph-id": id, field, offset = 0, "order-path": path = mainOrder } = edit?.tfm ?? {};
+  return id && !equal(path, mainOrder) ? { "paragraph-id": id, field, offset } : undefined;
 }
 
 export const undoPushOp = (stack: StackKey, entry: UndoEntry): PathOperation => ({
@@ -134,7 +136,7 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
       undoPushOp(":undos", {
         change: operations,
         ...place,
-        "in-note": placeInNote(state),
+        "beside-page": placeBesidePage(state),
         written: [now, now],
       }),
     ];
@@ -147,7 +149,7 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
       undoPushOp(":undos", {
         change: grown,
         ...place,
-        "in-note": newest?.["in-note"],
+        "beside-page": newest?.["beside-page"],
         written: [newest?.written?.[0] ?? now, now],
       }),
     );
