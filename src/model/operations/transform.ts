@@ -172,7 +172,14 @@ class RemoteRuns {
 
   constructor(operations: Operations) {
     this.runs = [...runsOf(operations)];
-    for (const [place, run] of this.runs.entries()) this.set(place, run);
+  }
+
+  /** Comes first: a long script may have come in many pieces. */
+  *enterAll(): Generator<undefined, void> {
+    for (const [place, run] of this.runs.entries()) {
+      this.set(place, run);
+      yield;
+    }
   }
 
   at(place: number): Operations | undefined {
@@ -238,7 +245,7 @@ function* transformInSteps(
 ): Generator<undefined, TransformedLists> {
   if (remote.length === 0 || local.length === 0) return [remote, local.length > 0 ? [local] : []];
   const remoteRuns = new RemoteRuns(joined(remote));
-  yield;
+  yield* remoteRuns.enterAll();
   const allMeet = remote.some(replacesDocument) || local.some(replacesDocument);
   const operations: Operations[] = [];
   for (const run of runsOf(joined(local))) {
