@@ -10,7 +10,6 @@ import { DeskSidebar, HelpEntries, ReviewsEntry, TeamsEntry } from "./DeskSideba
 import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
 import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
-import { ProjectsHeader, ProjectsTab } from "./projects/ProjectsTab";
 
 function DeskLayout() {
   const isNarrow = useQuery(":window/narrow?");
@@ -70,8 +69,8 @@ function TabContent() {
   const isNarrow = useQuery(":window/narrow?");
   if (tab === ":projects") {
     return (
-      <Page header={<ProjectsHeader />} keepsHeader>
-        <ProjectsTab />
+      <Page header={<Placed at="desk/projects-header" />} keepsHeader>
+        <Placed at="desk/projects" otherwise={<LoadingDots center />} />
       </Page>
     );
   }
