@@ -1,5 +1,6 @@
 // One writes a sentence while a co-writer does something to that very place.
 import { setTimeout as sleep } from "node:timers/promises";
+import type { Paragraph } from "@model/document/paragraph";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { deeds } from "./co-writer";
 import { outline } from "./outline";
@@ -32,6 +33,14 @@ const pieces = (document: Plain): string =>
     .map(([, text]) => JSON.stringify(text))
     .join(" and ");
 
+/** The heading of a block has its name as well. */
+function isNamesake(document: Plain, path: string): boolean {
+  // Safe: these are the document's own keys.
+  const paragraphs = document["paragraphs"] as Readonly<Record<string, Paragraph>>;
+  const { "beat-id": beat, content } = paragraphs[path.split("/")[1]!] ?? {};
+  return Boolean(beat && paragraphs[beat]?.title?.t === content?.t);
+}
+
 /** The sentence whole, once, and where its writer was. */
 function misplaced(
   document: Plain,
@@ -40,18 +49,19 @@ function misplaced(
 ): string | undefined {
   const found = textsIn(document).filter(([, text]) => holds(text, SENTENCE));
   if (found.length === 0) return `Torn: ${pieces(document) || "nothing is left"}`;
-  const [[path, text] = ["", ""]] = found;
-  if (found.length > 1 || text.split(SENTENCE).length > 2) return `Doubled: ${pieces(document)}`;
+  const [[, text] = ["", ""]] = found;
+  const isDoubled = found.filter(([path]) => !isNamesake(document, path)).length > 1;
+  if (isDoubled || text.split(SENTENCE).length > 2) return `Doubled: ${pieces(document)}`;
   const neighbours = [before.slice(-3) + SENTENCE, SENTENCE + behind.slice(0, 3)];
   const isThere =
-    path.startsWith(pathOf(field)) ||
+    found.some(([path]) => path.startsWith(pathOf(field))) ||
     (isJoined && !before && !behind) ||
     neighbours.some((each) => each !== SENTENCE && holds(text, each));
   return isThere ? undefined : `Elsewhere: ${pieces(document)}`;
 }
 
 const without = (document: Plain) =>
-  plain(JSON.parse(JSON.stringify(document).replace(new RegExp(SENTENCE, "i"), "")));
+  plain(JSON.parse(JSON.stringify(document).replace(new RegExp(SENTENCE, "gi"), "")));
 
 async function meet(
   pair: Pair,
@@ -88,6 +98,7 @@ async function meet(
     return "Nothing done: the co-writer's deed has changed nothing";
   const written = await pair.rest(draft);
   const wrong = pair.faults[0] ?? misplaced(written, scene, deed);
+  if (wrong && !wrong.startsWith("Torn")) return wrong;
   if (wrong) {
     // What has lost its place is given back at the next pause. What the co-writer has seen was theirs to remove.
     const seenByOther = moment === "in a pause" ? LEAD : 0;

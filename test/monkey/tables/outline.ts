@@ -82,6 +82,18 @@ const place = (what: string, name: Field, marked: string, where: Where, flavour?
   },
 });
 
+/** In a document a block's name is also typed in the text. */
+const heading: Place = {
+  name: "block's name in the text",
+  flavour: "plumetta",
+  scene: (flavour) => {
+    const { show, ...scene } = place("", ":title", "Char^lie", board).scene(flavour);
+    // Safe: the lines of a story are whole paragraphs.
+    const lines = scene.lines as readonly Paragraph[];
+    return { ...scene, field: { id: lines.find((line) => line["beat-id"] === scene.line)!.id } };
+  },
+};
+
 /** The names of acts and sequences are no texts, and stand in plain fields. */
 function nameOf(of: "act" | "sequence", marked: string, where: Where): Place {
   const made = place(`${of}'s name`, of === "act" ? ":act-name" : ":sequence", marked, where, "kestrane");
@@ -166,6 +178,7 @@ const deeds: readonly Deed[] = [
 
 export const outline: Subject = {
   places: [
+    heading,
     ...[board, treatment, contents].map((where) =>
       place("beat's title", ":title", "Char^lie", where, where === board ? undefined : "kestrane"),
     ),
