@@ -45,17 +45,6 @@ const conflictNotice = ({ text }: Pick<HandlerContext, "text">) =>
     ),
   });
 
-const setBackNotice = ({ text }: Pick<HandlerContext, "text">) =>
-  event(":notifications/show", {
-    kind: ":warn",
-    "disappear-after": null,
-    title: text("drafts/set-back", "The service has gone back to an older text"),
-    message: text(
-      "drafts/set-back-info",
-      'Your newer one is safe: you are in a branch copy with it, "Unmerged changes". Merged into the main draft, it brings back what is missing there.',
-    ),
-  });
-
 const isOpen = (state: State, topic: Topic | undefined): boolean => !topic || equal(topic, state.topic);
 
 handle(":backend/request-fork", ({ state }, { topic }) =>
@@ -86,6 +75,6 @@ handle(":backend/open-forked-draft", (context, { "draft-id": id, "set-back?": is
   "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
   dispatch: [
     event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
-    isSetBack ? setBackNotice(context) : conflictNotice(context),
+    isSetBack ? event(":drafts/tell-set-back") : conflictNotice(context),
   ],
 }));

@@ -31,6 +31,8 @@ declare module "@client/core/loop/events" {
     /** The service has an older text than this browser once got from it. */
     ":backend/draft-set-back": SetBack;
     ":drafts/kept-work-set-back": SetBack & { readonly data?: readonly LeftWork[] };
+    /** The writer is in the copy now. */
+    ":drafts/tell-set-back": null;
     /** The words stand in a script of their own. */
     ":drafts/recovered": {
       readonly topic: Topic;
@@ -83,6 +85,20 @@ handle(":backend/draft-set-back", ({ state, text }, lost) => {
     ? mergeEffects({ "apply-ops": [...ops, isSetBack] }, forkEffects({ ...state, outbox: next }))
     : { "apply-ops": ops, dispatch: [event(":rejoin")] };
 });
+
+handle(":drafts/tell-set-back", ({ text }) => ({
+  dispatch: [
+    event(":notifications/show", {
+      kind: ":warn",
+      "disappear-after": null,
+      title: text("drafts/set-back", "The service has gone back to an older text"),
+      message: text(
+        "drafts/set-back-info",
+        'Your newer one is safe: you are in a branch copy with it, "Unmerged changes". Merged into the main draft, it brings back what is missing there.',
+      ),
+    }),
+  ],
+}));
 
 handle(":drafts/kept-work-set-back", ({ text }, lost) => {
   const { "work-id": id, "change-id": changeId, document, data = [] } = lost;
