@@ -6,7 +6,7 @@ import { type HoldsDocument, orderIds, type Paragraph, paragraphById } from "@mo
 import { type Field, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
 import { mergedText } from "@model/operations/text/merged-text";
-import { isDelete, isInsert, respellingOf } from "@model/operations/text/text-change";
+import { isDelete, isInsert, respellingOf, stretchesBeside } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
 import { isBeat, nameOfBeat } from "./cards";
@@ -84,13 +84,19 @@ export type Parted = {
   readonly name: string;
 };
 
+/** Two forms of a name that had one. Where all letters of one stand in the other, it has only missed the rest. */
+function joinedName(old: string, title: string, words: string): string {
+  if (stretchesBeside(title, words)) return words;
+  return stretchesBeside(words, title) ? title : mergedText(old, title, words);
+}
+
 /** The name that somebody has given holds; what was there before tells which that is. */
 function nameAfter(before: HoldsDocument, beat: Paragraph, heading: Paragraph): string | undefined {
   const [title, words] = [beat.title?.t ?? "", wordsOf(heading.content)];
   const [oldBeat, oldHeading] = [beat, heading].map(({ id }) => paragraphById(before, id));
   const [oldTitle, oldWords] = [oldBeat?.title?.t ?? "", wordsOf(oldHeading?.content)];
   const [isRenamed, isRewritten] = [oldBeat && oldTitle !== title, oldHeading && oldWords !== words];
-  if (isRenamed && isRewritten) return oldTitle === oldWords ? mergedText(oldTitle, title, words) : words;
+  if (isRenamed && isRewritten) return oldTitle === oldWords ? joinedName(oldTitle, title, words) : words;
   if (isRenamed || isRewritten) return isRenamed ? title : words;
   const wasLinked = linkedParagraph(before, beat.id)?.id === heading.id;
   // Only an older version of the application has left them so. Nobody can tell which one is meant.
@@ -106,6 +112,14 @@ const mayRename = (state: HoldsDocument, operations: Operations): boolean =>
     return kind !== ":change-content" || isBeat(paragraph) || Boolean(paragraph?.["beat-id"]);
   });
 
+/** The block if it has another name than its heading, and what was there before tells which one is meant. */
+export function partedName(before: HoldsDocument, state: HoldsOutline, id: ParagraphId): Parted | undefined {
+  const [beat, heading] = [paragraphById(state, id), headingOf(state, id)];
+  if (!isBeat(beat) || !heading || (beat.title?.t ?? "") === wordsOf(heading.content)) return undefined;
+  const name = nameAfter(before, beat, heading);
+  return name === undefined ? undefined : { beat, heading, name };
+}
+
 /** The blocks that an edit has left with another name than their heading, by whatever it did to them. */
 export function partedNames(
   before: HoldsDocument,
@@ -113,18 +127,11 @@ export function partedNames(
   operations: Operations,
 ): readonly Parted[] {
   if (!hasBlockColumns(state)) return [];
-  const beatIds = new Set(
-    [...opsParagraphIds(operations)].flatMap((id) => {
-      const paragraph = paragraphById(state, id);
-      return isBeat(paragraph) ? paragraph.id : (paragraph?.["beat-id"] ?? []);
-    }),
-  );
-  return [...beatIds].flatMap((id) => {
-    const [beat, heading] = [paragraphById(state, id), headingOf(state, id)];
-    if (!isBeat(beat) || !heading || (beat.title?.t ?? "") === wordsOf(heading.content)) return [];
-    const name = nameAfter(before, beat, heading);
-    return name === undefined ? [] : [{ beat, heading, name }];
+  const beatIds = [...opsParagraphIds(operations)].flatMap((id) => {
+    const paragraph = paragraphById(state, id);
+    return isBeat(paragraph) ? paragraph.id : (paragraph?.["beat-id"] ?? []);
   });
+  return [...new Set(beatIds)].flatMap((id) => partedName(before, state, id) ?? []);
 }
 
 /** Gives both the name. Footnotes stay in the heading. */

@@ -115,7 +115,7 @@ test.each(seeds)("a block and its heading keep one name, whatever two do to them
           : [];
       });
     };
-    await expect.poll(parted).toEqual([]);
+    await expect.poll(parted, { timeout: 8000 }).toEqual([]);
     expect(windows.flatMap((window) => window.problems)).toEqual([]);
   } catch (error) {
     throw new Error([`Seed ${seed}`, ...done].join("\n"), { cause: error });

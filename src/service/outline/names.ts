@@ -1,28 +1,48 @@
 // In a document a block and its heading have one name, whoever has changed them at the same time, and with whatever
 // version of the application.
-import { setImmediate as othersTurn } from "node:timers/promises";
-import { paragraphById } from "@model/document/paragraph";
-import { type Parted, partedNames, renamingOps } from "@model/outline/namesakes";
+import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { partedName, partedNames, renamingOps } from "@model/outline/namesakes";
 import { afterPublish } from "@service/drafts/editing";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { changeOutline, outlineOf } from "./drafts";
 
-function unite(service: Service, draftId: string, accountId: string, { beat, heading, name }: Parted): void {
+/** Who is typing a name may still be sending the rest of it for both places. */
+const QUIET_MS = 1500;
+
+type Waiting = {
+  /** When the two still had one name. */
+  readonly before: Document;
+  readonly timer: NodeJS.Timeout;
+};
+
+const waiting = new WeakMap<Service["store"], Map<string, Waiting>>();
+
+function unite(service: Service, draftId: string, accountId: string, beatId: ParagraphId, before: Document) {
   if (service.store.isClosed() || !service.store.get(":drafts", draftId)) return;
-  const state = outlineOf(service, draftId);
-  const [beatNow, headingNow] = [beat, heading].map(({ id }) => paragraphById(state, id));
-  // Whatever was changed since has been looked at anew.
-  if (beatNow?.title?.t !== beat.title?.t || headingNow?.content?.t !== heading.content?.t) return;
-  if (!beatNow || !headingNow) return;
-  changeOutline(service, accountId, draftId, renamingOps({ beat: beatNow, heading: headingNow, name }));
+  const parted = partedName({ document: before }, outlineOf(service, draftId), beatId);
+  if (parted) changeOutline(service, accountId, draftId, renamingOps(parted));
 }
 
 afterPublish((service, draftId, before, operations, accountId) => {
   const parted = partedNames({ document: before }, outlineOf(service, draftId), operations);
-  // The writer's acknowledgement goes first.
-  for (const each of parted)
-    othersTurn()
-      .then(() => unite(service, draftId, accountId, each))
-      .catch((error: unknown) => log.error(`Draft ${draftId}: a name stands in two forms`, error));
+  if (parted.length === 0) return;
+  const all = waiting.get(service.store) ?? new Map<string, Waiting>();
+  waiting.set(service.store, all);
+  for (const { beat } of parted) {
+    const key = `${draftId} ${beat.id}`;
+    const known = all.get(key);
+    clearTimeout(known?.timer);
+    const since = known?.before ?? before;
+    const timer = setTimeout(() => {
+      all.delete(key);
+      try {
+        unite(service, draftId, accountId, beat.id, since);
+      } catch (error) {
+        log.error(`Draft ${draftId}: a block and its heading keep two names`, error);
+      }
+    }, QUIET_MS);
+    all.set(key, { before: since, timer: timer.unref() });
+  }
 });
