@@ -1,11 +1,12 @@
 // One account sends whatever the service takes, as large as it takes it, again and again. Meanwhile somebody else writes.
 import { randomUUID } from "node:crypto";
-import { readFileSync } from "node:fs";
-import { setTimeout as sleep } from "node:timers/promises";
+import { once } from "node:events";
+import { Worker } from "node:worker_threads";
 import { dict, encode, type Keyword } from "@model/data";
 import { makeScript } from "@model/document/fixtures";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { socketPath } from "@model/product/realtime-protocol";
 import { servedIds } from "@service/requests/registry";
 import "@service/features";
 import { belongings, furtherBelongings, typing } from "@service/test-belongings";
@@ -18,9 +19,8 @@ type World = { readonly ids: Payload; readonly paragraphs: readonly Paragraph[] 
 /** Of the draft that everything is about: some 500 pages. */
 const PARAGRAPHS = 24_000;
 const AT_ONCE = 20;
-const PAUSE_MS = 50;
 const LONGEST_MS = 1000;
-const PATIENCE_MS = 600_000;
+const PATIENCE_MS = 60_000;
 
 const many = <Item>(count: number, item: (index: number) => Item): Item[] =>
   Array.from({ length: count }, (_, index) => item(index));
@@ -104,37 +104,33 @@ async function worldOf(client: TestClient): Promise<World> {
   return { ids, paragraphs };
 }
 
-/**
- * How long the service's own thread has worked, in milliseconds, so that it hardly counts what else the machine does. Only
- * Linux tells.
- */
-const worked = (pid: number): number =>
-  Number(readFileSync(`/proc/${pid}/task/${pid}/schedstat`, "utf8").split(" ")[0]) / 1e6;
-
-/** Somebody who types, and tells how long a letter has waited for its acknowledgement. */
-async function writerOf(client: TestClient, pid: number): Promise<() => Promise<number>> {
-  const letter = await typing(client, (await newScript(client)).draft, "x");
-  let base: unknown = letter["base-id"];
-  return async () => {
-    const start = worked(pid);
-    client.received.length = 0;
-    client.send(":editor/opss", { ...letter, "envelope-id": randomUUID(), "base-id": base });
-    base = (await client.next(":backend/ack", PATIENCE_MS))["change-id"];
-    return worked(pid) - start;
+/** Somebody else who types. Gives how long each letter has waited for its acknowledgement. */
+async function typist(client: TestClient, { url, pid }: Product) {
+  const { "base-id": base, ...letter } = await typing(client, (await newScript(client)).draft, "x");
+  const workerData = {
+    url,
+    pid,
+    path: socketPath,
+    auth: { "csrf-token": client.csrfToken, "auth-token": client.authToken },
+    base,
+    letter: encode([":editor/opss", { ...letter, "envelope-id": "ENVELOPE", "base-id": "BASE" }]),
   };
-}
-
-/** The longest wait until the work is done, and a moment longer. */
-async function longestWait(type: () => Promise<number>, work: Promise<unknown>): Promise<number> {
-  let isDone = false;
-  const end = work.then(async () => {
-    await sleep(6 * PAUSE_MS);
-    isDone = true;
-  });
-  let longest = 0;
-  for (; !isDone; await sleep(PAUSE_MS)) longest = Math.max(longest, await type());
-  await end;
-  return longest;
+  // A benchmark runs in the project's folder.
+  const thread = new Worker("./test/monkey/tables/typist.js", { workerData });
+  const waits: number[] = [];
+  thread.on("message", (wait: number) => waits.push(wait));
+  const next = () => once(thread, "message");
+  await next();
+  return {
+    /** The longest wait until the work is done, and of the letters after it. */
+    async longestWait(work: () => Promise<unknown>): Promise<number> {
+      waits.length = 0;
+      await work();
+      for (let k = 0; k < 3; k++) await next();
+      return Math.max(...waits);
+    },
+    end: () => thread.terminate(),
+  };
 }
 
 /** Queries take an id of one kind or another, or several; the most comes for this. */
@@ -173,11 +169,11 @@ function rowsOf(eve: TestClient, world: World): readonly Row[] {
 /** Tells how long each keeps others waiting, and gives how many do so for more than a second. */
 export async function floods(product: Product, only: string): Promise<number> {
   const [ada, eve] = [await signedUp(product, "Ada"), await signedUp(product, "Eve")];
-  await Promise.all([ada.connected(), eve.connected()]);
+  await eve.connected();
   // Whole documents come back, of which nobody reads more than the last.
   eve.onMessage = () => eve.received.splice(0, eve.received.length - 1);
   const world = await worldOf(eve);
-  const type = await writerOf(ada, product.pid);
+  const { longestWait, end } = await typist(ada, product);
   const rows = rowsOf(eve, world).filter(([id]) => new RegExp(only).test(id));
   const refused: Keyword[] = [];
   const slow: Keyword[] = [];
@@ -191,9 +187,8 @@ export async function floods(product: Product, only: string): Promise<number> {
       await eve.next(":backend/authorization-cache-invalidated", PATIENCE_MS);
     };
     const measure = () =>
-      longestWait(
-        type,
-        flood().catch((error: unknown) => console.log(`${id}: ${error}`)),
+      longestWait(() =>
+        flood().catch((error: unknown) => console.log(`${id}: ${String(error).slice(0, 100)}`)),
       );
     let wait = await measure();
     // What is slow only once was another's work, such as that of the row before.
@@ -201,7 +196,7 @@ export async function floods(product: Product, only: string): Promise<number> {
     if (wait > LONGEST_MS) slow.push(id);
     console.log(`${id}: ${Math.round(wait)} ms`);
   }
-  ada.close();
+  await end();
   eve.close();
   console.log(`Refused, so not tried at length: ${[...new Set(refused)].join(" ") || "none"}`);
   console.log(`Keep others waiting: ${slow.join(" ") || "none"} (of ${rows.length})`);
