@@ -143,8 +143,9 @@ test("who loses a long draft while it is being reset doesn't reset it", async ()
     { paragraphs, "after-paragraph-id": first },
   ];
   const envelope = { topic, "envelope-id": randomUUID(), "base-id": (await head())["change-id"] };
-  ada.send(":editor/opss", { ...envelope, opss: [[insertion]] });
-  await ada.next(":backend/ack");
+  // Whoever has kept the service busy waits behind the others, so that Ada is heard in between.
+  bea.send(":editor/opss", { ...envelope, opss: [[insertion]] });
+  await bea.next(":backend/ack");
   const [, grant] = (await ada.ask([":draft-infos", of["draft-id"]]))["collab-ids"] as string[];
   const reset = bea.mutate(":revert-mode/reset", { ...of, "snapshot-id": id });
   await ada.mutate(":collaborators/remove", { "collaborator-id": grant });
