@@ -58,12 +58,11 @@ describe("the outline of a screenplay", () => {
     const draft = await story(writer);
     const other = await Writer.signUp(product);
     await writer.share(draft, other);
-    const moveToInbox = async (title: string) => {
-      const document = await other.document(draft);
-      const beat = Array.from(values(document.paragraphs)).find((each) => each.title?.t.startsWith(title))!;
-      const drop = { "beat-ids": [beat.id], "inbox?": true, now: new Date() };
-      await other.edit(draft, ...dropBeatsOps({ document }, drop));
-    };
+    const moveToInbox = (title: string) =>
+      other.change(draft, (document) => {
+        const beat = Array.from(values(document.paragraphs)).find((each) => each.title?.t.startsWith(title))!;
+        return dropBeatsOps({ document }, { "beat-ids": [beat.id], "inbox?": true, now: new Date() });
+      });
     const page = await writer.open(`/drafts/${draft}`);
     await writable(page);
     const typeWhile = async (words: string, act: Promise<unknown>) => {

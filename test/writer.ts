@@ -114,12 +114,18 @@ export class Writer {
 
   /** Edits the newest document past any browser; open pages get it as a co-writer's change. */
   edit(draft: string, ...operations: readonly DocumentOperation[]): Promise<void> {
+    return this.change(draft, () => operations);
+  }
+
+  /** The same for operations that are made for the document as it is then. */
+  change(draft: string, edit: (document: Document) => readonly DocumentOperation[]): Promise<void> {
     return this.online(async () => {
+      const { document, "change-id": base } = await this.head(draft);
       this.client.send(":editor/opss", {
         topic: [":drafts", draft],
         "envelope-id": randomUUID(),
-        "base-id": (await this.head(draft))["change-id"],
-        opss: [operations],
+        "base-id": base,
+        opss: [edit(document)],
         "join?": true,
       });
       await this.client.next(":backend/ack");
