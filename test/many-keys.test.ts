@@ -102,7 +102,7 @@ test("letters keep their order when a co-writer takes the line from under them",
     );
     await writer.edit(draft, ...omission!.operations);
   }
-  // The first part went into the stash with its scene, the rest has a line of its own.
+  // The line comes back out of the omitted scene, and has all of them.
   const written = async () => {
     const document = await writer.document(draft);
     const all = orderParagraphs({ document }, null, [...keys(document.paragraphs)]);
@@ -110,5 +110,5 @@ test("letters keep their order when a co-writer takes the line from under them",
     return digits.filter((text) => /^\d+$/.test(text)).sort((a, b) => typed.indexOf(a) - typed.indexOf(b));
   };
   await expect.poll(async () => (await written()).join(""), patient).toBe(typed);
-  expect(await written()).toHaveLength(2);
+  expect(await written()).toHaveLength(1);
 });

@@ -72,7 +72,7 @@ test("a card that can't be saved goes back", async () => {
   const { writer, id } = await project();
   const page = await board(writer, id);
   await standsIn(page, "No status", "Low Water");
-  await page.route("**/data", (route) => route.abort());
+  await page.route("**/data", (route) => route.fulfill({ status: 500 }));
   await card(page, "Low Water").dragTo(column(page, "Outlining"));
   await sees(page, "The status could not be changed.");
   await standsIn(page, "No status", "Low Water");

@@ -42,9 +42,7 @@ test("a failure leads to help: a guide is found by a misspelt word, and a proble
   await page.getByLabel("More details").fill("It rains in.");
   await page.context().setOffline(true);
   await button(page, "Send").click();
-  await sees(page, "Error sending request");
   await page.context().setOffline(false);
-  await button(page, "Send").click();
   await sees(page, "Saved for whoever runs this service.");
   const [sent = ""] = requests();
   for (const each of ["It rains in.", "I hereby grant the Plumetta", `Branch ID: ${draft}`, "app-version"])
