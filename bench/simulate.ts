@@ -1,6 +1,11 @@
 import { parseArgs } from "node:util";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
-import { compoundWorld, linesWorld, namesWorld, plainWorld } from "@model/operations/simulation/random-edits";
+import {
+  alternatesWorld,
+  compoundWorld,
+  namesWorld,
+  plainWorld,
+} from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -23,8 +28,9 @@ const { values } = parseArgs({
 });
 
 /**
- * Each seed is a session of writers, one beside a translator in which they also join lines with all that those have and
- * paste what they have cut, one in which they type in plain texts such as the name of an act, and one of schedulers.
+ * Each seed is a session of writers, one beside a translator in which they also join lines with all that those have,
+ * change them for their alternates and paste what they have cut, one in which they type in plain texts such as the name
+ * of an act, and one of schedulers.
  */
 function simulate(seed: number): number {
   const options = { inParts: values["in-parts"] ?? false, writesOn: values["writes-on"] ?? false };
@@ -33,7 +39,7 @@ function simulate(seed: number): number {
   if (values.duals) return simulateSession(seed, dualWorld, options);
   return (
     simulateSession(seed, plainWorld, options) +
-    simulateSession(seed, linesWorld, { ...options, pastes: true }) +
+    simulateSession(seed, alternatesWorld, { ...options, pastes: true }) +
     simulateSession(seed, namesWorld, options) +
     simulateSchedule(seed)
   );

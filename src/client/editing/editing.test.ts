@@ -291,6 +291,14 @@ test("whoever writes in a line goes along when a co-writer puts an alternate in 
   at.run(type(5, 3));
   expect(at.run(...swap())).toBe("action:ab!!^|action:c");
 
+  // At the start of their text they are beside the other one for a moment.
+  expect(at.run(event(":focus/set", { "paragraph-id": id(0), offset: 0 }), type(0, 1))).toBe(
+    "action:^a!b!!|action:c",
+  );
+  expect(at.run(...swap())).toBe("action:new|action:c");
+  at.run(type(5, 5));
+  expect(at.run(...swap())).toBe("action:^a!b!!!|action:c");
+
   // Who has left the text comes back to the page.
   at.run(type(0, 4), event(":focus/blur"));
   at.run(...swap());

@@ -45,11 +45,11 @@ export function inverse(operation: DocumentOperation): DocumentOperation {
       return [kind, { ...params, to: params.from ?? dict(), from, unset: missing.map(([field]) => field) }];
     }
     case ":change-content": {
-      const { "returning?": _, ...own } = params;
+      const { "returning?": _, "restoring?": __, ...own } = params;
       return [kind, { ...own, change: invertTextChange(params.change) }];
     }
     case ":transfer": {
-      const { "returning?": _, ...own } = params;
+      const { "returning?": _, "restoring?": __, ...own } = params;
       return [kind, { ...own, from: params.to, to: params.from }];
     }
     case ":hand-over":

@@ -7,6 +7,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
@@ -39,7 +40,7 @@ const shown = (state: Holder) =>
     )
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter). */
+/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter), "set b y" (its whole text). */
 function edit(state: Holder, what: string): Operations {
   const [verb, ...ids] = what.split(" ");
   const [id = "", second = "", typed = ""] = ids;
@@ -52,12 +53,16 @@ function edit(state: Holder, what: string): Operations {
   }
   if (verb === "swap")
     return exactOperations(state, swapTextsOps(":content", paragraph, paragraphById(state, second)!));
+  if (verb === "set") {
+    const to = dict<Field, unknown>([[":content", { t: second }]]);
+    return exactOperations(state, [[":set-fields", { "paragraph-id": id, to }]]);
+  }
   if (verb === "cut") {
     const [kind, split] = splitParagraphOp(mainOrder, paragraph, 1);
     return [[kind, { ...split, paragraph: { ...split.paragraph, id: second } }]];
   }
   if (verb === "save") {
-    const paragraphs = [{ id: second, kind: ":action", content: { t: second } }] as const;
+    const paragraphs = [{ id: second, kind: ":action", "parent-id": id, content: { t: second } }] as const;
     return [[":insert-paragraphs-after", { path: childOrder(id, ":alts"), paragraphs }]];
   }
   if (verb === "move") {
@@ -176,6 +181,8 @@ test.each([
   ["writes before the line's text", "write c 0 y", "x/C+yc"],
   ["writes behind it", "write c 1 y", "x/C+cy"],
   ["writes behind the alternate's", "write x 1 y", "xy/C+c"],
+  ["writes before the alternate's", "write x 0 y", "yx/C+c"],
+  ["sets the line's text as a whole", "set c y", "x/C+y"],
   ["does the same", "swap c x", "x/C+c"],
   ["takes that back", "swap c x, undo", "c/C+x"],
   ["cuts the line in two and writes on", "write c 1 y, cut c z, write z 1 !", "x/C+cy!"],
@@ -186,6 +193,43 @@ test.each([
     [other, "swap c x"],
   ])
     expect(meeting(having, writers)).toBe(`a/A b/B ${expected}`);
+});
+
+test.each([
+  [
+    "its line is joined to another, and two delete them",
+    ["swap b x, join a b", "remove b", "remove a b"],
+    "c/C",
+  ],
+  [
+    "a line that was joined to its own is deleted",
+    ["remove c", "join b c, swap b x", "write c 0 y"],
+    "a/A x/B+b yc/C",
+  ],
+  [
+    "its line is cut, joined, deleted and brought back, as by whoever changes it",
+    ["swap b x, remove a b, undo", "write b 1 2, cut b n, type b 1 1, join a b, remove a, undo"],
+    "ab/AB1 2/ x/+ c/C",
+  ],
+])("each text stands once when an alternate comes to the page while %s", (_, writers, expected) => {
+  const having = applyDocumentOperations(start, edits(start, "save b x"));
+  expect(meeting(having, writers)).toBe(expected);
+});
+
+test("what is typed in a line whose text has become an alternate keeps the note that holds them", () => {
+  const note: Paragraph = { id: "n", kind: ":document/note", "paragraph-order": ["a"] };
+  const held = applyDocumentOperations({ document: { ...start.document, "paragraph-order": [] } }, [
+    [":insert-paragraphs-after", { path: [":document", ":notes"], paragraphs: [note] }],
+    ...edit(start, "save a x"),
+  ]);
+  const earlier: Operations = [
+    ...edit(held, "swap a x"),
+    [":remove-paragraphs-after", { path: [":document", ":notes"], paragraphs: [note] }],
+  ];
+  const [, lists] = transformOpLists(earlier, edit(held, "write a 1 y"));
+  const after = applyDocumentOperations(held, [...earlier, ...lists.flat()]);
+  expect(after.document.notes).toEqual(["n"]);
+  expect(paragraphById(after, "x")?.content?.t).toBe("ay");
 });
 
 test("a translation goes to another line around what a co-writer has typed inside it", () => {

@@ -10,11 +10,11 @@ type Step = readonly [":change-content", OperationParams[":change-content"]];
 const shifted = (change: TextChange, by: number): TextChange =>
   change.map((edit) => ({ ...edit, p: edit.p + by }));
 
-const startOf = (change: TextChange): number => Math.min(...change.map(({ p }) => p));
+export const startOfChange = (change: TextChange): number => Math.min(...change.map(({ p }) => p));
 
 /** The text that is inserted; nothing when it comes to several places. */
-function textOf(insertion: readonly TextInsert[]): RichText | undefined {
-  const start = startOf(insertion);
+export function textOf(insertion: readonly TextInsert[]): RichText | undefined {
+  const start = startOfChange(insertion);
   let end = start;
   for (const { p, i } of insertion) {
     if (p > end) return undefined;
@@ -29,7 +29,15 @@ function transferOf(
   leaving: DocumentOperation | undefined,
 ): DocumentOperation | undefined {
   if (arriving[0] !== ":change-content" || leaving?.[0] !== ":change-content") return undefined;
-  const { "paragraph-id": to, "other-id": from, "other-p": _, field, change, ...flags } = arriving[1];
+  const {
+    "paragraph-id": to,
+    "other-id": from,
+    "other-p": _,
+    "parent-id": parent,
+    field,
+    ...own
+  } = arriving[1];
+  const { change, ...flags } = own;
   const gone = leaving[1];
   if (!from || gone["paragraph-id"] !== from || gone["other-id"] !== to) return undefined;
   if (!isSameField(field, gone.field) || change.length === 0 || gone.change.length === 0) return undefined;
@@ -44,8 +52,8 @@ function transferOf(
       ...flags,
       field,
       text,
-      from: { "paragraph-id": from, p: startOf(gone.change) },
-      to: { "paragraph-id": to, p: startOf(change) },
+      from: { "paragraph-id": from, "parent-id": gone["parent-id"], p: startOfChange(gone.change) },
+      to: { "paragraph-id": to, "parent-id": parent, p: startOfChange(change) },
     },
   ];
 }
@@ -73,6 +81,7 @@ export function transferSteps({
   const step = (at: typeof from, other: typeof to, change: TextChange): Step => {
     const places = {
       "paragraph-id": at["paragraph-id"],
+      ...(at["parent-id"] && { "parent-id": at["parent-id"] }),
       "other-id": other["paragraph-id"],
       "other-p": other.p,
     };
@@ -94,11 +103,14 @@ export const transferOps = (
   to: { readonly "paragraph-id": ParagraphId; readonly p: number },
 ): Operations => (text.t ? transferSteps({ field, text, from: { "paragraph-id": from, p: 0 }, to }) : []);
 
-/** Gives two paragraphs each other's text. What others write in the first one's goes along, also at its ends. */
+/**
+ * Gives two paragraphs each other's text. What others write in either goes along, also at its ends. The first one's
+ * leaves first: should that line come apart where it was joined, the other text stands in its upper part.
+ */
 export function swapTextsOps(field: Field, first: Paragraph, second: Paragraph): Operations {
   const [own, other] = [fieldValue(first, field), fieldValue(second, field)];
   return [
-    ...transferOps(field, other, second.id, { "paragraph-id": first.id, p: own.t.length }),
-    ...transferOps(field, own, first.id, { "paragraph-id": second.id, p: 0 }),
+    ...transferOps(field, own, first.id, { "paragraph-id": second.id, p: other.t.length }),
+    ...transferOps(field, other, second.id, { "paragraph-id": first.id, p: 0 }),
   ];
 }

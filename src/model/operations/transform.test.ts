@@ -24,7 +24,13 @@ import { documentDifference } from "./rebuild-document";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
-import { compoundWorld, type Holder, linesWorld, plainWorld } from "./simulation/random-edits";
+import {
+  alternatesWorld,
+  compoundWorld,
+  type Holder,
+  linesWorld,
+  plainWorld,
+} from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { type OperationList, squashOpLists } from "./squash";
 import { scriptOf, textsOf } from "./test-documents";
@@ -1278,6 +1284,11 @@ test("writers who join lines beside a translator end with one document and all t
   ];
   for (const seed of [...failedBefore, ...Array(150).keys()])
     expect(() => simulateSession(seed, linesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
+});
+
+test("writers who change lines for their alternates end with one document and all their letters", () => {
+  for (const seed of Array(150).keys())
+    expect(() => simulateSession(seed, alternatesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
 });
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {

@@ -34,7 +34,12 @@ export type DualText = {
   readonly "dual-p": number;
 };
 
-type TextPlace = { readonly "paragraph-id": ParagraphId; readonly p: number };
+type TextPlace = {
+  readonly "paragraph-id": ParagraphId;
+  /** The paragraph whose alternate it is in. */
+  readonly "parent-id"?: ParagraphId | undefined;
+  readonly p: number;
+};
 
 /** One change of one place in the state. */
 export type PathOperation = { readonly p: Path } & (
@@ -178,6 +183,7 @@ export type OperationParams = {
     readonly "other-id"?: ParagraphId;
     readonly "other-p"?: number;
     readonly "returning?"?: boolean;
+    readonly "restoring?"?: boolean;
   };
   /**
    * An insertion and the deletion after it that take a text from one paragraph to the same field of another. Only while
@@ -188,8 +194,10 @@ export type OperationParams = {
     readonly text: RichText;
     readonly from: TextPlace;
     readonly to: TextPlace;
-    /** Takes another one back because a paragraph has gone, and so never gives way to a third one. */
+    /** Takes another one back because a paragraph has gone. */
     readonly "returning?"?: boolean;
+    /** Takes such a one back because the other paragraph has gone, too, and never gives way to a third one. */
+    readonly "restoring?"?: boolean;
   };
   /**
    * An insertion and the removal after it that put a dual dialogue in the place of its speeches, or the other way

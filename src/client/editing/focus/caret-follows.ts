@@ -201,6 +201,8 @@ export type Caret = {
   readonly gap?: CaretGap | undefined;
   /** That, and is there now. */
   readonly "writes?"?: boolean | undefined;
+  /** The paragraph out of which the text has brought it here. */
+  readonly "came-from"?: ParagraphId | undefined;
 };
 
 const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =>
@@ -221,7 +223,9 @@ function alongWithText(
   if (!caret["writes?"] || kind !== ":change-content" || params["paragraph-id"] !== start["paragraph-id"])
     return undefined;
   const place = isSameField(params.field, start.field) && placeInTransferred(start, params);
-  if (!place) return undefined;
+  // Where two texts change places, it may stand right behind the one that leaves, at the start of its own.
+  const isBehind = start.offset === sizeOf(params.change) && caret["came-from"] === params["other-id"];
+  if (!place || isBehind) return undefined;
   const state = before();
   const id = place["paragraph-id"];
   const line = paragraphById(state, id)?.["parent-id"];
@@ -229,6 +233,7 @@ function alongWithText(
   const order = isBack && allOrderPaths(state.document).find((each) => orderIds(state, each).includes(id));
   return {
     ...caret,
+    "came-from": start["paragraph-id"],
     start: place,
     end: place.offset + end - start.offset,
     path: line ? childOrder(line, ":alts") : order || path,

@@ -39,10 +39,18 @@ function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): 
 }
 
 /** Whether what somebody types right at an end of the selection pushes that on. */
-function isPushed(before: () => State, end: TextPlace, isFirst: boolean, [kind]: DocumentOperation): boolean {
+function isPushed(
+  before: () => State,
+  end: TextPlace,
+  isFirst: boolean,
+  operation: DocumentOperation,
+): boolean {
+  const [kind, params] = operation;
   const length = kind === ":change-content" ? lengthOf(before(), end["paragraph-id"]) : 0;
-  // Who has selected a line from its start or to its end means all of it. Of an empty one there is nothing to mean.
-  const takesWholeLine = length > 0 && end.offset === (isFirst ? 0 : length);
+  // Who has selected a line from its start or to its end means all of it. Of an empty one there is nothing to mean,
+  // unless its text has only made way for another.
+  const isMeant = length > 0 || (kind === ":change-content" && params["other-id"] !== undefined);
+  const takesWholeLine = isMeant && end.offset === (isFirst ? 0 : length);
   return isFirst !== takesWholeLine;
 }
 

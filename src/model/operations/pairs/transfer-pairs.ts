@@ -1,15 +1,16 @@
 // A text that goes from one paragraph to another takes along what others write in it. Where a paragraph goes that it
 // comes from or goes to, it is taken back, as the joining of the two is.
-import { equal } from "@model/data";
-import { isSameField } from "@model/document/paragraph-text";
+import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { splitRichText } from "@model/document/rich-text";
 import { inverseOf } from "../inverse";
-import { applyTextChange, deletionOf } from "../text/text-change";
+import { applyTextChange, deletionOf, insertionOf, invertTextChange, isInsert } from "../text/text-change";
 import { splitTextChangeAt, type TransformOptions } from "../text/transform-text";
-import { transferSteps, withTransfers } from "../transfer-ops";
+import { startOfChange, textOf, transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
+import { fieldOf, withoutField } from "./field-pairs";
 import {
+  type FieldsOperation,
   isContent,
   isKind,
   type Of,
@@ -20,6 +21,7 @@ import {
   undoneBy,
 } from "./pair-basics";
 import { removalAndOther, removedParagraphs } from "./removal-pairs";
+import { typingOf } from "./undo-pairs";
 
 type Transfer = Of<":transfer">;
 type Operations = readonly DocumentOperation[];
@@ -77,11 +79,18 @@ function transferAndText(
   if (id !== from["paragraph-id"]) return [[transfer], [text]];
   // What is typed right before a part that goes back ends the text that stays, unless it came from there.
   const goesBack = options?.["undoes?"] || transfer[1]["undo?"] || transfer[1]["returning?"];
-  const isFirst = (from.p === 0 && !goesBack) || origins.includes(to["paragraph-id"]);
-  const upper = splitTextChangeAt(change, from.p, isFirst ? undefined : all);
-  const lower = splitTextChangeAt(upper.after, moved.t.length, all);
+  const isFromThere = origins.includes(to["paragraph-id"]);
+  const upper = splitTextChangeAt(
+    change,
+    from.p,
+    (from.p === 0 && !goesBack) || isFromThere ? undefined : all,
+  );
+  // Where two texts change places, what begins the other one stays with that.
+  const lower = splitTextChangeAt(upper.after, moved.t.length, isFromThere && !goesBack ? undefined : all);
   const next = applyTextChange(moved, lower.before);
-  const along: TextOperation = [text[0], { ...text[1], "merged-from": [...origins, id] }];
+  const { "parent-id": _, ...typed } = text[1];
+  const parent = to["parent-id"] && { "parent-id": to["parent-id"] };
+  const along: TextOperation = [text[0], { ...typed, ...parent, "merged-from": [...origins, id] }];
   return [
     next.t ? [[transfer[0], { ...transfer[1], from: { ...from, p: upper.at }, text: next }]] : [],
     [
@@ -89,6 +98,20 @@ function transferAndText(
       ...textOperation(along, shifted(lower.before, to.p), to["paragraph-id"]),
     ],
   ];
+}
+
+/** A text that is set as a whole counts as typed: it goes along, too. */
+function transferAndFields(
+  transfer: Transfer,
+  fields: FieldsOperation,
+  options?: TransformOptions,
+): TransformedPair | undefined {
+  const { field, from, to } = transfer[1];
+  const isHere = [from, to].some((place) => place["paragraph-id"] === fields[1]["paragraph-id"]);
+  const typing = isHere ? typingOf(fields, field) : undefined;
+  if (!typing) return undefined;
+  const [next, typed] = transferAndText(transfer, typing, options);
+  return [next, [...withoutField(fields, fieldOf(fieldPath(field))), ...typed]];
 }
 
 const isWithin = (inner: Transfer, outer: Transfer): boolean =>
@@ -118,12 +141,38 @@ function inSteps(transfer: Transfer, other: Transfer): readonly Transfer[] {
   });
 }
 
-/** Two halves of a transfer after another one, as one again. Nothing when the text is in its place already. */
-function rejoined(halves: readonly TextOperation[]): Operations {
-  const [to, from] = halves.map(([, params]) => params["paragraph-id"]);
-  const named = halves.map(([kind, params], k): TextOperation => {
-    const other = k === 0 ? from : to;
-    return [kind, { ...params, ...(other && { "other-id": other }) }];
+/** A transfer for each of the texts that leave, when they are all that arrives. */
+function inParts(arriving: TextOperation, leaving: readonly TextOperation[]): readonly TextOperation[] {
+  const texts = leaving.map(([, { change }]) => textOf(invertTextChange(change).filter(isInsert)));
+  const whole = textOf(arriving[1].change.filter(isInsert))?.t;
+  if (leaving.length < 2 || whole !== texts.map((text) => text?.t).join("")) return [arriving, ...leaving];
+  const start = startOfChange(arriving[1].change);
+  let done = 0;
+  return leaving.flatMap((half, k) => {
+    const { "paragraph-id": id, change } = half[1];
+    const insertion = insertionOf(texts[k]!, start + done);
+    done += texts[k]!.t.length;
+    // What comes to its own paragraph later isn't above it yet.
+    const isBelow = id === arriving[1]["paragraph-id"] && startOfChange(change) >= start;
+    return [
+      [arriving[0], { ...arriving[1], change: insertion }],
+      [half[0], { ...half[1], change: shifted(change, isBelow ? done - whole.length : 0) }],
+    ];
+  });
+}
+
+/**
+ * The halves of a transfer after another operation, as one again: either may be in another paragraph now, and what
+ * leaves in several. Nothing when the text is in its place already.
+ */
+export function rejoined(halves: Operations): Operations {
+  const texts = halves.filter((half) => isKind(half, ":change-content"));
+  const [arriving, ...leaving] = texts;
+  if (!arriving || leaving.length === 0 || texts.length < halves.length) return withTransfers(halves);
+  const parts = inParts(arriving, leaving);
+  const named = parts.map(([kind, params], k): TextOperation => {
+    const other = parts[k % 2 === 0 ? k + 1 : k - 1];
+    return [kind, { ...params, ...(other && { "other-id": other[1]["paragraph-id"] }) }];
   });
   const isThere = (each: Transfer) =>
     isShift(each) && each[1].to.p >= startOf(each) && each[1].to.p <= endOf(each);
@@ -168,6 +217,7 @@ export function transferAndOther(
 ): TransformedPair | undefined {
   const { from, to } = transfer[1];
   if (isKind(other, ":change-content")) return transferAndText(transfer, other, options);
+  if (isKind(other, ":set-fields")) return transferAndFields(transfer, other, options);
   const gone = removedParagraphs(other).map(({ id }) => id);
   const isMerge = isKind(other, ":merge");
   const isCut =
@@ -180,15 +230,22 @@ export function transferAndOther(
     const [undone, standing] = undoneBy(transfer, other);
     return [standing, undone];
   }
-  const isGone = (place: typeof from) => gone.includes(place["paragraph-id"]);
-  if (isMerge || !(isGone(from) || isGone(to))) return undefined;
-  if (transfer[1]["returning?"] || isShift(transfer))
-    return isGone(from) ? leavingAndRemoval(transfer, other as Removal) : undefined; // safe: it removes paragraphs
-  return [[], [[transfer[0], { ...transfer[1], from: to, to: from, "returning?": true }], other]];
+  const [isFromGone, isToGone] = [from, to].map((place) => gone.includes(place["paragraph-id"]));
+  if (isMerge || !(isFromGone || isToGone)) return undefined;
+  const { "returning?": isReturning, "restoring?": isRestoring } = transfer[1];
+  if (isRestoring || (isToGone && (isReturning || isShift(transfer))))
+    return isFromGone ? leavingAndRemoval(transfer, other as Removal) : undefined; // safe: it removes paragraphs
+  // The text is there again when others bring the paragraph back. What takes it there twice gives way no more.
+  const flags = { "returning?": true, ...(isReturning && { "restoring?": true }) };
+  return [[], [[transfer[0], { ...transfer[1], ...flags, from: to, to: from }], other]];
 }
 
+const isSamePlace = (a: Transfer[1]["to"], b: Transfer[1]["to"]): boolean =>
+  a["paragraph-id"] === b["paragraph-id"] && a.p === b.p;
+
 export function bothTransfers(a: Transfer, b: Transfer): TransformedPair {
-  if (equal(a[1].from, b[1].from) && equal(a[1].to, b[1].to) && a[1].text.t === b[1].text.t) return [[], []];
+  const isSame = isSamePlace(a[1].from, b[1].from) && isSamePlace(a[1].to, b[1].to);
+  if (isSame && a[1].text.t === b[1].text.t) return [[], []];
   const flowsInto = (x: Transfer, y: Transfer) =>
     isWithin(x, y) || x[1].to["paragraph-id"] === y[1].from["paragraph-id"];
   if (!flowsInto(b, a) && flowsInto(a, b)) {

@@ -3,7 +3,7 @@ import { isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
-import { transferSteps, withTransfers } from "../transfer-ops";
+import { transferSteps } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
@@ -27,7 +27,7 @@ import {
   splitAndSplit,
   splitAndText,
 } from "./split-merge-pairs";
-import { bothTransfers, transferAndOther } from "./transfer-pairs";
+import { bothTransfers, rejoined, transferAndOther } from "./transfer-pairs";
 import { restoredAndRemoval, restoredAndSplit, textAndFields, writingAndUndoing } from "./undo-pairs";
 
 /** Nothing when it isn't about this pair. */
@@ -139,7 +139,7 @@ function transferPair(
   // Whatever else is done to the two texts meets each of them by itself.
   const steps = (each: DocumentOperation) => (isKind(each, ":transfer") ? transferSteps(each[1]) : [each]);
   const [first, second] = transformLists(steps(a), steps(b), options);
-  return [withTransfers(first), withTransfers(second)];
+  return isKind(a, ":transfer") ? [rejoined(first), second] : [first, rejoined(second)];
 }
 
 /** Each operation as it applies after the other; `a` came first. */

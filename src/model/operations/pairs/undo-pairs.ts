@@ -55,7 +55,10 @@ function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair 
 }
 
 /** A text that is set as a whole counts as typed, beside the other fields. Nothing where it doesn't set this one. */
-function typingOf(fields: FieldsOperation, field: TextOperation[1]["field"]): TextOperation | undefined {
+export function typingOf(
+  fields: FieldsOperation,
+  field: TextOperation[1]["field"],
+): TextOperation | undefined {
   const key = fieldOf(fieldPath(field));
   const [old, wanted] = [lookup(fields[1].from, key), lookup(fields[1].to, key) ?? emptyRichText];
   const id = fields[1]["paragraph-id"];

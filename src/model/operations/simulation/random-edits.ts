@@ -21,6 +21,7 @@ import { handingOps } from "../pairs/handed-fields";
 import { joinOps } from "../paragraph-ops";
 import type { Random } from "../random";
 import { applyTextChange, applyTextOp, deletionOf, insertionOf, isDelete } from "../text/text-change";
+import { swapTextsOps } from "../transfer-ops";
 import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "../types";
 
 export type Holder = { readonly document: Document };
@@ -357,6 +358,20 @@ export const linesWorld: World = {
       return exactOperations(state, joinOps(state, path, above, paragraph));
     const isOther = (operation: DocumentOperation) => operation[0] !== ":merge" && isWanted(operation);
     return randomStep(random, state, source, isOther);
+  },
+};
+
+/** The same writers, who also put alternates in the place of their lines. */
+export const alternatesWorld: World = {
+  ...linesWorld,
+  randomStep(random, state, source, isWanted) {
+    const ids = ordersOf(state).flatMap((path) => orderIds(state, path));
+    const lines = ids.flatMap((id) => paragraphById(state, id) ?? []).filter(({ alts }) => alts?.length);
+    const line = random.once(6) && lines.length > 0 ? random.pick(lines) : undefined;
+    const alternate = line && paragraphById(state, random.pick(line.alts!));
+    return line && alternate
+      ? exactOperations(state, swapTextsOps(":content", line, alternate))
+      : linesWorld.randomStep(random, state, source, isWanted);
   },
 };
 
