@@ -12,7 +12,7 @@ import {
   ValueSet,
 } from "@model/data";
 import { changeOfRuns, letterDiff } from "@model/diff/char-diff";
-import { fieldPath } from "@model/document/paragraph-text";
+import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { inverse } from "../inverse";
 import { applyTextChange, replacementOf } from "../text/text-change";
@@ -159,14 +159,19 @@ export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): Transfo
       (rest: readonly FieldsOperation[], { field }) => rest.flatMap((each) => withoutField(each, field)),
       [operation],
     );
-  const joining = ([, params]: FieldsOperation, old: "first" | "later"): readonly FieldsOperation[] => {
-    const { unset: _, ...own } = params;
+  const joining = ([kind, params]: FieldsOperation, old: "first" | "later"): readonly FieldsOperation[] => {
     const changed = values.filter((value) => !equal(value[old] ?? null, value.joined));
     const from = dict(changed.map((value) => [value.field, value[old] ?? null]));
-    const to = dict(changed.map((value) => [value.field, value.joined]));
-    return changed.length > 0
-      ? [[":set-fields", { ...own, from, to, ...(isTyped(a, b) && { "typed?": true }) }]]
-      : [];
+    const isRemoval = ({ field, joined }: JoinedValue) =>
+      isNothing(joined) && (params.unset ?? []).some((other) => isSameField(other, field));
+    return fieldsOperation(
+      [kind, { ...params, from, ...(isTyped(a, b) && { "typed?": true }) }],
+      changed.map((value) => ({
+        path: fieldPath(value.field),
+        value: value.joined,
+        isRemoval: isRemoval(value),
+      })),
+    );
   };
   const [restA, restB] = [withoutValues(a), withoutValues(b)];
   const [othersA, othersB] = restA[0] && restB[0] ? laterWins(restA[0], restB[0]) : [restA, restB];

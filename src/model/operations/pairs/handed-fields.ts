@@ -1,15 +1,22 @@
 // A value that goes from one paragraph to another, as the name of an act does when its first beat moves away. What others
 // write there meanwhile goes along.
 
-import { dict, entries, equal, lookup } from "@model/data";
+import { dict, entries, equal, getIn, lookup } from "@model/data";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { inverse } from "../inverse";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";
 import { afterWrite, fieldsOperation, isNothing, isPrefix, withoutField, writesOf } from "./field-pairs";
-import { type FieldsOperation, isKind, type Of, type PairTransform } from "./pair-basics";
-import { removedParagraphs } from "./removal-pairs";
+import {
+  type FieldsOperation,
+  inEitherRole,
+  isKind,
+  type Of,
+  type PairTransform,
+  type Removal,
+} from "./pair-basics";
+import { removalAndOther, removedParagraphs, withChanges } from "./removal-pairs";
 
 type Operations = readonly DocumentOperation[];
 type HandingOver = Of<":hand-over">;
@@ -44,7 +51,10 @@ export function withHandings(operations: Operations): Operations {
 /** As undoing leaves a field that had nothing. */
 const emptying = (field: Field, value: unknown, id: ParagraphId, flags: object = {}): FieldsOperation => {
   const [from, to] = [value, null].map((each) => dict<Field, unknown>([[field, each]]));
-  return [":set-fields", { ...flags, "paragraph-id": id, from: from!, to: to!, unset: [field] }];
+  return [
+    ":set-fields",
+    { ...flags, "paragraph-id": id, from: from!, to: to!, unset: [field], "typed?": true },
+  ];
 };
 
 /** As it is stored, sent and applied: the one paragraph gets the value, then the other loses it. */
@@ -57,7 +67,10 @@ export function handingOps(
 ): readonly DocumentOperation[] {
   const [held, none] = [value, null].map((each) => dict<Field, unknown>([[field, each]]));
   return [
-    [":set-fields", { ...flags, "paragraph-id": to, "other-id": from, from: none!, to: held! }],
+    [
+      ":set-fields",
+      { ...flags, "paragraph-id": to, "other-id": from, from: none!, to: held!, "typed?": true },
+    ],
     emptying(field, value, from, { ...flags, "other-id": to }),
   ];
 }
@@ -77,7 +90,14 @@ function bothHandings(a: HandingOver, b: HandingOver): TransformedPair {
   const [isOneSource, isOneTarget] = [first.from === second.from, first.to === second.to];
   if (!isSameField(first.field, second.field) || !(isOneSource || isOneTarget)) return [[a], [b]];
   if (isOneSource && isOneTarget) return [[], []];
-  return second["returning?"] && !first["returning?"] ? [[], [inverse(a), b]] : [[inverse(b), a], []];
+  // From where the other one has taken the value, or once that one's own has left the place again.
+  const after = (standing: HandingOver, other: HandingOver): Operations => {
+    const [kind, params] = standing;
+    if (isOneSource) return [[kind, { ...params, from: other[1].to }]];
+    const isReturning = params["returning?"] && { "returning?": true as const };
+    return [inverse([kind, { ...other[1], ...isReturning }]), standing];
+  };
+  return second["returning?"] && !first["returning?"] ? [[], after(b, a)] : [after(a, b), []];
 }
 
 /** The other paragraph has got a value of its own meanwhile. Of two texts both stay. */
@@ -85,10 +105,12 @@ function ontoValue(handing: HandingOver, fields: FieldsOperation): TransformedPa
   const { field, value, from, to } = handing[1];
   const own = lookup(fields[1].to, field) ?? null;
   const isText = fields[1]["typed?"] && typeof value === "string" && typeof own === "string";
-  const both = isText ? `${value} ${own}`.trim() : value;
+  const both = isText && value !== own ? `${value} ${own}`.trim() : value;
   const becoming = (before: unknown): Operations => {
     const [old, now] = [before, both].map((each) => dict<Field, unknown>([[field, each]]));
-    return equal(before, both) ? [] : [[":set-fields", { "paragraph-id": to, from: old!, to: now! }]];
+    return equal(before, both)
+      ? []
+      : [[":set-fields", { "paragraph-id": to, from: old!, to: now!, "typed?": true }]];
   };
   return [
     [...becoming(own), emptying(field, value, from)],
@@ -119,6 +141,40 @@ function handingAndFields(handing: HandingOver, fields: FieldsOperation): Transf
   ];
 }
 
+/**
+ * Where one of them goes meanwhile, nothing is handed over. The value that returns goes only with the paragraph in which
+ * its remover has seen it, and brings back the other one.
+ */
+function handingAndRemoval(handing: HandingOver, other: DocumentOperation): TransformedPair | undefined {
+  const { field, value, from, to, ...flags } = handing[1];
+  const gone = removedParagraphs(other).map(({ id }) => id);
+  if (!gone.includes(from) && !gone.includes(to)) return undefined;
+  if (!flags["returning?"])
+    return [[], [[handing[0], { ...handing[1], from: to, to: from, "returning?": true }], other]];
+  if (!gone.includes(from)) return undefined;
+  const removal = partsOf(handing).reduce(
+    // Safe: it removes paragraphs, and stays a removal.
+    (changed, part) => removalAndOther(changed as Removal, part)?.[0][0] ?? changed,
+    other,
+  );
+  return [[], gone.includes(to) ? [removal] : [removal, emptying(field, value, to)]];
+}
+
+const handingAndEdit = (handing: HandingOver, other: DocumentOperation): TransformedPair | undefined =>
+  isKind(other, ":set-fields") ? handingAndFields(handing, other) : handingAndRemoval(handing, other);
+
+/** The other half went with the paragraph that had the value: when that comes back, the value still goes on from there. */
+function halfAndReturn(half: DocumentOperation, returning: DocumentOperation): TransformedPair | undefined {
+  if (!isKind(half, ":set-fields") || !isKind(returning, ":insert-paragraphs-after")) return undefined;
+  const { "paragraph-id": to, "other-id": from, to: values } = half[1];
+  const paragraph = from && returning[1].paragraphs.find(({ id }) => id === from);
+  const [field, value] = Array.from(entries(values))[0] ?? [];
+  if (!paragraph || !to || !field || isNothing(value) || !equal(getIn(paragraph, fieldPath(field)), value))
+    return undefined;
+  const leaving = emptying(field, value, from, { "other-id": to });
+  return [withHandings([half, leaving]), [withChanges(returning, from, leaving)]];
+}
+
 /** Each list as it applies after the other. */
 function listAndList(a: Operations, b: Operations, transform: PairTransform): TransformedPair {
   if (a.length === 0 || b.length === 0) return [a, b];
@@ -140,20 +196,12 @@ export function handingAndOther(
   transform: PairTransform,
 ): TransformedPair | undefined {
   if (isKind(a, ":hand-over") && isKind(b, ":hand-over")) return bothHandings(a, b);
-  if (!isKind(a, ":hand-over") && !isKind(b, ":hand-over")) return undefined;
-  if (isKind(a, ":hand-over") && isKind(b, ":set-fields")) return handingAndFields(a, b);
-  if (isKind(b, ":hand-over") && isKind(a, ":set-fields")) {
-    const [handed, fields] = handingAndFields(b, a);
-    return [fields, handed];
-  }
-  const [handing, other] = isKind(a, ":hand-over") ? [a, b] : [b as HandingOver, a];
-  const isGone = removedParagraphs(other).some(({ id }) => id === handing[1].from || id === handing[1].to);
-  // Where one of them goes meanwhile, nothing is handed over.
-  if (isGone && !handing[1]["returning?"]) {
-    const { from: to, to: from, ...what } = handing[1];
-    const back: DocumentOperation = [":hand-over", { ...what, from, to, "returning?": true }];
-    return isKind(a, ":hand-over") ? [[], [back, other]] : [[back, other], []];
-  }
+  const result = inEitherRole(
+    (x, y) => (isKind(x, ":hand-over") ? handingAndEdit(x, y) : halfAndReturn(x, y)),
+    a,
+    b,
+  );
+  if (result || !(isKind(a, ":hand-over") || isKind(b, ":hand-over"))) return result;
   // Whatever else is done to the two paragraphs meets each of them by itself.
   const [first, second] = listAndList(partsOf(a), partsOf(b), transform);
   return [withHandings(first), withHandings(second)];

@@ -101,3 +101,17 @@ export const undoneBy = (first: DocumentOperation, second: DocumentOperation): T
 
 /** For rules that trace their pair back to others. */
 export type PairTransform = (a: DocumentOperation, b: DocumentOperation) => TransformedPair;
+
+/** Nothing when it isn't about this pair. */
+export type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair | undefined;
+
+export function inEitherRole(
+  rule: PairRule,
+  a: DocumentOperation,
+  b: DocumentOperation,
+): TransformedPair | undefined {
+  const result = rule(a, b);
+  if (result) return result;
+  const swapped = rule(b, a);
+  return swapped && [swapped[1], swapped[0]];
+}

@@ -8,7 +8,16 @@ import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
-import { isContent, isKind, type Of, type TextOperation, textAndText, undoneBy } from "./pair-basics";
+import {
+  inEitherRole,
+  isContent,
+  isKind,
+  type Of,
+  type PairRule,
+  type TextOperation,
+  textAndText,
+  undoneBy,
+} from "./pair-basics";
 import {
   fieldsAndOrder,
   insertionAndOther,
@@ -29,9 +38,6 @@ import {
 } from "./split-merge-pairs";
 import { bothTransfers, rejoined, transferAndOther } from "./transfer-pairs";
 import { restoredAndRemoval, restoredAndSplit, textAndFields, writingAndUndoing } from "./undo-pairs";
-
-/** Nothing when it isn't about this pair. */
-type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair | undefined;
 
 /** An edit of an alternate names the line that the alternate is in, so that a removed note stays for it. */
 function moveAndAlternate(move: Of<":paragraphs/move">, text: TextOperation): TransformedPair | undefined {
@@ -89,17 +95,6 @@ const typingAndFields: PairRule = (x, y) =>
   isKind(x, ":change-content") && isKind(y, ":set-fields") && x[1].change.some(isInsert)
     ? textAndFields(x, y)
     : undefined;
-
-function inEitherRole(
-  rule: PairRule,
-  a: DocumentOperation,
-  b: DocumentOperation,
-): TransformedPair | undefined {
-  const result = rule(a, b);
-  if (result) return result;
-  const swapped = rule(b, a);
-  return swapped && [swapped[1], swapped[0]];
-}
 
 type Operations = readonly DocumentOperation[];
 

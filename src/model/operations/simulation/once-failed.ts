@@ -1,5 +1,5 @@
 import { dualWorld, mixedWorld } from "./random-duals";
-import { compoundWorld, type World } from "./random-edits";
+import { compoundWorld, namesWorld, type World } from "./random-edits";
 
 /**
  * Sessions that once lost or doubled words, or left writers with different texts, and what each of them showed. A world
@@ -157,4 +157,6 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     dualWorld,
   ],
   [1315053922, "a joined line stands twice when a dual dialogue needs back what was joined to it", dualWorld],
+  [712704, "the name of an act stands twice when it moves on while its paragraphs go", namesWorld],
+  [713117, "the same when others write in both", namesWorld],
 ];
