@@ -2,7 +2,7 @@ import type { OrderPath } from "@model/document/paragraph";
 import { isArranging, rearrangementOf } from "./pairs/arrange-paragraphs";
 import type { Place } from "./pairs/known-orders";
 import { originIds } from "./pairs/origins";
-import { addedParagraphs, orderOf } from "./pairs/pair-basics";
+import { addedParagraphs, clearedLinks, orderOf } from "./pairs/pair-basics";
 import { heldIds } from "./pairs/removal-pairs";
 import type { DocumentOperation, Waiting } from "./types";
 
@@ -42,7 +42,7 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
     case ":change-content":
       return [operation[1]["paragraph-id"], operation[1]["parent-id"]].filter((id) => id !== undefined);
     case ":set-fields":
-      return [operation[1]["paragraph-id"] ?? DOCUMENT];
+      return [operation[1]["paragraph-id"] ?? DOCUMENT, ...clearedLinks(operation).map(([, id]) => id)];
     case ":hand-over":
       return [operation[1].from, operation[1].to];
     case ":transfer":

@@ -255,15 +255,21 @@ export function removeBeatOps(
     paragraph["beat-id"] === beatId &&
     // A heading that leaves may stay all the same, for what somebody writes in it at this moment.
     (!options["keep-beat?"] || inScript.has(paragraph.id));
+  const unlinking = (isLeaving: boolean): Operations =>
+    Array.from(entries(state.document?.paragraphs)).flatMap(([id, paragraph]) =>
+      unlinks(paragraph) && leaving.includes(id) === isLeaving
+        ? setFieldOps(paragraph, ":beat-id", null)
+        : [],
+    );
   return [
     ...(options["keep-beat?"] ? thenClearOps(state, handing, beatId, names) : handing),
-    ...Array.from(entries(state.document?.paragraphs)).flatMap(([, paragraph]) =>
-      unlinks(paragraph) ? setFieldOps(paragraph, ":beat-id", null) : [],
-    ),
+    ...unlinking(true),
     ...removeTextOps(state, leaving),
     ...(options["keep-beat?"]
       ? []
       : [...removeOps(state, beatsPath, [beatId]), ...detachNoteOps(state, beat)]),
+    // Comes last: where the beat stays, for what somebody writes in it at this moment, so does its link.
+    ...unlinking(false),
   ];
 }
 

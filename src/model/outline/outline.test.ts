@@ -1,4 +1,4 @@
-import { dictById } from "@model/data";
+import { dictById, equal } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -6,6 +6,7 @@ import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from 
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverse } from "@model/operations/inverse";
+import { transformOpLists } from "@model/operations/transform";
 import type { TextChange } from "@model/operations/types";
 import { describe, expect, test } from "vitest";
 import {
@@ -133,6 +134,21 @@ test.each([
   const before = outline(story);
   const state = after(before, removeBeatsOps(before, beats.split(" ").map(id), how));
   expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
+});
+
+test("a beat that is renamed while it goes and its text stays keeps that", () => {
+  const start = outline(story);
+  const typing: Operations = [
+    [":change-content", { "paragraph-id": id("C"), field: ":title", change: [{ p: 1, i: "!" }] }],
+  ];
+  const removing = removeBeatsOps(start, [id("C")], { "keep-script?": true });
+  const both = [typing, removing].map((operations) => exactOperations(start, operations));
+  for (const [first, later] of [both, both.toReversed()]) {
+    const [firstAfter, laterAfter] = transformOpLists(first!, later!);
+    const state = applyDocumentOperations(start, [...first!, ...laterAfter.flat()]);
+    expect(boardOf(state)).toBe("One: A B C! | Two: D | inbox: X");
+    expect(equal(applyDocumentOperations(start, [...later!, ...firstAfter]), state)).toBe(true);
+  }
 });
 
 test("nothing lands above a document's title", () => {

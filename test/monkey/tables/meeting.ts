@@ -129,7 +129,12 @@ async function meet(
   if (more) return `Undo takes more: ${unlike[0] ?? more}`;
   if (unlike.length >= mostPresses) return `Undo takes ${unlike.length + 1} presses`;
   for (let left = (await b.undos()) ?? 0; left > 0; left--) await b.press("Control+z");
-  const back = difference(await pair.rest(draft), start);
+  let back = difference(await pair.rest(draft), start);
+  // Two names that belong together are united by the service, once their writers rest.
+  for (let turn = 0; turn < 20 && back; turn++) {
+    await sleep(100);
+    back = difference(await pair.rest(draft), start);
+  }
   return pair.faults[0] ?? (back && `Not undone: ${back}`);
 }
 

@@ -1,4 +1,4 @@
-import { equal } from "@model/data";
+import { entries, equal, lookup } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
@@ -37,6 +37,12 @@ export const addedParagraphs = (operation: DocumentOperation): readonly Paragrap
     ? operation[1].paragraphs
     : [];
 };
+
+/** The fields that named another paragraph, as far as one can tell, and name none any more. */
+export const clearedLinks = ([, { from, to }]: FieldsOperation): readonly (readonly [Field, string])[] =>
+  Array.from(entries(from)).flatMap(([field, id]) =>
+    typeof id === "string" && lookup(to, field) === null ? [[field, id] as const] : [],
+  );
 
 export const isContent = (field: Field | undefined): boolean => {
   const keys = fieldPath(field);

@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, isMap, keys } from "@model/data";
+import { type Dict, dict, entries, equal, isMap, keys } from "@model/data";
 import { childIds, childOrderFields, isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
@@ -23,6 +23,7 @@ import {
 import {
   addedParagraphs,
   changedBy,
+  clearedLinks,
   type FieldsOperation,
   type Insertion,
   isKind,
@@ -281,6 +282,28 @@ export function insertionAndOther(
     return [[changed, [kind, { ...back, "homeless?": true }]], []];
   }
   return [[changed], [[other[0], params]]];
+}
+
+/** Who removes a paragraph then clears the links to it. When it comes back for what somebody writes in it, they stay. */
+export function returnAndUnlinking(
+  insertion: Insertion,
+  fields: FieldsOperation,
+): TransformedPair | undefined {
+  const { from, to, ...params } = fields[1];
+  if (!insertion[1]["revived?"]) return undefined;
+  const links = clearedLinks(fields).filter(([, id]) =>
+    insertion[1].paragraphs.some((each) => each.id === id),
+  );
+  if (links.length === 0) return undefined;
+  const without = (values: typeof to) =>
+    dict(Array.from(entries(values)).filter(([field]) => !links.some(([other]) => equal(other, field))));
+  const cleared = dict<Field, unknown>(links.map(([field]) => [field, null]));
+  const linking: FieldsOperation = [
+    ":set-fields",
+    { ...params, from: cleared, to: dict<Field, unknown>(links) },
+  ];
+  const rest: FieldsOperation = [":set-fields", { ...params, from: without(from), to: without(to) }];
+  return [[insertion, linking], Array.from(keys(rest[1].to)).length > 0 ? [rest] : []];
 }
 
 /** The removal without what can't come back as it was any more after the other operation. */

@@ -22,6 +22,7 @@ import {
   fieldsAndOrder,
   insertionAndOther,
   removalAndOther,
+  returnAndUnlinking,
   withLivingOrigins,
   writingAndRemoval,
 } from "./removal-pairs";
@@ -74,7 +75,8 @@ function eitherOrder(
     if (result) return result;
   }
   if (isKind(x, ":insert-paragraphs-after") || isKind(x, ":split")) {
-    const result = insertionAndOther(x, y);
+    const isUnlinking = isKind(x, ":insert-paragraphs-after") && isKind(y, ":set-fields");
+    const result = insertionAndOther(x, y) ?? (isUnlinking ? returnAndUnlinking(x, y) : undefined);
     if (result) return result;
   }
   if (isKind(x, ":split")) {
