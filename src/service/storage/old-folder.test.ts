@@ -93,7 +93,8 @@ test("an old data folder opens with everything in it, and takes the work of newe
 });
 
 test("a folder in which a newer version has written is refused, and left as it was", () => {
-  const folder = testFolder();
+  // Its name doesn't count for what is wrong with it.
+  const folder = join(testFolder(), "busy");
   openStore(folder).close();
   const file = join(folder, "service.db");
   const database = new Database(file);

@@ -124,7 +124,7 @@ export function openStore(dataDir: string) {
     if (format < FORMAT) noteFormat(db);
   } catch (error) {
     db.close();
-    if (/locked|busy/i.test(String(error)))
+    if (String((error as { code?: unknown }).code).startsWith("SQLITE_BUSY"))
       throw new DataFolderError(
         `Another running service already uses the data folder ${dataDir}. Stop it first.`,
       );
