@@ -58,10 +58,7 @@ function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
     if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw new Refusal(400);
     return [path as Path, value] as const;
   });
-  const changed = changeAll(info, given);
-  if (!isSoundInfo(changed)) throw new Refusal(400);
-  refuseGrowth(info, changed, "What is set for a script");
-  return changed;
+  return changeAll(info, given);
 }
 
 function save(request: SignedIn, script: Script): ActionReply {
@@ -77,10 +74,12 @@ serveAction(":scripts/update", (request, params, { script }) => {
     ...(fields !== undefined && fields !== null && textFieldsOf(fieldsOf(fields))),
     info: changeInfo(script.info, infoChanges),
   };
-  const joined = withOthersWords(request, script, changed, typedFrom);
+  const joined = withOthersWords(request.account.id, script, changed, typedFrom);
+  if (!isSoundInfo(joined.info)) throw new Refusal(400);
+  refuseGrowth(script.info, joined.info, "What is set for a script");
   if (joined === changed) save(request, changed);
   // The window that has asked lacks the others' words, and hears of them as all do.
-  else askedBy(undefined, () => save(request, joined));
+  else askedBy(undefined, () => save(request, { ...joined, ...textFieldsOf(joined) }));
   return {};
 });
 

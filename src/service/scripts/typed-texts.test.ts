@@ -13,64 +13,48 @@ beforeAll(async () => {
 
 afterAll(() => service.close());
 
-type Save = readonly [writer: "ada" | "bob", from: string, to: string];
+async function saveSubtitle(writer: TestClient, script: string, from: string, subtitle: string) {
+  const change = { "script-id": script, fields: { subtitle }, "typed-from": dict([[[":subtitle"], from]]) };
+  return (await writer.mutate(":scripts/update", change)).status;
+}
 
-test.each<readonly [string, string, readonly Save[], string]>([
+// What is stored, and then what each has begun with and saves.
+test.each([
   [
     "what two have added stands side by side",
-    "The quay",
-    [
-      ["ada", "The quay", "The old quay"],
-      ["bob", "The quay", "The quay at night"],
-    ],
+    "The quay | Ada: The quay > The old quay | Bob: The quay > The quay at night",
     "The old quay at night",
   ],
-  [
-    "so does what two begin with",
-    "",
-    [
-      ["ada", "", "A river"],
-      ["bob", "", "Low tide"],
-    ],
-    "A river Low tide",
-  ],
-  ["what is usual is no text of others", "", [["ada", "Written by", "Written by Ines"]], "Written by Ines"],
+  ["so does what two begin with", " | Ada:  > A river | Bob:  > Low tide", "A river Low tide"],
+  ["what is usual is no text of others", " | Ada: Written by > Written by Ines", "Written by Ines"],
   [
     "whoever has seen a text replaces it",
-    "The quay",
-    [
-      ["ada", "The quay", "The old quay"],
-      ["bob", "The old quay", "Harbour"],
-    ],
+    "The quay | Ada: The quay > The old quay | Bob: The old quay > Harbour",
     "Harbour",
   ],
   [
     "a writer's own words that come again are there once",
-    "The quay",
-    [
-      ["ada", "The quay", "The quay at n"],
-      ["ada", "The quay", "The quay at noon"],
-    ],
+    "The quay | Ada: The quay > The quay at n | Ada: The quay > The quay at noon",
     "The quay at noon",
   ],
   [
     "who types on beside another loses neither's words",
-    "",
-    [
-      ["ada", "", "Fog"],
-      ["bob", "Fog", "Fog rolls"],
-      ["ada", "Fog", "Old Fog"],
-      ["ada", "Old Fog", "Old Fog!"],
-    ],
+    " | Ada:  > Fog | Bob: Fog > Fog rolls | Ada: Fog > Old Fog | Ada: Old Fog > Old Fog!",
     "Old Fog! rolls",
   ],
-])("on a title page %s", async (_, subtitle, saves, expected) => {
+])("on a title page %s", async (_, story, expected) => {
+  const [subtitle = "", ...saves] = story.split(" | ");
   const { script } = await newScript(ada, { subtitle });
   await share(ada, bob, { "script-id": script });
-  for (const [writer, from, to] of saves) {
-    const typedFrom = dict([[[":subtitle"], from]]);
-    const change = { "script-id": script, fields: { subtitle: to }, "typed-from": typedFrom };
-    expect((await { ada, bob }[writer].mutate(":scripts/update", change)).status).toBe(200);
+  for (const save of saves) {
+    const [writer, from = "", to = ""] = save.split(/: | > /);
+    expect(await saveSubtitle(writer === "Ada" ? ada : bob, script, from, to)).toBe(200);
   }
   expect(await ada.ask([":scripts", script])).toMatchObject({ subtitle: expected });
+});
+
+test("what two have written is together no longer than a text can be", async () => {
+  const { script } = await newScript(ada, { subtitle: "The quay" });
+  expect(await saveSubtitle(ada, script, "", "Tide ".repeat(399))).toBe(422);
+  expect(await ada.ask([":scripts", script])).toMatchObject({ subtitle: "The quay" });
 });
