@@ -5,7 +5,7 @@ import { runSearch } from "@client/analyzer/worker/search-run";
 import type { WorkerMessage } from "@client/core/channels/worker-channel";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
-import { storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { oneWriter, storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
 import { dict, type Keyword, lookup, mapValues, setIn, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
@@ -18,22 +18,15 @@ import { documentDifference } from "@model/operations/rebuild-document";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { documentProblems } from "@model/operations/validation";
 import { createTaggingOps } from "@model/production/tagging-ops";
-import { newScript, signedUp, type TestClient, testService } from "@service/test-client";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { newScript, testService } from "@service/test-client";
+import { afterAll, expect, test, vi } from "vitest";
 import "./features";
 import "./late";
 
 vi.setConfig({ testTimeout: 120_000 });
 
-let service: Awaited<ReturnType<typeof testService>>;
-let client: TestClient;
-
-beforeAll(async () => {
-  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
-  service = await testService();
-  client = await signedUp(service, "Ada");
-  await client.connected();
-});
+const { service, client } = await oneWriter(testService());
+await client.connected();
 afterAll(() => service.close());
 
 const FIRST_LETTER = 0x4e00;

@@ -1,7 +1,8 @@
 import { isInsert } from "@model/operations/text/text-change";
-import { signedUp, testService } from "@service/test-client";
+import { testService } from "@service/test-client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { writeTogether } from "./test-session";
+import { oneWriter } from "./test-window";
 
 // In the windows and in the service alike, a co-writer's text no longer moves past the writer's own.
 vi.mock("@model/operations/transform", async (original) => {
@@ -17,10 +18,9 @@ vi.mock("@model/operations/transform", async (original) => {
 });
 
 test("a broken rule of the transform costs a redraw, never a letter", { timeout: 120_000 }, async () => {
-  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
-  const service = await testService();
+  const { service, client } = await oneWriter(testService());
   onTestFinished(service.close);
-  const reported = await writeTogether(await signedUp(service, "Ada"), {
+  const reported = await writeTogether(client, {
     seed: 7,
     turns: 600,
     isWanted: ([kind, params]) => kind === ":change-content" && params.change.every(isInsert),

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { cpSync, renameSync, rmSync } from "node:fs";
 import { IDBDatabase } from "fake-indexeddb";
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, expect, test, vi } from "vitest";
 import "@features/drafts/kept-caret";
 import "@client/core/records/mutate";
 import "@features/account/logout";
@@ -23,10 +23,10 @@ import {
 import { markSegments, type ParagraphId } from "@model/document/rich-text";
 import "@client/editing/paragraphs/dual-events";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
-import { newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { newScript, share, signedUp, testService } from "@service/test-client";
 import "@client/ui/overlays/notices";
 import { isRecordInHand } from "./stored-work";
-import { storedDraft, TestBrowser, TestWindow } from "./test-window";
+import { oneWriter, storedDraft, TestBrowser, TestWindow } from "./test-window";
 
 onTopic(":login", { transition: () => ({}) });
 
@@ -36,15 +36,9 @@ handle(":focus/set", (_, place) => {
   focused.push(place["paragraph-id"]);
 });
 
-let service: Awaited<ReturnType<typeof testService>>;
-let client: TestClient;
+const { service, client } = await oneWriter(testService());
 const windows: TestWindow[] = [];
 
-beforeAll(async () => {
-  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
-  service = await testService();
-  client = await signedUp(service, "Ada");
-});
 afterEach(() => {
   for (const window of windows.splice(0)) window.crash();
 });

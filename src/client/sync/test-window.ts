@@ -3,7 +3,7 @@ import { backendRequest, type HttpRequest } from "@client/core/channels/backend-
 import type { Account } from "@client/core/state/account";
 import { openBrowserDatabase, type RunDatabaseCommand } from "@client/core/storage/browser-database";
 import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import "@client/core/errors/crash-events";
 import "@client/core/storage/database-effects";
 import {
@@ -28,7 +28,7 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import "@features/drafts/client";
 import "@client/editing/paragraphs/operation-events";
 import type { DocumentOperation } from "@model/operations/types";
-import type { TestClient } from "@service/test-client";
+import { signedUp, type TestClient } from "@service/test-client";
 import "./client";
 import { closePage } from "./closing-page";
 import { hasUnsentWork } from "./outbox";
@@ -342,6 +342,15 @@ const runEffects = [
   ...["draft-lock/take", "draft-lock/release"],
   ...["broadcast/connect-draft", "broadcast/disconnect-draft", "broadcast/message"],
 ];
+
+/** Somebody who will write in windows of a service. What such windows log is more than a test can keep. */
+export async function oneWriter<Service extends { readonly url: string; readonly dataDir: string }>(
+  starting: Promise<Service>,
+) {
+  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  const service = await starting;
+  return { service, client: await signedUp(service, "Ada") };
+}
 
 /** The draft as the service has it. */
 export async function storedDraft(client: TestClient, draft: string) {

@@ -1,20 +1,13 @@
-import { signedUp, type TestClient } from "@service/test-client";
 import { serviceProcess } from "@service/test-process";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { writeTogether } from "./test-session";
+import { oneWriter } from "./test-window";
 
 // A longer run: SEEDS=200 npx vitest run src/client/sync/writing-together.test.ts
 const seeds = Array.from({ length: Number(process.env["SEEDS"] ?? 3) }, (_, k) => k + 1);
 const slow = { timeout: 120_000 };
 
-let service: Awaited<ReturnType<typeof serviceProcess>>;
-let client: TestClient;
-
-beforeAll(async () => {
-  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
-  service = await serviceProcess();
-  client = await signedUp(service, "Ada");
-}, slow.timeout);
+const { service, client } = await oneWriter(serviceProcess());
 afterAll(() => service.close());
 
 test.each(seeds)(

@@ -2,7 +2,7 @@
 // SEEDS=200 npx vitest run src/service/outline/names.test.ts
 import { event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
-import { storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { oneWriter, storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   mainOrder,
@@ -16,22 +16,14 @@ import { randomOf } from "@model/operations/random";
 import { newBeatsForParagraphs } from "@model/outline/beat-ops";
 import { beatsPath } from "@model/outline/cards";
 import { linkedParagraph } from "@model/outline/outline";
-import { newScript, signedUp, type TestClient, testService } from "@service/test-client";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { newScript, testService } from "@service/test-client";
+import { afterAll, expect, test, vi } from "vitest";
 import "../../features";
 import "../../late";
 
 vi.setConfig({ testTimeout: 120_000 });
 
-let service: Awaited<ReturnType<typeof testService>>;
-let client: TestClient;
-
-beforeAll(async () => {
-  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
-  service = await testService();
-  client = await signedUp(service, "Ada");
-  await client.connected();
-});
+const { service, client } = await oneWriter(testService());
 afterAll(() => service.close());
 
 const chapters = ["Alpha", "Bravo", "Charlie", "Delta"];
