@@ -188,7 +188,7 @@ export function allowedDraft(
 
 /** Tells a window that it may not write in the draft, or not even see it. `isOwn`: its writer wanted it so. */
 export function refuseAccess(service: Service, connection: Connection, draftId: string, isOwn = false): void {
-  // A deleted draft keeps its record: this one was made after the backup that has been restored.
+  // Deleted drafts keep their records for half a year, so this one is younger than a backup that has been restored.
   if (!service.store.get(":drafts", draftId)) {
     tellSetBack(service, connection, draftId);
     return;

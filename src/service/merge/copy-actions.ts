@@ -31,10 +31,11 @@ import type { Service } from "@service/start";
 /** Copies that nobody has named have numbers, so that a menu tells them apart. */
 function nameIn(fields: Fields, { store }: Service, draft: Draft): string {
   const given = optionalText(fields, "description", 2000).trim();
+  if (given) return given;
   const others = store.find(":drafts", "script-id", draft["script-id"]).filter(({ id }) => id !== draft.id);
   const taken = new Set(others.map(({ description }) => description));
-  let name = given || "Branch copy";
-  for (let number = 2; !given && taken.has(name); number++) name = `Branch copy ${number}`;
+  let name = "Branch copy";
+  for (let number = 2; taken.has(name); number++) name = `Branch copy ${number}`;
   return name;
 }
 

@@ -36,7 +36,10 @@ function actionOf(store: Store, cause: Cause): NotificationAction {
 const settingsPlace = (action: NotificationAction): NotificationPlace =>
   action.info["draft-description"] === undefined ? { ...action, "draft-id": undefined } : action;
 
-/** A student's script has their address for a title, so that the teacher knows whose it is. They know it by the second one. */
+/**
+ * The scripts of an assignment have their students' addresses for titles, which tell the teacher whose they are. The
+ * name of the assignment, by which a student knows it, is the subtitle.
+ */
 function titleFor({ store }: Service, { info, ...place }: NotificationAction, accountId: string) {
   const title = info["script-title"];
   const isOwn = title !== undefined && title === store.get(":accounts", accountId)?.email;
