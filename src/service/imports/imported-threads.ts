@@ -1,7 +1,9 @@
 // The comments in a file become threads of the product's own, on the words on which they lay.
 import {
+  type HighlightCopy,
   highlightCopy,
   type ImportedThread,
+  LONGEST_COMMENT,
   MOST_COPIES,
   MOST_QUOTED,
   type Stretch,
@@ -27,19 +29,23 @@ function withoutMark(paragraph: Paragraph): Paragraph {
   return { ...paragraph, content: normaliseRichText(t, ranges) };
 }
 
-/** Its writer has no account here, so the text names them. */
-function contentOf({ author, text }: ReadComment): RichText {
-  const name = author.trim();
+const LONGEST_NAME = 200;
+const LONGEST_PART = LONGEST_COMMENT - LONGEST_NAME - ": ".length;
+/** Whole words, unless one of them is longer. */
+const PARTS = new RegExp(`.{1,${LONGEST_PART}}(?!\\S)|.{1,${LONGEST_PART}}`, "gs");
+
+/** Its writer has no account here, so the text names them. What is too long for one comment goes on in replies. */
+function contentsOf({ author, text }: ReadComment): readonly RichText[] {
+  const name = author.trim().slice(0, LONGEST_NAME);
   const marks = { start: 0, end: name.length, marks: { b: true } } as const;
-  return checkedText(name ? { t: `${name}: ${text.trim()}`, ms: [marks] } : { t: text.trim() }, true);
+  return Array.from(text.trim().matchAll(PARTS), ([part]) =>
+    checkedText(name ? { t: `${name}: ${part.trim()}`, ms: [marks] } : { t: part.trim() }, true),
+  );
 }
 
-export function takeThreads(
-  given: Document,
-  comments: readonly ReadComment[],
-): { readonly document: Document; readonly threads: readonly ImportedThread[] } {
-  if (comments.length === 0) return { document: given, threads: [] };
-  const copies = new Map(comments.map(({ id }) => [id, [] as ReturnType<typeof highlightCopy>[]]));
+/** The words on which each comment lies, and the document without its marks. */
+function takeCopies(given: Document, comments: readonly ReadComment[]) {
+  const copies = new Map(comments.map(({ id }): [string, HighlightCopy[]] => [id, []]));
   let room = MOST_QUOTED;
   for (const paragraph of orderParagraphs({ document: given })) {
     const bare = withoutMark(paragraph);
@@ -50,17 +56,33 @@ export function takeThreads(
         own.push(highlightCopy(paragraph.id, bare.content!, stretch));
     }
   }
-  const written = comments.filter(({ text }) => text.trim());
-  const roots = new Map(
-    written.filter((comment) => !comment["reply-to"]).map(({ id }) => [id, [] as RichText[]]),
-  );
-  const threads = written.flatMap((comment) => {
-    const replies = roots.get(comment["reply-to"] ?? "");
-    if (replies) replies.push(contentOf(comment));
-    if (replies) return [];
-    const [content, own] = [contentOf(comment), copies.get(comment.id) ?? []];
-    const isResolved = comment["resolved?"] ?? false;
-    return [{ content, copies: own, replies: roots.get(comment.id) ?? [], "resolved?": isResolved }];
-  });
-  return { document: { ...given, paragraphs: mapValues(given.paragraphs, withoutMark) }, threads };
+  return { copies, document: { ...given, paragraphs: mapValues(given.paragraphs, withoutMark) } };
+}
+
+export function takeThreads(
+  given: Document,
+  comments: readonly ReadComment[],
+): { readonly document: Document; readonly threads: readonly ImportedThread[] } {
+  if (comments.length === 0) return { document: given, threads: [] };
+  const { copies, document } = takeCopies(given, comments);
+  const threads: ImportedThread[] = [];
+  const repliesTo = new Map<string, RichText[]>();
+  // Those that are answered come first.
+  for (const comment of comments) {
+    const [content, ...more] = contentsOf(comment);
+    if (!content) continue;
+    const replies = repliesTo.get(comment["reply-to"] ?? "");
+    if (replies) {
+      replies.push(content, ...more);
+      continue;
+    }
+    repliesTo.set(comment.id, more);
+    threads.push({
+      content,
+      copies: copies.get(comment.id) ?? [],
+      replies: more,
+      "resolved?": comment["resolved?"] ?? false,
+    });
+  }
+  return { document, threads };
 }

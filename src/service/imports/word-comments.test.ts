@@ -1,4 +1,4 @@
-import { byArrival, type CommentRecord } from "@model/comments/records";
+import { byArrival, type CommentRecord, LONGEST_COMMENT } from "@model/comments/records";
 import { signedUp, testService } from "@service/test-client";
 import * as word from "docx";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
@@ -45,6 +45,12 @@ async function fileWithThreads(document: word.Document): Promise<Uint8Array> {
   });
 }
 
+async function commentsOf(draft: string): Promise<CommentRecord[]> {
+  const query = [":comments/for-draft", { "draft-id": draft }] as const;
+  const answer = await ada.ask([...query], [":comments/for-draft", draft]);
+  return (answer["comments"] as CommentRecord[]).toSorted(byArrival);
+}
+
 test("an editor's comments in a Word file are threads on their words, with the names of those who wrote them", async () => {
   const children = [
     paragraph("The old ", start(0), start(1), "bed", ...end(0), ...end(1), " silts up."),
@@ -62,9 +68,7 @@ test("an editor's comments in a Word file are threads on their words, with the n
   };
   const file = await fileWithThreads(new word.Document({ comments, sections: [{ children }] }));
   const { draft, document } = await imported(ada, "river.docx", file);
-  const query = [":comments/for-draft", { "draft-id": draft }] as const;
-  const answer = await ada.ask([...query], [":comments/for-draft", draft]);
-  const records = (answer["comments"] as CommentRecord[]).toSorted(byArrival);
+  const records = await commentsOf(draft);
   const idOf = (text: string) => records.find(({ content }) => content.t.includes(text))?.id;
   expect(
     records.map((each) => [
@@ -79,4 +83,15 @@ test("an editor's comments in a Word file are threads on their words, with the n
     ["Tom Reed: Really?", ["Nobody sees it."], false],
   ]);
   expect(document.stash).toEqual([]);
+});
+
+test("what is too long for one comment goes on in a reply", async () => {
+  const words = "word ".repeat(5000).trim();
+  const children = [paragraph("The ", start(0), "bed", ...end(0))];
+  const comments = { children: [comment(0, words)] };
+  const file = await word.Packer.toBuffer(new word.Document({ comments, sections: [{ children }] }));
+  const [first, second] = await commentsOf((await imported(ada, "long.docx", file)).draft);
+  expect(second!["reply-to"]).toBe(first!.id);
+  expect([first!, second!].map(({ content }) => content.t.replace("Tom Reed: ", "")).join(" ")).toBe(words);
+  expect(first!.content.t.length).toBeLessThanOrEqual(LONGEST_COMMENT);
 });
