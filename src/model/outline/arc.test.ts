@@ -17,7 +17,8 @@ test("seen as a whole, a long arc has room between the titles that are left", ()
 
 test("a long title is whole where there is room, ends before the next one at its height, and stays inside", () => {
   const title = "The island keeps its distance from everybody else";
-  expect(labelText(title, 500, 100)).toEqual({ text: title, x: 500 });
-  expect(labelText(title, 500, 36).text).toBe("The island keeps its distance from everybod…");
-  expect(labelText(title, 100, 100).x).toBeGreaterThan(150);
+  expect(labelText(title, 500, 100, 1200)).toEqual({ text: title, x: 500 });
+  expect(labelText(title, 500, 36, 1200).text).toBe("The island keeps its distance from everybod…");
+  expect(labelText(title, 100, 100, 1200).x).toBeGreaterThan(150);
+  expect(labelText(title + title, 1000, 100, 1200).x).toBeLessThan(900);
 });

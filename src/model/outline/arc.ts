@@ -28,10 +28,10 @@ export const beatsPerLabel = (count: number, zoom: number): number =>
 const LETTER = 6.5;
 
 /**
- * A beat's title and the middle of it, where labelled beats stand so far apart. Longer ones would lie on the next at the
- * same height, or beyond the edge.
+ * A beat's title and the middle of it, where labelled beats stand so far apart in an arc of this width. Longer ones
+ * would lie on the next at the same height, or beyond the edge.
  */
-export function labelText(title: string, x: number, distance: number) {
+export function labelText(title: string, x: number, distance: number, width: number) {
   const letters = [...title];
   const most = Math.floor((HEIGHTS * distance) / LETTER);
   const text =
@@ -41,7 +41,8 @@ export function labelText(title: string, x: number, distance: number) {
           .join("")
           .trimEnd()}…`
       : title;
-  return { text, x: Math.max(x, (Math.min(letters.length, most) * LETTER) / 2) };
+  const half = (Math.min(letters.length, most) * LETTER) / 2;
+  return { text, x: Math.max(half, Math.min(x, width - half)) };
 }
 
 const SMOOTHING = 0.15;

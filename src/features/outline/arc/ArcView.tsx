@@ -27,10 +27,11 @@ type LabelsProps = {
   readonly selectedId: ParagraphId | undefined;
   /** Between two labels. */
   readonly distance: number;
+  readonly width: number;
 };
 
 /** The titles come last, or the next ones' lines would strike them through. */
-function Labels({ beats, selectedId, distance }: LabelsProps) {
+function Labels({ beats, selectedId, distance, width }: LabelsProps) {
   const labels = beats.flatMap(({ beat, x }, index) => {
     const isShown = nameOfBeat(beat) && (!selectedId || referencedIds(beat).includes(selectedId));
     return isShown ? [{ beat, x, ...labelPlace(index, selectedId !== undefined) }] : [];
@@ -41,7 +42,7 @@ function Labels({ beats, selectedId, distance }: LabelsProps) {
         <path key={beat.id} className={classes(startsAct(beat) && "is-act")} d={`M ${x},${from} V ${to}`} />
       ))}
       {labels.map(({ beat, x, y }) => {
-        const title = labelText(nameOfBeat(beat), x, distance);
+        const title = labelText(nameOfBeat(beat), x, distance, width);
         return (
           <text key={beat.id} x={title.x} y={y}>
             {title.text}
@@ -236,7 +237,7 @@ export function ArcView() {
             viewBox={`0 0 ${width} 400`}
             onClick={() => dispatch(event(":outline.arc/click"))}
           >
-            <Labels beats={labelled} selectedId={selectedId} distance={perLabel * distance} />
+            <Labels beats={labelled} selectedId={selectedId} distance={perLabel * distance} width={width} />
             {beats.map((placed, index) => (
               <Handle
                 key={placed.beat.id}
