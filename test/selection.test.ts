@@ -465,6 +465,12 @@ describe.each([
     await press(page, "Shift+ArrowLeft");
     for (let k = 0; k < 25; k++) await tap("Move the selection's end down");
     const bars = page.getByRole("toolbar", { name: "Editing toolbar" });
+    const isHit = (all: Element[]) =>
+      all.every((each) => {
+        const { x, right, y, height } = each.getBoundingClientRect();
+        return [x + 4, right - 4].every((at) => each.contains(document.elementFromPoint(at, y + height / 2)));
+      });
+    expect(await bars.getByRole("button").evaluateAll(isHit)).toBe(true);
     const isInView = async () => {
       const [text, below] = await Promise.all([line(26).boundingBox(), bars.boundingBox()]);
       return text !== null && text.y > 0 && text.y + text.height <= below!.y;
