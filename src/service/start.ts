@@ -51,6 +51,9 @@ function reachableName(host: string): string {
   return addresses.find(({ family, internal }) => family === "IPv4" && !internal)?.address ?? "localhost";
 }
 
+/** Until a stop cuts off what still waits for its answer, as wrong passwords do for minutes. */
+const LAST_ANSWERS_MS = 5000;
+
 /** Starts the whole service. Tests pass port 0 and a temporary folder. */
 export async function startService(given: Partial<Settings> = {}): Promise<RunningService> {
   const settings: Settings = { ...defaultSettings(), ...given };
@@ -99,9 +102,10 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
       // Ends the connections and the server with them.
       await stopping(service);
       await service.ai.close();
+      const patience = setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS);
       await realtime.close();
-      server.closeAllConnections();
       await closed;
+      clearTimeout(patience);
       await documents.settled();
       store.close();
     },

@@ -1,7 +1,9 @@
 import { fairQueue } from "./fair-queue";
 
-/** Lets so much work go on at once, and of one account less. Those whose work waits take turns. */
-export function fairTurns(mostAtOnce: number, mostOfOne = mostAtOnce) {
+/**
+ * Lets so much work go on at once, and of one account less. Those whose work waits take turns, the lowest `rank` first.
+ */
+export function fairTurns(mostAtOnce: number, mostOfOne = mostAtOnce, rank?: (accountId: string) => number) {
   const waiting = fairQueue<() => void>();
   const running = new Map<string, number>();
   let all = 0;
@@ -15,7 +17,7 @@ export function fairTurns(mostAtOnce: number, mostOfOne = mostAtOnce) {
     const rest = running.get(accountId)! - 1;
     if (rest > 0) running.set(accountId, rest);
     else running.delete(accountId);
-    waiting.next(mayGo)?.();
+    waiting.next(mayGo, rank)?.();
   }
   return {
     async run<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {

@@ -1,7 +1,9 @@
 import { hourlyLimit } from "@service/requests/limits";
+import type { Request } from "@service/requests/registry";
 import { type Fields, Refusal, requiredText } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
+import { hashToken } from "@service/storage/secrets";
 import { confirmationMail } from "./mails";
 import { hashPassword } from "./passwords";
 import { randomPhrase } from "./phrases";
@@ -73,13 +75,14 @@ export async function newPasswordHash(fields: Fields, name: string): Promise<str
   return hashPassword(password);
 }
 
-/** Sets the password and with it ends what could still stand in for one. */
-export function setPassword(service: Service, account: Account, hash: string): Account {
-  const { store } = service;
+/** Sets the password and with it ends what could still stand in for one. Only this browser is known to have it. */
+export function setPassword(request: Request, account: Account, hash: string): Account {
+  const { store, "browser-id": browser } = request;
   return store.transaction(() => {
     store.put(":account-secrets", account.id, {
       ...store.get(":account-secrets", account.id),
       "password-hash": hash,
+      "known-browsers": browser ? [hashToken(browser)] : [],
     });
     spendTokensOf(store, account.id, ":confirm-email");
     spendTokensOf(store, account.id, ":reset-password");

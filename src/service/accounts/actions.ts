@@ -28,8 +28,8 @@ import {
   newPasswordHash,
   setPassword,
 } from "./accounts";
+import { accountByPassword } from "./given-passwords";
 import { emailChangeMail } from "./mails";
-import { isPassword } from "./passwords";
 import { normalisePhrase, randomPhrase } from "./phrases";
 import type { Account, Token } from "./records";
 import { findToken, isLive, issueLoginToken, issueToken, spendTokensOf, startSession } from "./sessions";
@@ -85,10 +85,7 @@ serveAction(":accounts/edit", async (request, params) => {
     // An account that got its password by a reset link is still asked for one along with its first name.
     if (stored && account.name) {
       const old = optionalText(fields, "old-password", 1000);
-      const isRight = await attempt(`login ${account.email} ${request.address}`, () =>
-        isPassword(old, stored),
-      );
-      if (!isRight) throw refused("Wrong password.");
+      if (!(await accountByPassword(request, account.email, old))) throw refused("Wrong password.");
     } else if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
     hash = await newPasswordHash(fields, "password");
   }

@@ -37,6 +37,8 @@ export type TwoFactor = {
 /** What must never leave the service stands apart from the record that does. */
 export type AccountSecrets = {
   readonly "password-hash"?: string;
+  /** Hashes of the browsers from which somebody has signed in since the account has this password, the latest last. */
+  readonly "known-browsers"?: readonly string[];
   readonly "two-factor"?: TwoFactor;
   /** Until the first code has shown that the authenticator has it. */
   readonly "pending-two-factor"?: TwoFactor;

@@ -3,12 +3,11 @@ import { hourlyLimit } from "@service/requests/limits";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal } from "@service/requests/request-checks";
 import { guestByToken } from "@service/sharing/accepting";
-import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
+import { accountByEmail, createAccount, emailOf, sendConfirmation } from "./accounts";
 import { passesCaptcha } from "./captcha";
-import { isPassword } from "./passwords";
+import { accountByPassword, rememberBrowser } from "./given-passwords";
 import type { Account } from "./records";
 import { findToken, sessionOfToken, spendToken, startSession } from "./sessions";
-import { slowFailures } from "./slow-down";
 import { needsCode, spendCode } from "./two-factor/codes";
 import { accountView } from "./view";
 
@@ -35,25 +34,6 @@ function logIn(request: HttpRequest, account: Account, maxAge: number, more?: ob
     body: { account: accountView(request, account), token, ...more },
     headers: { "set-cookie": sessionCookie(request, token, maxAge) },
   };
-}
-
-/** Against one password tried on many accounts. A whole class may share the address, and mistype. */
-const attemptOfSender = slowFailures();
-
-async function accountByPassword(
-  request: HttpRequest,
-  email: string,
-  password: string,
-): Promise<Account | undefined> {
-  const address = emailOf(email);
-  const check = async () => {
-    const account = accountByEmail(request, address);
-    const secrets = request.store.get(":account-secrets", account?.id);
-    return (await isPassword(password.slice(0, 1000), secrets?.["password-hash"])) ? account : undefined;
-  };
-  return attempt(`login ${address} ${request.address}`, () =>
-    attemptOfSender(request.address, check, request["browser-id"]),
-  );
 }
 
 function accountByToken(request: HttpRequest, token: string): Account | undefined {
@@ -83,6 +63,7 @@ serveRoute(
       : await accountByPassword(request, optionalText(fields, "email"), optionalText(fields, "password"));
     if (!account) throw new Refusal(401);
     if (!loginToken) await requireCode(request, account, optionalText(fields, "otp", 20));
+    rememberBrowser(request, account.id);
     return logIn(request, account, maxAge);
   },
   { "any-session?": true },

@@ -336,6 +336,7 @@ export function httpHandler(service: Service) {
       file,
       address,
       "user-agent": headerOf(request, "user-agent") ?? "",
+      "browser-id": browserId,
     };
     const once = headerOf(request, "x-once");
     const answered = (work: () => HttpAnswer | Promise<HttpAnswer>) =>
@@ -357,7 +358,6 @@ export function httpHandler(service: Service) {
       authorization: headerOf(request, "authorization"),
       range: headerOf(request, "range"),
       cookies: cookiesOf(request),
-      "browser-id": browserId,
       named: route.pattern.exec(url.pathname)?.groups ?? {},
       visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),
     };

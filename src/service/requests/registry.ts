@@ -21,6 +21,8 @@ export type Request = Service & {
   /** Where the request came from, to slow down guessing. */
   readonly address: string;
   readonly "user-agent": string;
+  /** What a page's token is tied to. */
+  readonly "browser-id": string | undefined;
 };
 
 export type SignedIn = Request & { readonly account: Account; readonly session: Session };
@@ -125,8 +127,6 @@ export type HttpRequest = Request & {
   /** The header by which a player asks for a part of a file. */
   readonly range: string | undefined;
   readonly cookies: ReadonlyMap<string, string>;
-  /** What a page's token is tied to. */
-  readonly "browser-id": string | undefined;
 };
 
 export type HttpAnswer = {

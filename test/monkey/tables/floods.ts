@@ -1,6 +1,7 @@
 // One account sends whatever the service takes, as large as it takes it, again and again. Meanwhile somebody else writes.
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
 import { Worker } from "node:worker_threads";
 import { dict, encode, type Keyword } from "@model/data";
 import { makeScript } from "@model/document/fixtures";
@@ -188,7 +189,10 @@ export async function floods(product: Product, only: string): Promise<number> {
     };
     const measure = () =>
       longestWait(() =>
-        flood().catch((error: unknown) => console.log(`${id}: ${String(error).slice(0, 100)}`)),
+        // Wrong codes are answered late on purpose.
+        Promise.race([flood(), sleep(PATIENCE_MS)]).catch((error: unknown) =>
+          console.log(`${id}: ${String(error).slice(0, 100)} ${String((error as Error).cause)}`),
+        ),
       );
     let wait = await measure();
     // What is slow only once was another's work, such as that of the row before.
