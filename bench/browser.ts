@@ -4,8 +4,6 @@ import { chromium as findChromium } from "../scripts/chromium.js";
 import type { Flavour } from "../scripts/flavours.js";
 import { buildProduct, type Product, runProduct } from "../test/product";
 
-const launch = () => chromium.launch({ executablePath: findChromium() });
-
 /**
  * Builds the product as writers get it, and starts it for as long as `work` takes: so many times, each with data and a
  * Chromium of its own, whose pages share a clipboard.
@@ -18,7 +16,7 @@ export async function withProduct(
   // Inside the project, where the built service finds its packages.
   const folder = await buildProduct(flavour, mkdtempSync(".cache/bench-product-"));
   const runOne = async () => {
-    const browser = await launch();
+    const browser = await chromium.launch({ executablePath: findChromium() });
     const product = await runProduct(folder, async (options) =>
       (await browser.newContext(options)).newPage(),
     );

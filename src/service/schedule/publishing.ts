@@ -49,6 +49,8 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
     .draft.id;
   const changeId = wholeNumber(fields, "change-id");
   const before = await lastPublished(request, scheduleId, script.id);
+  // The rights may have gone meanwhile.
+  for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
   const document = documents.at(draft.id, changeId);
   if (!document) throw notFound();
   const tags = sortProductionTags(ensureProductionTags(request, project.id));

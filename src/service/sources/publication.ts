@@ -37,13 +37,13 @@ const IS_DATE = new RegExp(`^(?:\\d{1,2}\\.? )?(?:${MONTH},? )?(?:\\d{1,2}, )?${
 const IS_NAME_OF_INSTITUTION =
   /^\p{Lu}[\p{L}\p{N}.'’-]*(?:,? (?:\p{Lu}[\p{L}\p{N}.'’-]*|&|and|of|for|the|on|und|für|de[rsl]?|et|l[ae]s?|di|del?la))*$/u;
 
-/** The people of a line that names nobody and nothing else. The institution right below the title is the author, too. */
+/** The people whom a line names, if it says nothing else. The institution right below the title is an author, too. */
 function peopleIn(line: string, isBelowTitle: boolean): readonly object[] {
   // Signs behind a name lead to its institution.
   const names = line.replace(/(?<=\p{L})[\d*†‡§¹²³⁴⁵⁶⁷⁸⁹]+(?:,[\d*†‡§]+)*/gu, "").replace(/^by\s+/i, "");
   if (IS_TITLE.test(names) || (IS_PLACE.test(names) && !isBelowTitle)) return [];
   if (isInstitution(names)) {
-    // "Maria Jones, University of Bern" is none.
+    // "Maria Jones, University of Bern" isn't the name of one.
     const isOne = isInstitution(names.split(",")[0]!) && IS_NAME_OF_INSTITUTION.test(names);
     return isOne ? authorsOf(names) : [];
   }

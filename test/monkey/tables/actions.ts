@@ -51,15 +51,14 @@ function withText(value: unknown, text: string): number {
 const records = (text: string, query: `:${string}`, of?: keyof Ids) => async (asked: Asked) =>
   withText((await asked.writer.client.query(query, ...(of ? [asked[of]] : []))).body, text);
 
-const scripts = async ({ writer }: Asked) => {
-  const { "script-ids": ids } = await writer.client.ask([":desk"]);
-  return [...(ids as Iterable<unknown>)].length;
-};
-
-const projects = async ({ writer }: Asked) => {
-  const { "project-ids": ids } = await writer.client.ask([":desk"]);
-  return [...(ids as Iterable<unknown>)].length;
-};
+const listed =
+  (name: "script-ids" | "project-ids") =>
+  async ({ writer }: Asked) => {
+    const { [name]: ids } = await writer.client.ask([":desk"]);
+    return [...(ids as Iterable<unknown>)].length;
+  };
+const scripts = listed("script-ids");
+const projects = listed("project-ids");
 
 const desk = () => "/desk/documents";
 const text = ({ draft }: Ids) => `/drafts/${draft}`;
