@@ -2,20 +2,20 @@
 import type { ReadComment } from "@model/files/import/read-file";
 import { findAll, type WordNode } from "./word-nodes";
 
+const attribute = (tag: string, name: string): string | undefined =>
+  new RegExp(`\\b${name}="([^"<>]*)"`).exec(tag)?.[1];
+
 /** The library passes over where a comment begins and ends, but not over bookmarks. */
 export const withCommentBookmarks = (xml: string): string =>
   xml
-    .replace(
-      /<w:commentRange(Start|End)\b[^<>]*? w:id="([^"<>]*)"[^<>/]*(\/?)>/g,
-      '<w:bookmarkStart w:name="comment$1 $2"$3>',
-    )
+    .replace(/<w:commentRange(Start|End)\b[^<>]*>/g, (tag, edge: string) => {
+      const name = `comment${edge} ${attribute(tag, "w:id")}`;
+      return `<w:bookmarkStart w:name="${name}"${tag.endsWith("/>") ? "/>" : ">"}`;
+    })
     .replace(/<\/w:commentRange(?:Start|End)>/g, "</w:bookmarkStart>");
 
 /** What the comments themselves don't say, by their ids. */
 export type CommentThreads = ReadonlyMap<string, Pick<ReadComment, "reply-to" | "resolved?">>;
-
-const attribute = (tag: string, name: string): string | undefined =>
-  new RegExp(`\\b${name}="([^"<>]*)"`).exec(tag)?.[1];
 
 /** A comment is known there by the last of its paragraphs. */
 export function commentThreads(comments: string, extended: string): CommentThreads {
