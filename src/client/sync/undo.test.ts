@@ -211,10 +211,14 @@ test.each([
   expect(text()).toBe(written);
 });
 
-test.each([
-  ["behind", 8, "The old XYboat waits."],
-  ["before", 12, "The old boatXY waits."],
-])("a deleted word comes back %s what a co-writer at its side has written meanwhile", (_, caret, whole) => {
+/** By Backspace, so that only the first or last letter is beside the co-writer. */
+const byLetters: readonly TextEdit[] = [..."taob"].map((d, k) => ({ p: 11 - k, d }));
+
+test.each<readonly [string, number, readonly TextEdit[], string]>([
+  ["behind", 8, byLetters, "The old XYboat waits."],
+  ["before", 12, byLetters, "The old boatXY waits."],
+  ["on both sides of", 10, [{ p: 8, d: "boat" }], "The old boXYat waits."],
+])("a deleted word comes back %s what a co-writer there has written meanwhile", (_, caret, edits, whole) => {
   const line = newParagraph(":action", { content: { t: "The old boat waits." } });
   const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
   const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
@@ -222,9 +226,8 @@ test.each([
   window.dispatch(
     event(":collab/cursor", { account: "ada", cursor: { "paragraph-id": line.id, offset: caret } }),
   );
-  // By Backspace, so that only the first or last letter is beside the co-writer.
-  for (const [k, d] of ["t", "a", "o", "b"].entries())
-    window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [{ p: 11 - k, d }] }));
+  for (const edit of edits)
+    window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [edit] }));
   const typing = ["X", "Y"].map((i, k): DocumentOperation => {
     return [":change-content", { "paragraph-id": line.id, change: [{ p: 8 + k, i }] }];
   });

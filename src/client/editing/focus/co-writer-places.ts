@@ -10,7 +10,8 @@ import { type OrderPath, orderIds, paragraphById } from "@model/document/paragra
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isDelete } from "@model/operations/text/text-change";
-import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { transformTextOps } from "@model/operations/text/transform-text";
+import type { DocumentOperation, OperationParams, TextEdit } from "@model/operations/types";
 import { colorOfWriter } from "@model/sharing/writer-colors";
 import type { CaretOffset } from "../state";
 import { offsetAfter } from "./caret-follows";
@@ -133,31 +134,47 @@ handle(":collab/cursor", ({ state }, { account, cursor }) => {
   };
 });
 
-/** At which end of the deleted text a co-writer has their caret. */
-function writerAt(places: readonly CoWriterPlace[], change: TextChange): ":start" | ":end" | undefined {
-  for (const [k, edit] of change.entries()) {
-    if (!isDelete(edit)) continue;
-    for (const { caret } of places) {
-      // What takes the place of the text comes before it goes.
-      const at = caret === undefined ? -1 : offsetAfter(caret, change.slice(0, k), true);
-      if (at >= edit.p && at <= edit.p + edit.d.length) return at === edit.p ? ":start" : ":end";
+type TextParams = OperationParams[":change-content"];
+
+/**
+ * The change, which names the end of the deleted text at which the caret is. Where that is inside, the part behind it
+ * goes by itself.
+ */
+function besideCaret(params: TextParams, caret: number): readonly TextParams[] | undefined {
+  const behind: TextEdit[] = [];
+  let isBefore = false;
+  let at = caret;
+  for (const edit of params.change) {
+    const inside = at - edit.p;
+    if (isDelete(edit) && inside >= 0 && inside <= edit.d.length) {
+      isBefore ||= inside > 0;
+      if (inside < edit.d.length) behind.push({ ...edit, p: caret, d: edit.d.slice(inside) });
     }
+    // What takes the place of the text comes before it goes.
+    at = offsetAfter(at, [edit], true);
   }
-  return undefined;
+  if (!isBefore) return behind.length > 0 ? [{ ...params, "writer-at": ":start" }] : undefined;
+  if (behind.length === 0) return [{ ...params, "writer-at": ":end" }];
+  const [, before] = transformTextOps(behind, params.change);
+  return [
+    { ...params, change: behind, "writer-at": ":start" },
+    { ...params, change: before, "writer-at": ":end" },
+  ];
 }
 
 // Should the text come back, it doesn't part what they write there.
 followEvents(({ state, event: handled }, effects) => {
   const cursors = remoteOf(state)?.cursors;
   if (!cursors || isReplay(handled) || !effects["document-ops"]) return effects;
-  const operations = effects["document-ops"].map((operation): DocumentOperation => {
+  const operations = effects["document-ops"].flatMap((operation): readonly DocumentOperation[] => {
     const [kind, params] = operation;
-    if (kind !== ":change-content" || params["remote?"]) return operation;
-    const places = Array.from(values(lookup(cursors, params["paragraph-id"]))).filter(({ field }) =>
-      isSameField(field, params.field),
-    );
-    const at = writerAt(places, params.change);
-    return at ? [kind, { ...params, "writer-at": at }] : operation;
+    if (kind !== ":change-content" || params["remote?"]) return [operation];
+    for (const { field, caret } of values(lookup(cursors, params["paragraph-id"]))) {
+      const isThere = caret !== undefined && isSameField(field, params.field);
+      const parts = isThere && besideCaret(params, caret);
+      if (parts) return parts.map((part) => [kind, part]);
+    }
+    return [operation];
   });
   return { ...effects, "document-ops": operations };
 });
