@@ -81,14 +81,16 @@ handle(":selection/follow", ({ state }, { anchor, head }) => {
   const { selected } = state.edit?.selection ?? {};
   const [from, to] = [anchor, head].map((end) => paragraphById(state, end["paragraph-id"]));
   if (!from || !to) return clearing(state);
+  const [start, end] = anchor.offset <= head.offset ? [anchor, head] : [head, anchor];
+  const isAll = start.offset === 0 && end.offset === fieldTextLength(from);
+  const entry = lookup(selected, from.id);
+  // A line or a picture that was selected by itself stays so.
+  const isWhole = from === to && (isJoinable(from) ? entry === true && isAll : Boolean(entry));
   // What is left of it lies in one text.
-  if (from === to && isJoinable(from)) {
-    const [start, end] = anchor.offset <= head.offset ? [anchor, head] : [head, anchor];
+  if (from === to && isJoinable(from) && !isWhole) {
     const caret = { start, end: end.offset, path: currentOrder(state) };
     return mergeEffects({ "dispatch-first": [event(":selection/clear")] }, followingEffects(state, caret));
   }
-  // A picture that was selected by itself stays so.
-  const isWhole = from === to && Boolean(lookup(selected, from.id));
   const options = { "whole?": isWhole, "keeps-column?": true, "reordered?": true };
   return from === to && !isWhole
     ? caretTo(state, currentOrder(state), from.id, false)

@@ -253,6 +253,15 @@ test("a selection of whole lines holds what a co-writer types at their ends, but
   expect(next.run(...remoteOpEvents([insert(2, 0)]), type("x"))).toBe("shot:top|shot:x^|shot:+|shot:end");
 });
 
+test("a line that was selected as a whole goes as a whole, also when a co-writer types in it", () => {
+  for (const p of [0, 1, 2]) {
+    const { run } = editor("shot:top|shot:[AB|shot:]end");
+    const line = { "anchor-id": id(1), "focus-id": id(1), "order-path": mainOrder };
+    run(event(":selection/select-paragraphs", line), ...remoteOpEvents([insert(1, p)]));
+    expect(run(remove)).toBe("shot:top^|shot:end");
+  }
+});
+
 test("a selection stays on the page when a co-writer puts an alternate in the place of its first or last line", () => {
   for (const index of [1, 3]) {
     const { run, system } = editor("shot:top|shot:[AB|shot:CD|shot:EF]|shot:end");
