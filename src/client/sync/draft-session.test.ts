@@ -1057,6 +1057,34 @@ test("rescued edits arrive once, also past a database that reads their older rec
   expect(await saved(draft)).toBe("one two");
 });
 
+test("letters that are on their way when somebody resets the draft come into nothing of its new text", async () => {
+  const { draft, window } = await start();
+  const topic = topicOf(":drafts", draft);
+  const order = () => orderParagraphs(window.state).map(({ content }) => content?.t ?? "");
+  type(window, "Old");
+  await window.settled();
+  await client.connected();
+  client.send(":snapshots/create", { topic });
+  const { "snapshot-record": snapshot } = await client.next(":snapshots/added");
+  client.close();
+  const before = order();
+  const added = newParagraph(":general", { content: { t: "New" } });
+  const last = bodyId(window.state.document!);
+  window.write([":insert-paragraphs-after", { paragraphs: [added], "after-paragraph-id": last }]);
+  await window.settled();
+  window.line = "dead";
+  type(window, " line");
+  window.write([":change-content", { "paragraph-id": last, change: [{ p: 1, i: "x" }] }]);
+  const reset = { "draft-id": draft, "snapshot-id": getIn(snapshot, [":id"]), description: "Before" };
+  expect((await client.mutate(":revert-mode/reset", reset)).status).toBe(200);
+  window.app.dispatch(event(":backend/text-moved", { topic, name: "Bea" }));
+  expect(window.app.effect("drop-typing")).toEqual({ after: " linex" });
+  window.disconnect();
+  window.reconnect();
+  await window.settled();
+  expect(order()).toEqual(before);
+});
+
 test("windows know who else is in the draft, also after a lost line", async () => {
   const { draft, window } = await start();
   const bob = await signedUp(service, "Bob");

@@ -1,9 +1,17 @@
 import { event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
+import { unsentOperations, wholeOutbox } from "@client/sync/outbox";
 import { equal, type Id } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { opsParagraphIds } from "@model/operations/document-operations";
+import { doneEverywhere } from "@model/operations/everywhere";
+import { inverseOf } from "@model/operations/inverse";
+import { isWriting, type OperationList } from "@model/operations/squash";
+import { isInsert } from "@model/operations/text/text-change";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -23,6 +31,24 @@ declare module "@client/core/loop/events" {
   }
 }
 
+/** What was written in that text and is still on its way, where nothing else is. */
+function lateWriting(state: State, ids: readonly ParagraphId[] | undefined): OperationList {
+  const unsent = unsentOperations(wholeOutbox(state));
+  const isInText = !ids || [...opsParagraphIds(unsent)].every((id) => ids.includes(id));
+  return isInText && isWriting(unsent) ? unsent : [];
+}
+
+const wordsOf = (writing: OperationList): string =>
+  writing.reduce((words, [kind, params]) => {
+    if (kind === ":insert-paragraphs-after")
+      return [words, ...params.paragraphs.map(({ content }) => content?.t ?? "")].join("\n");
+    if (kind !== ":change-content") return words;
+    return params.change.reduce((typed, edit) => {
+      if (isInsert(edit)) return typed + edit.i;
+      return "d" in edit && typed.endsWith(edit.d) ? typed.slice(0, -edit.d.length) : typed;
+    }, words);
+  }, "");
+
 handle(":backend/text-moved", ({ state, text }, { topic, name, "paragraph-ids": ids, "now-in": place }) => {
   if (!equal(topic, state.topic)) return;
   const id = focusedId(state) ?? state.edit?.selection?.blurred?.["paragraph-id"];
@@ -32,10 +58,14 @@ handle(":backend/text-moved", ({ state, text }, { topic, name, "paragraph-ids": 
   const { "draft-id": draftId, "snapshot-id": snapshotId } = place ?? {};
   const way =
     draftId && (snapshotId ? topicOf(":snapshots", snapshotId, draftId) : topicOf(":drafts", draftId));
+  const late = lateWriting(state, ids);
+  const takingBack = doneEverywhere(inverseOf(late));
   return {
     // The rest of the sentence belongs into no other line, and brings back none.
-    "drop-typing": true,
-    "apply-ops": selectionOps(state, { "typed-in": null }),
+    "drop-typing": { after: wordsOf(late) },
+    "apply-ops": [...selectionOps(state, { "typed-in": null }), ...noteRemoteOps(state, takingBack)],
+    "dispatch-after":
+      late.length > 0 ? [event(":apply-undo-ops", { ops: takingBack, "undo?": true })] : undefined,
     dispatch: [
       event(":notifications/show", {
         "notification-id": "text-moved",

@@ -55,10 +55,11 @@ const isForOthers = (operation: DocumentOperation): boolean =>
 
 /**
  * What stays when an edit is taken back, since others may have built on it: not what the writer had before them when
- * they undid the edit. And a paragraph can't return to a container that is gone.
+ * they undid the edit, nor what came for an edit that no paragraph is to stay for. And a paragraph can't return to a
+ * container that is gone.
  */
-const stays = (operation: DocumentOperation): boolean =>
-  "homeless?" in operation[1] || (isForOthers(operation) && !flagsOf(operation)["sent?"]);
+const stays = (operation: DocumentOperation, isEverywhere: boolean): boolean =>
+  "homeless?" in operation[1] || (isForOthers(operation) && !flagsOf(operation)["sent?"] && !isEverywhere);
 
 /** An exchange of paragraphs that are gone does nothing, but tells others as what they come back. */
 const leavesTraces = ([kind, params]: DocumentOperation): boolean =>
@@ -171,7 +172,8 @@ function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | un
   const state = { document: after(base, [...answer.earlier, ...keptNow.flat()]) };
   const done = exactOperations(state, undoneNow).filter(leavesTraces).reverse();
   const back = done.map((operation) => withoutSent(inverse(operation)));
-  const undoing = leavingOut(back, new Set(back.filter((_, k) => stays(done[k]!))));
+  const isEverywhere = buffer.some(([, params]) => params["undo?"] && params["everywhere?"]);
+  const undoing = leavingOut(back, new Set(back.filter((_, k) => stays(done[k]!, isEverywhere))));
   const [since, undoingNow] = transformOpLists(
     answer.later,
     undoing.operations.map((operation) => flagged(operation, { "undo?": true })),

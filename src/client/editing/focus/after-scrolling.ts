@@ -14,6 +14,7 @@ import {
 import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
+import { isDropped } from "@client/richtext/keys/typed-on";
 import { equal } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
@@ -50,7 +51,7 @@ listenOnPage((system) => {
   const { document } = window;
   const returnToCaret = (pressed: KeyboardEvent) => {
     const counts = isWriting(pressed) || movesCaret(pressed);
-    if (pressed.target !== document.body || !counts || isCovered(window)) return;
+    if (pressed.target !== document.body || !counts || isCovered(window) || isDropped(pressed)) return;
     // They wait for a field whose button has gone as it was pressed.
     // Those that are kept were pressed before this one, and come back to the caret first.
     if (pressed.isTrusted && (areKeysHeld() || keptKeys.length > 0)) return;

@@ -19,8 +19,11 @@ import { listenOnPage } from "@client/core/window/page-listeners";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
-    /** The text that the writer may be typing in goes away by itself: the rest of the words goes with it. */
-    readonly "drop-typing"?: true;
+    /**
+     * The text that the writer may be typing in goes away by itself: the rest of the words goes with it, `after` those
+     * that were taken out of it.
+     */
+    readonly "drop-typing"?: true | { readonly after: string };
     /**
      * The draft is loaded anew by itself, or a copy of it. Words for its text wait until that is back. A field beside
      * it, as on the title page, hands over what was typed, and the rest must not go into the script.
@@ -63,17 +66,24 @@ let isDropping = false;
 let dropped = "";
 let handingBack: number | undefined;
 
-function dropKey({ dispatch, platform: { window } }: System, pressed: KeyboardEvent): void {
-  const { key } = pressed;
-  const sign = key === "Enter" ? "\n" : [...key].length === 1 && isTyped(pressed) ? key : "";
-  if (key === "Backspace") dropped = [...dropped].slice(0, -1).join("");
-  else dropped += textOfHeld(pressed) ?? sign;
+function keepDropped({ dispatch, platform: { window } }: System, words: string): void {
+  dropped = words;
   typedAt = window.performance.now();
   window.clearTimeout(handingBack);
   handingBack = window.setTimeout(() => {
     dispatch(event(":typing/hand-back", { typed: dropped }));
     dropped = "";
   }, SEEN_MS);
+}
+
+function dropKey(system: System, pressed: KeyboardEvent): void {
+  const { key } = pressed;
+  const sign = key === "Enter" ? "\n" : [...key].length === 1 && isTyped(pressed) ? key : "";
+  const isErased = key === "Backspace";
+  keepDropped(
+    system,
+    isErased ? [...dropped].slice(0, -1).join("") : dropped + (textOfHeld(pressed) ?? sign),
+  );
 }
 
 handle(":typing/hand-back", ({ state, text }, { typed }) => {
@@ -94,13 +104,18 @@ handle(":typing/hand-back", ({ state, text }, { typed }) => {
 
 const isGoingOn = (now: number): boolean => now - typedAt < SEEN_MS;
 
+/** Whether the key is one of those that go nowhere. */
+export const isDropped = (pressed: KeyboardEvent): boolean =>
+  isDropping && isTyped(pressed) && isGoingOn(pressed.timeStamp);
+
 const drop = ({ performance }: Window, isMeantElsewhere = typedAt > Number.NEGATIVE_INFINITY): void => {
   isDropping = isMeantElsewhere;
   // Who was thinking about their next word doesn't see it at once either.
   if (isDropping) typedAt = performance.now();
 };
 
-effect("drop-typing", (_, system) => {
+effect("drop-typing", (what, system) => {
+  if (what !== true && what.after) keepDropped(system, dropped + what.after);
   // Some of it may have waited for the text.
   for (const pressed of takeHeldKeys(true)) dropKey(system, pressed);
   drop(system.platform.window);
@@ -163,7 +178,7 @@ listenOnPage((system) => {
     if (!isTyped(pressed) || pressed.key === "Enter" || isErasing || isDropping) guarded = undefined;
     // A field of the window around the text, such as that of a search, may still be there. Enter ends the typing in it.
     const isStillThere = isField(target) && target === typedIn;
-    isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
+    isDropping = isDropped(pressed);
     if (isStillThere && pressed.key === "Enter") isDropping = false;
     const isText = isDropping || isField(target) || (target as HTMLElement).isContentEditable;
     // The next screen may have given the keyboard to a field of its own.
