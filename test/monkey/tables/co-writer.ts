@@ -222,6 +222,7 @@ export const deeds: readonly Deed[] = [
   },
   {
     name: "bring an alternate to the page",
+    "joins?": true,
     concerns: (scene) => isInScript(scene) && !isOfKind(scene, ":image"),
     given: ({ line }) => {
       const fields = { content: { t: "The other version." }, "alt?": true, "parent-id": line };

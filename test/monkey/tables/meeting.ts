@@ -126,7 +126,7 @@ async function meet(
     unlike.push(found);
   }
   const more = difference(await pair.rest(draft), expected);
-  if (more) return `Undo takes more: ${unlike[0] ?? more}`;
+  if (more) return `Undo takes more: ${more}, and after the first press ${unlike[0]}`;
   if (unlike.length >= mostPresses) return `Undo takes ${unlike.length + 1} presses`;
   for (let left = (await b.undos()) ?? 0; left > 0; left--) await b.press("Control+z");
   let back = difference(await pair.rest(draft), start);

@@ -43,7 +43,7 @@ export type Deed = {
   readonly "inside?"?: boolean;
   /** It may well do nothing there. */
   readonly "idle?"?: boolean;
-  /** What was an empty line belongs to another one then. */
+  /** What was written in an empty line belongs to another one then, or to an alternate. */
   readonly "joins?"?: boolean;
   readonly act: (hands: Hands, scene: Scene) => Promise<unknown>;
 };
