@@ -12,6 +12,7 @@ import { type HttpAnswer, onStart } from "./registry";
 import { Refusal } from "./request-checks";
 
 type Done = {
+  /** Missing, like the time and the answer, in what older versions have stored. */
   readonly id?: string;
   /** Nobody's is "". */
   readonly "account-id": string;
@@ -81,7 +82,7 @@ function inOneStep<Value>(store: Store, work: () => Value): Value {
   return end.value;
 }
 
-/** What stores something in several steps is marked with the first of them. */
+/** One that is being answered. If it stores something in several steps, it is marked as begun with the first of them. */
 type Asked = {
   hasStored: boolean;
   mark?: (() => void) | undefined;

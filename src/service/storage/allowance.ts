@@ -66,7 +66,7 @@ function requireDisk(place: Place, accountId: string, bytes: number, atOnce: num
   lastRoom.set(accountId, taken);
 }
 
-/** Throws when the account or the disk has no room. `atOnce` is what came last of it: the less, the longer it comes. */
+/** Throws when the account or the disk has no room. The less came `atOnce`, the longer it is taken. */
 function requireRoom(place: Place, accountId: string, bytes: number, atOnce: number): void {
   const { store, settings } = place;
   requireDisk(place, accountId, bytes, atOnce);
