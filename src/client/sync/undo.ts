@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
-import { placeAfter } from "@client/editing/focus/caret-follows";
+import { holdsTexts, placeAfter } from "@client/editing/focus/caret-follows";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal, has } from "@model/data";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -78,9 +78,10 @@ function lastPlace(
   before: UndoEntry["beside-page"],
 ): Events[":undo/focus"] | undefined {
   const gone = new Set<ParagraphId>();
+  const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
   for (const operation of operations.toReversed()) {
-    // What only pointed to something that goes is no place of the step.
-    const isLink = operation[0] === ":set-fields" && gone.size > 0;
+    // What only points to something that comes or goes is no place of the step.
+    const isLink = operation[0] === ":set-fields" && comesOrGoes;
     const place = isLink || isUnseen(state, operation) ? undefined : caretAfter(operation);
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
@@ -152,8 +153,11 @@ handle(":undo/focus", ({ state }, place) => {
   if (!place.field && !place["order-path"] && isIn(beatsPath)) return;
   const isWrittenCard = showsBeats(editorView(state)) && isIn(beatsPath);
   const path = item ? childOrder(item) : (place["order-path"] ?? (isWrittenCard ? beatsPath : undefined));
-  // A record beside the text, such as a breakdown element, has no place for a caret.
-  if (!path && ![mainOrder, currentOrder(state)].some(isIn)) return;
+  // A record beside the text, such as a breakdown element or a shot, has no place for a caret.
+  const takesCaret = path
+    ? holdsTexts(path) || holdsCards(path)
+    : [mainOrder, currentOrder(state)].some(isIn);
+  if (!takesCaret) return;
   return { "dispatch-after": [event(":focus/set", path ? { ...place, "order-path": path } : place)] };
 });
 

@@ -3,25 +3,20 @@ import { event } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { currentOrder, focusedId, focusOps } from "@client/editing/focus/focus-ops";
-import { orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { Operations } from "@model/outline/beat-ops";
 import type { ElementList } from "@model/outline/cards";
 import type { BoardLayout } from "./state";
 
-/** One step of the history. A caret in what goes is taken away. */
+/** One step of the history. */
 export function outlineEdit(state: State, operations: Operations): Effects {
   if (operations.length === 0) return {};
   const after = applyDocumentOperations(state, operations);
-  const focus = focusedId(state);
-  const losesCaret = focus !== undefined && !orderIds(after, currentOrder(state)).includes(focus);
   const hasStashed = after.document?.stash !== state.document?.stash;
   return {
     "dispatch-first": clearSelection(state),
     "document-ops": operations,
-    "apply-ops": losesCaret ? focusOps(state, null, null) : [],
     "dispatch-after": hasStashed ? [event(":document/update-doc-infos")] : [],
   };
 }

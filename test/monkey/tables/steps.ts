@@ -8,6 +8,7 @@ import { randomOf } from "@model/operations/random";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, listPath } from "@model/outline/cards";
 import type { Flavour } from "../../../scripts/flavours.js";
+import { button } from "../../gestures";
 import { story } from "./outline";
 import { difference, type Hands, type Pair, type Plain } from "./pair";
 import type { Case } from "./run";
@@ -123,10 +124,12 @@ const actions: readonly Action[] = [
   {
     name: "replace all",
     act: async (hands) => {
-      await hands.send(":ui/set-value", { setting: ":search/replace-text", value: "was" });
+      const { page } = hands;
       await hands.send(":search/open", { term: "is" });
-      await hands.page.locator(".search-count").first().waitFor();
-      await hands.send(":search/replace-all");
+      await button(page, "Replace").click();
+      await page.locator("#replace-input").fill("was");
+      await button(page, "Replace All").click();
+      await hands.press("Escape");
     },
   },
   sent("new alternate", ({ line }) => [[":alts/create", { "paragraph-id": line }]]),
@@ -161,7 +164,15 @@ const actions: readonly Action[] = [
     ({ more }) => [[":image/remove", { ...inOrder, "paragraph-id": more[2] }]],
     "plumetta",
   ),
-  sent("delete a footnote", () => [[":footnotes/find-orphans"], [":footnotes/delete-orphans"]], "plumetta"),
+  {
+    name: "delete a footnote",
+    flavour: "plumetta",
+    act: async (hands, { more }) => {
+      await hands.select({ id: more[3]!, order: mainOrder }, "See".length, 1);
+      await hands.press("Delete");
+      await hands.send(":footnotes/delete-orphans");
+    },
+  },
   sent(
     "new footnote",
     ({ line }) => [[":footnotes/insert", { "paragraph-id": line, position: 3 }]],
@@ -217,7 +228,10 @@ const actions: readonly Action[] = [
     (ids) => [[":outline.beats/cycle-heading-level", { ...beat(ids), direction: ":next" }]],
     "plumetta",
   ),
-  sent("word target", (ids) => [[":beats/add-word-target", beat(ids)]]),
+  sent("word target", ({ note, beats }) => [
+    [":notes/select", { id: note }],
+    [":beats/add-word-target", { "beat-id": beats[1] }],
+  ]),
   sent("board template", () => [[":outline.beats/add-template", { template: ":three-act" }]]),
   sent("drag in the contents", ({ beats }) => [
     [":nav-outline/drag", { "paragraph-id": beats[3] }],
@@ -225,7 +239,14 @@ const actions: readonly Action[] = [
   ]),
   sent("colour a beat", ({ beats }) => [[":cards/set-color", { "paragraph-id": beats[2], color: ":red" }]]),
   ...(["plot", "location", "character"] as const).map((what) =>
-    sent(`new ${what}`, () => [[`:outline/add-${what}`, { name: "New" }]]),
+    sent(
+      `new ${what}`,
+      () => [
+        [":sidebar-right/open", { tab: ":story-elements", "pin?": true }],
+        [`:outline/add-${what}`, { title: "New" }],
+      ],
+      "kestrane",
+    ),
   ),
   sent("remove a character", ({ cards }) => [[":board/remove-element", { id: cards[0] }]]),
   sent(
@@ -251,7 +272,17 @@ const actions: readonly Action[] = [
     ({ heading }) => [[":scenes/set-script-day", { "scene-id": heading, "script-day": "2" }]],
     "kestrane",
   ),
-  sent("new shot", ({ heading }) => [[":shot-list-mode/create-shot!", { "scene-id": heading }]], "kestrane"),
+  {
+    name: "new shot",
+    flavour: "kestrane",
+    act: async (hands, { heading }) => {
+      await hands.send(":shot-list-mode/toggle", { "open?": true });
+      await hands.send(":shot-list-mode/create-shot!", { "scene-id": heading });
+      await hands.page.locator(".panel-shot [contenteditable]:focus").waitFor();
+      // The page takes no text in that mode.
+      await hands.send(":shot-list-mode/toggle", { "open?": false });
+    },
+  },
 ];
 
 const isHere = (flavour: Flavour) => (action: Action) => (action.flavour ?? flavour) === flavour;

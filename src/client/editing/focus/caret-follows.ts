@@ -338,6 +338,8 @@ const ordersOfTexts: ReadonlySet<unknown> = new Set<Keyword>([
   ":session-alts",
 ]);
 
+export const holdsTexts = (path: OrderPath): boolean => ordersOfTexts.has(path.at(-1));
+
 /** A co-writer has taken away what the caret is in, or what holds that. */
 function takenGap(
   before: () => State,
@@ -345,7 +347,7 @@ function takenGap(
   operation: DocumentOperation,
 ): CaretGap | undefined {
   const id = start["paragraph-id"];
-  const line = ordersOfTexts.has(path.at(-1)) && paragraphById(before(), id);
+  const line = holdsTexts(path) && paragraphById(before(), id);
   if (!line) return undefined;
   const within = holderGap(before, path, operation);
   const isLeft = placeAfter(before, start, operation, false);

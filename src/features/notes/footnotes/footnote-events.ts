@@ -223,7 +223,6 @@ handle(":footnotes/find-orphans", ({ state }) => {
 });
 
 handle(":footnotes/delete-orphans", ({ state }) => ({
-  "dispatch-first": [event(":focus/unset")],
   "document-ops": removeEachOps(state, footnotesPath, orphanedFootnoteIds(state)),
 }));
 

@@ -7,7 +7,7 @@ import type { Keyword } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, type WordTarget } from "@model/outline/cards";
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { TARGET_INPUT_ID } from "../beats/beat-events";
 import type { EditingArea } from "../state";
 import { CardField } from "./CardField";
@@ -26,12 +26,12 @@ const units: readonly (readonly [WordTarget["unit"], string])[] = [
   [":pages-double-spaced", "pages (double spaced)"],
 ];
 
-/** It follows co-writers and undo, but never the writer's own typing. */
+/** It follows co-writers and undo, and leaves alone what its writer has half typed. */
 function Amount({ beat, num }: { readonly beat: Paragraph; readonly num: number }) {
   const { dispatch, text } = useApp();
   const input = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (input.current && input.current !== document.activeElement) input.current.value = String(num);
+  useLayoutEffect(() => {
+    if (input.current && input.current.valueAsNumber !== num) input.current.value = String(num);
   }, [num]);
   return (
     <input
@@ -41,6 +41,7 @@ function Amount({ beat, num }: { readonly beat: Paragraph; readonly num: number 
       min={1}
       aria-label={text("board/word-target", "Target")}
       defaultValue={num}
+      data-stored
       onFocus={({ currentTarget }) => currentTarget.select()}
       onChange={({ target }) =>
         dispatch(
