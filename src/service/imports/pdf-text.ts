@@ -8,12 +8,13 @@ type PrintedFile = {
 };
 
 /**
- * Ligatures and letters that look otherwise in their place are the typed ones. Mere parts of letters have no name.
- * Browsers print an apostrophe as the letter that looks like it.
+ * Ligatures and letters that look otherwise in their place are the typed ones. Mere parts of letters have no name, and
+ * neither has the bullet of TeX's own fonts. Browsers print an apostrophe as the letter that looks like it.
  */
 const typedText = (text: string): string =>
   text
     .replace(/\s/g, " ")
+    .replaceAll("\u0088", "•")
     .replace(/\p{Cc} ?/gu, "")
     .replaceAll("\u02bc", "’")
     .replace(/[\ufb00-\ufbff\ufe70-\ufefc]/g, (form) => form.normalize("NFKC"));

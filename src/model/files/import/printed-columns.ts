@@ -7,15 +7,49 @@ type Region = PrintedPage & { readonly isColumn: boolean };
 /** Words at the distance of words. */
 type Line = { readonly pieces: TextPiece[]; readonly x: number; right: number; readonly y: number };
 
+/** In the size of the words: further apart stand those of two columns, or of a table. */
+const WIDEST_SPACE = 0.97;
+
+function piecesInRows(pieces: readonly TextPiece[]): TextPiece[][] {
+  const rows: TextPiece[][] = [];
+  for (const piece of pieces.filter(({ text }) => text.trim()).sort((a, b) => a.y - b.y)) {
+    const row = rows.at(-1);
+    if (row && piece.y - row[0]!.y < 0.4 * piece.size) row.push(piece);
+    else rows.push([piece]);
+  }
+  return rows.map((row) => row.sort((a, b) => a.x - b.x));
+}
+
+/** How far a piece is from the one before it in its row. */
+const gapBefore = (row: readonly TextPiece[], index: number): number => {
+  const last = row[index - 1];
+  return last ? (row[index]!.x - last.x - last.width) / Math.min(row[index]!.size, last.size) : WIDEST_SPACE;
+};
+
+/** Whether lines begin at a place in the middle of the page. A second column may be as near as two spaces. */
+function columnStarts(rows: readonly (readonly TextPiece[])[]): (x: number) => boolean {
+  const left = rows.reduce((least, [first]) => Math.min(least, first!.x), Number.POSITIVE_INFINITY);
+  const right = rows.flat().reduce((most, { x, width }) => Math.max(most, x + width), 0);
+  const counts = new Map<number, number>();
+  for (const row of rows)
+    for (const [index, { x }] of row.entries())
+      if (gapBefore(row, index) > 0.6) counts.set(Math.round(x), (counts.get(Math.round(x)) ?? 0) + 1);
+  const countAt = (x: number) => [-1, 0, 1].reduce((sum, near) => sum + (counts.get(x + near) ?? 0), 0);
+  return (x) => Math.abs((x - left) / (right - left) - 0.5) < 0.1 && countAt(Math.round(x)) >= 3;
+}
+
 function linesOf(pieces: readonly TextPiece[]): Line[] {
+  const rows = piecesInRows(pieces);
+  const startsColumn = columnStarts(rows);
   const lines: Line[] = [];
-  let row: TextPiece[] = [];
-  const finish = () => {
+  for (const row of rows) {
     let last: Line | undefined;
-    for (const piece of row.sort((a, b) => a.x - b.x)) {
+    for (const [index, piece] of row.entries()) {
+      const gap = gapBefore(row, index);
       const right = piece.x + piece.width;
-      const size = Math.min(piece.size, last?.pieces.at(-1)?.size ?? 0);
-      if (last && piece.x - last.right < 0.97 * size) {
+      // A bullet is no column.
+      const isColumn = last && piece.x - last.x > 8 * piece.size && gap > 0.6 && startsColumn(piece.x);
+      if (last && gap < WIDEST_SPACE && !isColumn) {
         last.pieces.push(piece);
         last.right = Math.max(last.right, right);
       } else {
@@ -23,13 +57,7 @@ function linesOf(pieces: readonly TextPiece[]): Line[] {
         lines.push(last);
       }
     }
-    row = [];
-  };
-  for (const piece of pieces.filter(({ text }) => text.trim()).sort((a, b) => a.y - b.y)) {
-    if (row[0] && piece.y - row[0].y >= 0.4 * piece.size) finish();
-    row.push(piece);
   }
-  finish();
   return lines;
 }
 

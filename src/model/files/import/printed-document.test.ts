@@ -66,9 +66,27 @@ test("printed bullets make a list, also those of a font of signs", () => {
   expect(read).toEqual([":list A lamp", ":list Two ropes", ":list Tea"]);
 });
 
+test("below a full item of a list a paragraph begins where the text does", () => {
+  const lines = ["The keeper has", "• a lamp, two ropes and tea.", "He sleeps by day and", "wakes at night."];
+  const pieces = lines.map((text, k) => ({
+    text,
+    x: k === 1 ? 90 : 72,
+    y: 100 + 14 * k,
+    width: 440,
+    size: 12,
+  }));
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual([
+    "The keeper has",
+    "a lamp, two ropes and tea.",
+    "He sleeps by day and wakes at night.",
+  ]);
+});
+
 test.each([
   ["", 24],
   [" that are close to each other", 9.9],
+  [" no further apart than two spaces", 7],
 ])("a paper in columns%s is read column by column, under what spans them", (_, gutter) => {
   const line = (text: string, x: number, y: number, width: number) => ({ text, x, y, width, size: 10 });
   const column = (name: string, x: number, top: number) =>
@@ -227,6 +245,20 @@ test.each([
   const pages = printed(texts, { gap: 6 }).map((page, index) => {
     const line = { text: lineOf(index + 1), x: 250, y, width: 100, size: 12 };
     return { ...page, pieces: [...page.pieces, line] };
+  });
+  expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual(texts);
+});
+
+test("the name of a section goes with the number of the page beside it, on either side of a book", () => {
+  const texts = many(24, prose);
+  const pages = printed(texts, { indent: 24, right: 130 }).map((page, index) => {
+    const inner = index % 2 ? 40 : 0;
+    const at = (text: string, x: number) => ({ text, x, y: 40, width: 60, size: 12 });
+    const header = [at(`The ${some(2, 2)}`, 72), at(String(index + 9), 400)];
+    return {
+      ...page,
+      pieces: [...header, ...page.pieces].map((piece) => ({ ...piece, x: piece.x + inner })),
+    };
   });
   expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual(texts);
 });

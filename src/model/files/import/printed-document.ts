@@ -89,6 +89,18 @@ function footnotesOf(rows: readonly PrintedRow[], words: ReadonlySet<string>): D
   return notes;
 }
 
+/** How much further in than on the first page the text begins on every other one, as in a book. */
+function shiftOfSides(pages: readonly (readonly PrintedRow[])[]): number {
+  const [first, second] = [0, 1].map((side) => {
+    const starts = pages.flatMap((rows, index) =>
+      index % 2 === side ? rows.map(({ cells }) => cells[0]!.x) : [],
+    );
+    const start = starts.reduce((least, x) => Math.min(least, x), Number.POSITIVE_INFINITY);
+    return starts.filter((x) => Math.abs(x - start) < 1).length > 0.4 * starts.length ? start : undefined;
+  });
+  return first === undefined || second === undefined ? 0 : second - first;
+}
+
 /**
  * Prose: headings are told by their size, paragraphs by the space above them, their indent, or a line before them that
  * had room for their first word.
@@ -101,16 +113,19 @@ export function readPrintedDocument(
   }: { readonly keepsMarkers?: boolean; readonly words?: ReadonlySet<string> } = {},
 ): ReadFile {
   const { pages, running } = withoutRunningLines(printed);
-  const regions = pages.flatMap((page) => {
-    const parts = regionsOf(page).map((region) => ({ region, printedRows: rowsOf(region) }));
+  const parted = pages.map((page) =>
+    regionsOf(page).map((region) => ({ region, printedRows: rowsOf(region) })),
+  );
+  const shift = shiftOfSides(parted.map((parts) => parts.flatMap(({ printedRows }) => printedRows)));
+  const regions = parted.flatMap((parts, number) => {
     const marks = marksBehindWords(parts.flatMap(({ printedRows }) => textsOf(printedRows)));
-    return parts.map((part) => ({ ...part, marks }));
+    return parts.map((part) => ({ ...part, marks, shift: number % 2 === 1 ? shift : 0 }));
   });
   const size = commonest(regions.flatMap(({ printedRows }) => printedRows.map((row) => row.size))) || 12;
-  const rows = regions.flatMap(({ region, printedRows, marks }) => {
+  const rows = regions.flatMap(({ region, printedRows, marks, shift: outer }) => {
     const notesStart = footnotesStart(printedRows, size, marks);
     return printedRows.slice(0, notesStart).map((row, index, all) => {
-      const [left, right] = [row.cells[0]!.x, row.cells.at(-1)!.right];
+      const [left, right] = [row.cells[0]!.x - outer, row.cells.at(-1)!.right - outer];
       const next = all[index + 1];
       return {
         ...row,
@@ -128,6 +143,7 @@ export function readPrintedDocument(
   const steps = rows.map((row) => row.step);
   const stepsInside = steps.filter((step, index) => step > 0 && !hadRoom[index]);
   const step = Math.min(2.4 * size, commonest(stepsInside) ?? commonest(steps.filter(Boolean)) ?? size);
+  const textStart = commonest(rows.map(({ start }) => start)) ?? 0;
   const drafts: Draft[] = [];
   // They wait for the end of the paragraph that goes on overleaf.
   const notes: Draft[] = [];
@@ -135,10 +151,17 @@ export function readPrintedDocument(
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
     const kind = kindOf(text, row.size / size);
     const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
-    const isIndented =
-      last?.kind === ":general" && row.start > (above?.start ?? 0) + 0.9 * size && endsSentence(last.t);
+    const further = row.start - (above?.start ?? 0);
+    // Below an item of a list a paragraph begins where the text does.
+    const isBelowList =
+      last !== undefined &&
+      listKinds.has(last.kind) &&
+      further < -0.5 * size &&
+      Math.abs(row.start - textStart) < 0.5 * size;
+    const isSetOff =
+      (isBelowList || (last?.kind === ":general" && further > 0.9 * size)) && endsSentence(last?.t ?? "");
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
-    if (last && isClose && isAlike && !isIndented && !hadRoom[index])
+    if (last && isClose && isAlike && !isSetOff && !hadRoom[index])
       last.t = withNextLine(last.t, text, words);
     else {
       const t = listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text;

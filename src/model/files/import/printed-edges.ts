@@ -1,5 +1,5 @@
 // Which lines of printed prose were broken because they were full. A PDF only knows where they end.
-import { firstWord, type PrintedRow, rowText } from "./printed-rows";
+import { endsSentence, firstWord, type PrintedRow, rowText } from "./printed-rows";
 
 export type PrintedLine = PrintedRow & {
   /** Measured from the side where reading begins. */
@@ -59,6 +59,8 @@ export function linesWithRoomAbove(
   const body = lines.filter((line) => Math.abs(line.size - size) < 1);
   const columnEnds = body.flatMap((line) => (line.isColumn ? [line.end] : [])).sort((a, b) => b - a);
   const columnEdge = columnEnds[Math.floor(SHARE_OF_WIDER * columnEnds.length)] ?? 0;
+  const isRagged =
+    columnEnds.filter((end) => Math.abs(end - columnEdge) < 1).length < 0.3 * columnEnds.length;
 
   const prose = new Set(body.filter((line) => !line.isColumn));
   const margin = body.reduce((least, { start }) => Math.min(least, start), WIDEST_MARGIN);
@@ -82,6 +84,10 @@ export function linesWithRoomAbove(
     const above = lines[index - 1];
     if (above?.isColumn !== line.isColumn || HYPHEN_AT_END.test(rowText(above).slice(-2))) return false;
     const own = edges.get(placeOf(above)) ?? edges.get(placeOf(line)) ?? edge;
-    return above.end + widthOfFirstWord(line) + 0.6 * size < (line.isColumn ? columnEdge : own);
+    const needed = above.end + widthOfFirstWord(line) + 0.6 * size;
+    if (!line.isColumn) return needed < own;
+    // Ragged lines may end before a word that would fit.
+    const goesOn = isRagged && /^\p{Ll}/u.test(rowText(line)) && !endsSentence(rowText(above));
+    return needed < columnEdge - (goesOn ? 4 * size : 0);
   });
 }

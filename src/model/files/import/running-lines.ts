@@ -33,7 +33,13 @@ type Edge = {
   readonly mayCount: boolean;
 };
 
-function edgeOf({ cells, y, size }: PrintedRow, height: number, number: number, mayCount: boolean): Edge {
+/** `isApart` tells a line that has more room to the text than the text's own lines have. */
+function edgeOf(
+  { cells, y, size }: PrintedRow,
+  height: number,
+  number: number,
+  { mayCount, isApart }: { readonly mayCount: boolean; readonly isApart: boolean },
+): Edge {
   const text = rowText({ cells: cells.filter((cell) => cells.length === 1 || !isPageNumber(cell.text)) });
   const isOutside = y < MARGIN || y > height - MARGIN + 12;
   const constant = text.replace(isOutside ? /\d+/g : PARTED_NUMBER, "");
@@ -42,17 +48,28 @@ function edgeOf({ cells, y, size }: PrintedRow, height: number, number: number, 
     ({ 0: digits, index }) =>
       `${text.slice(0, index)}#${Number(digits) - number}#${text.slice(index + digits.length)}`,
   );
-  return { y, size, text, keys: [constant, ...counted].map((line) => `${Math.round(y)} ${line}`), mayCount };
+  // Beside the page's number, or what else returns, may stand the name of a section.
+  const ends = isApart && cells.length > 1 ? [cells[0]!, cells.at(-1)!] : [];
+  const beside = ends.map(({ text: end }) => `| ${/^\d+$/.test(end) ? Number(end) - number : end}`);
+  return {
+    y,
+    size,
+    text,
+    keys: [constant, ...counted, ...beside].map((line) => `${Math.round(y)} ${line}`),
+    mayCount,
+  };
 }
 
 function edgesOf(page: PrintedPage, number: number): readonly (readonly Edge[])[] {
   const rows = rowsOf(page);
   const size = commonest(rows.map((row) => row.size)) ?? 0;
+  const step = commonest(rows.slice(1).map((row, index) => row.y - rows[index]!.y)) ?? 0;
   const edges = (some: readonly PrintedRow[], isFoot: boolean) =>
-    some.map((row) => {
+    some.map((row, index) => {
       // "Chapter 3" above a few lines is a heading, and so is a larger one.
       const isNoHeading = isFoot || (rows.length > LINES_OF_FULL_PAGE && row.size < 1.05 * size);
-      return edgeOf(row, page.height, number, isNoHeading);
+      const isApart = index === 0 && Math.abs((some[1]?.y ?? row.y) - row.y) > 1.6 * step;
+      return edgeOf(row, page.height, number, { mayCount: isNoHeading, isApart });
     });
   return [edges(rows.slice(0, MOST_LINES), false), edges(rows.slice(1).slice(-MOST_LINES).reverse(), true)];
 }
