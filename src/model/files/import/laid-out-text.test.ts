@@ -40,6 +40,10 @@ const rest = "               falls shut.\n";
 
 test.each([
   ["with numbers alone", `${text}\n\n\n                                       3.\n\n${rest}`],
+  [
+    "with numbers alone, right below its title page",
+    `${text.replace(/\n{5}(?= +FADE IN)/, "\n\n")}\n\n\n                                       3.\n\n${rest}`,
+  ],
   ["with form feeds", `${text.replaceAll("\n\n\n\n", "\f")}\f                      3.\n\n${rest}`],
   [
     "set in otherwise",

@@ -3,6 +3,7 @@
 import { hasScenePrefix } from "../markdown-reader";
 import { isInCapitals } from "../screenplay-lines";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
+import { creditOf } from "./title-lines";
 
 /** In points. */
 const CHAR = 7.2;
@@ -66,9 +67,13 @@ function sheetsOf(text: string): (readonly string[])[] {
   if (text.trim().includes("\f")) return sheets;
   const lines = sheets.flat();
   const opening = lines.findIndex((line) => isHeading(line) || /^\s*FADE IN/i.test(line));
-  const start = lines.findLastIndex(
-    (_, k) => k < opening && lines.slice(k - 3, k).every((line) => !line.trim()),
+  // A title page may have such gaps itself, but none parts a writer from "Written by".
+  const credit = lines.slice(0, Math.max(0, opening)).findLastIndex((line) => creditOf(line.trim()));
+  const writer = credit < 0 ? -1 : lines.findIndex((line, k) => k > credit && line.trim());
+  const gap = lines.findLastIndex(
+    (_, k) => k > writer && k < opening && lines.slice(k - 3, k).every((line) => !line.trim()),
   );
+  const start = gap < 0 && credit >= 0 ? opening : gap;
   const parted: string[][] = [[]];
   let last = 0;
   for (const [index, line] of lines.entries()) {

@@ -14,7 +14,7 @@ const CREDIT = /^((?:[\p{L}&,]+ ){0,3}(?:by|von|par|por)):?(?:\s+(.+))?$/iu;
 /** Other words before "by" may be those of a title, such as "Stand By". */
 const SURE_CREDIT = /^(?:(?:written|screenplay|teleplay|created) )?by$/i;
 
-function creditOf(text: string): readonly [credit: string, names: string] | undefined {
+export function creditOf(text: string): readonly [credit: string, names: string] | undefined {
   const [, credit, names = ""] = CREDIT.exec(text) ?? [];
   const isAbout = names !== "" && !SURE_CREDIT.test(credit ?? "");
   return credit === undefined || isAbout ? undefined : [credit, names];
