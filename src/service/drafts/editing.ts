@@ -3,6 +3,7 @@ import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash, hashInSteps } from "@model/operations/document-hash";
 import { isTyping } from "@model/operations/squash";
+import { isDelete } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
@@ -267,9 +268,14 @@ const PASSAGE_LETTERS = 1000;
 
 function removesPassage(operations: Operations): boolean {
   let letters = 0;
-  for (const [kind, params] of operations)
+  for (const [kind, params] of operations) {
     if (kind === ":remove-paragraphs-after")
       for (const { content } of params.paragraphs) letters += content?.t.length ?? 0;
+    // A word that is replaced in many places isn't one.
+    if (kind === ":change-content")
+      for (const edit of params.change)
+        if (isDelete(edit) && edit.d.length >= PASSAGE_LETTERS) letters += edit.d.length;
+  }
   return letters >= PASSAGE_LETTERS;
 }
 

@@ -78,7 +78,7 @@ serveAction(":scripts/update", (request, params, { script }) => {
   if (!isSoundInfo(joined.info)) throw new Refusal(400);
   refuseGrowth(script.info, joined.info, "What is set for a script");
   if (joined === changed) save(request, changed);
-  // The window that has asked lacks the others' words, and hears of them as all do.
+  // The window that has asked lacks the others' words, and hears of them as all do. Together they may be too long.
   else askedBy(undefined, () => save(request, { ...joined, ...textFieldsOf(joined) }));
   return {};
 });

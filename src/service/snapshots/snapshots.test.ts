@@ -1,8 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, mainOrder } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { testModel } from "@service/ai/test-model";
@@ -117,19 +116,23 @@ test("a reset keeps the text that it replaces as a snapshot", async () => {
   expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
 });
 
-test("the history keeps the text as it was before a passage went", async () => {
+test.each<readonly [string, (paragraph: Paragraph) => DocumentOperation]>([
+  [
+    "with its paragraphs",
+    (paragraph) => [":remove-paragraphs-after", { path: mainOrder, paragraphs: [paragraph] }],
+  ],
+  [
+    "out of one",
+    ({ id, content }) => [":change-content", { "paragraph-id": id, change: [{ p: 0, d: content!.t }] }],
+  ],
+])("the history keeps the text as it was before a passage went %s", async (_, removal) => {
   const { topic, second, write, head, listed } = await sharedDraft();
-  const remove = async () => {
-    const { document, "change-id": base } = await head();
-    const paragraphs = [lookup(document.paragraphs, second as ParagraphId)!];
-    const op: DocumentOperation = [":remove-paragraphs-after", { path: mainOrder, paragraphs }];
-    ada.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base, opss: [[op]] });
-    await ada.next(":backend/ack");
-    return base;
-  };
   await write(ada, second, 0, "Rain. ".repeat(200));
-  const before = await remove();
-  expect((await listed()).map((each) => each["change-id"])).toContain(before);
+  const { document, "change-id": base } = await head();
+  const op = removal(lookup(document.paragraphs, second)!);
+  ada.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base, opss: [[op]] });
+  await ada.next(":backend/ack");
+  expect((await listed()).map((each) => each["change-id"])).toContain(base);
 });
 
 test("who loses a long draft while it is being reset doesn't reset it", async () => {
