@@ -91,14 +91,17 @@ describe.each([
     await expect.poll(texts, saving).toEqual(["52a", "b3", "c14"]);
   });
 
-  test("whoever leaves the text with Escape and types on is back in it", async () => {
+  test("whoever leaves the text with Escape and types on is back in it, unless they have pressed elsewhere", async () => {
     const { page, texts } = await open("a", "b");
     await press(page, "Control+Alt+h");
     await page.locator(".paragraph-panel").waitFor(patient);
-    await press(page, "Escape");
-    await page.locator(".paragraph-panel").waitFor({ ...patient, state: "detached" });
-    await press(page, "Escape", "Space", "1", "Escape", "Enter", "2");
+    await press(page, "Escape", "Escape", "Space", "1", "Escape", "Enter", "2", "Escape");
+    // The keys may have waited for the late code.
     await expect.poll(texts, saving).toEqual(["a 1", "2", "b"]);
+    await page.locator(".paragraph-text:focus").waitFor({ ...patient, state: "detached" });
+    await page.getByRole("heading", { name: "Contents", exact: true }).click();
+    await press(page, "Escape", "3", "ArrowDown", "End", "4");
+    await expect.poll(texts, saving).toEqual(["a 1", "2", "b4"]);
   });
 
   test("Escape and Tab lead to the tools, which have what was selected, and through the window back to the text", async () => {

@@ -48,10 +48,12 @@ function goOnInText(window: Window, pressed: KeyboardEvent): void {
   const { document } = window;
   const { key, metaKey, ctrlKey, altKey } = pressed;
   const isTyped = ([...key].length === 1 || key === "Enter") && !metaKey && ctrlKey === altKey;
-  if (!hasEscaped || !pressed.isTrusted || !isTyped) return;
-  if (pressed.target !== document.body || isCovered(window)) return;
+  if (!hasEscaped || !isTyped || pressed.target !== document.body || isCovered(window)) return;
+  // The copy comes by here as well while the caret's line is still to be drawn.
+  hasEscaped = false;
   enterText();
   if (!document.activeElement?.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
+  hasEscaped = true;
 }
 
 listenOnPage((system) => {
