@@ -34,6 +34,9 @@ export function LocalBackupsPanel() {
   const backups = useQuery(":desk/backups");
   const address = serviceFacts(useQuery(":extra-data"))["support-email"];
   if (!isDesktop) return null;
+  const rows = [...entries(backups)].flatMap(([id, names]) =>
+    id === ":path" ? [] : [<DraftRow key={id} id={id} count={names.length} />],
+  );
   return (
     <>
       <SettingsHeading label={text("backup/local", "Local Backups Recovery")} />
@@ -44,8 +47,9 @@ export function LocalBackupsPanel() {
           {text("backup/before-upload", " before uploading your backups")}
         </InfoBubble>
       )}
-      {[...entries(backups)].map(
-        ([id, names]) => id !== ":path" && <DraftRow key={id} id={id} count={names.length} />,
+      {rows}
+      {rows.length === 0 && (
+        <span className="f7 muted">{text("backup/none-yet", "No backups on this computer yet")}</span>
       )}
     </>
   );
