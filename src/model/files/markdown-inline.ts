@@ -178,7 +178,7 @@ const escapedInScreenplay = (text: string): string =>
 const escapedInDocument = (text: string): string => escaped(text, /\\(?=[!-/:-@[-`{-~])/g, SIGNS_IN_DOCUMENT);
 
 /** An address may hold what would end it here. */
-const linkAddress = (link: string): string =>
+export const linkAddress = (link: string): string =>
   link.replace(/[()\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, "0")}`);
 
 const SIGN = String.raw`(?:\\[!-/:-@[-\x60{-~]|\\(?![!-/:-@[-\x60{-~])|(?!\\)[\p{P}\p{S}\s])`;

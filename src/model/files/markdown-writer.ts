@@ -34,7 +34,7 @@ import {
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
-import { FOOTNOTE_MARKER, richTextToMarkdown, writtenDescription } from "./markdown-inline";
+import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
 import { isParenthetical, isPlainAction, isPlainCapitals, isPlainTransition } from "./screenplay-lines";
 
@@ -84,6 +84,12 @@ const withoutPrefix = (inline: string): string =>
     .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=[^\]]*\]:|[ xX]?\](?: |$)))/, "$1\\$2")
     .replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
 
+/** Of one that could never be had, where it was to come from. */
+const pictureAddress = (
+  options: MarkdownOptions,
+  { "image-id": id, "source-url": source }: Paragraph,
+): string => (!id && source ? linkAddress(source) : `${options["image-folder"] ?? ""}/${id ?? ""}`);
+
 function documentPiece(
   options: MarkdownOptions,
   paragraph: Paragraph,
@@ -120,7 +126,7 @@ function documentPiece(
     case ":quote":
       return `${start}> ${text}${end}`;
     case ":image":
-      return `\n![${writtenDescription(paragraph.content?.t ?? "")}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
+      return `\n![${writtenDescription(paragraph.content?.t ?? "")}](${pictureAddress(options, paragraph)})`;
     case ":footnote":
       return referencesText(options, [paragraph]) || `[^${number}]: ${inline}`;
     case ":citation":

@@ -6,6 +6,7 @@ import { childOrder, orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fileWords } from "@model/files/export-form";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { field, signedUp, type TestClient, testService } from "@service/test-client";
 import { zipSync } from "fflate";
@@ -210,6 +211,17 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       expect(orderParagraphs(again).at(-1)?.["image-id"]).toBeTruthy();
     }
   });
+
+  test.each(["old lamp.png", `data:image/webp;base64,${Buffer.from("RIFF").toString("base64")}`])(
+    "a picture that can't be had keeps its place and where it was to come from: %s",
+    async (source) => {
+      const { document } = await imported(running.ann, "a.md", `One.\n\n![A lamp](<${source}>)\n\nTwo.`);
+      const paragraphs = orderParagraphs({ document });
+      expect(shown(paragraphs).slice(1)).toEqual(["general: One.", "image: A lamp", "general: Two."]);
+      const address = source.replace(" ", "%20");
+      expect(documentToMarkdown({ document }, paragraphs)).toContain(`![A lamp](${address})`);
+    },
+  );
 
   test("the PDF of a document holds its footnotes, in the writer's language", async () => {
     const { draft } = await imported(running.ann, "notes.md", markdown);

@@ -15,7 +15,10 @@ type Unkept = ReadParagraph & { readonly "__image-src": string };
 export const isUnkept = (paragraph: ReadParagraph): paragraph is Unkept =>
   typeof paragraph["__image-src"] === "string";
 
-/** One that can't be had leaves its address for another try, or else its description. */
+/** What leads to a picture; one that stands in the text itself would make that long. */
+const LONGEST_SOURCE = 2000;
+
+/** One that can't be had keeps its place, where its writer can try again or choose another. */
 export async function withKeptPicture(
   service: Service,
   accountId: string,
@@ -23,19 +26,17 @@ export async function withKeptPicture(
   deadline: number,
   embedded?: ReadFile["pictures"],
 ): Promise<Paragraph> {
-  const isWeb = /^https?:\/\//i.test(source);
   const keep = async () => {
     const data = /^data:[^,]*;base64,(.*)$/s.exec(source)?.[1];
     const content = data ? Buffer.from(data, "base64") : embedded?.get(source);
     if (content) return keepImage(service, accountId, { name: "", content: Buffer.from(content) });
-    const isAllowed = isWeb && Date.now() < deadline && mayFetch(accountId);
+    const isAllowed = /^https?:\/\//i.test(source) && Date.now() < deadline && mayFetch(accountId);
     return isAllowed ? keepRemoteImage(service, accountId, source, deadline) : undefined;
   };
   const kept = await keep().catch(() => undefined);
   const pixels = kept?.size.every((side) => side > 0 && side <= 100_000) ? kept.size : FRAME;
   const sized = { ...picture, "dims-px": pixels, "dims-printed": imagePrintSize(pixels) };
-  if (kept) return { ...sized, "image-id": kept.id };
-  return isWeb
-    ? { ...sized, "source-url": source }
-    : { ...picture, kind: service.settings.flavour === "plumetta" ? ":general" : ":action" };
+  return kept
+    ? { ...sized, "image-id": kept.id }
+    : { ...sized, "source-url": source.slice(0, LONGEST_SOURCE) };
 }

@@ -201,7 +201,7 @@ async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promi
   const pictures: ReadParagraph[] = [];
   for (const image of findAll(node.children, "image")) {
     const picture = newParagraph(":image", { content: { t: image.altText ?? "" } });
-    // One that is only linked can't be read, and is left to its description.
+    // One that is only linked can't be read.
     const content = await image.readAsBuffer?.().catch(() => undefined);
     if (content) files.set(picture.id, content);
     pictures.push({ ...picture, "__image-src": picture.id });
