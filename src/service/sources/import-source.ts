@@ -54,14 +54,14 @@ const PICTURES_MS = 45_000;
 async function picturesOf({ service, accountId }: Author, pieces: SourceText["pieces"]) {
   const pictures = new Map<SourcePiece, Paragraph>();
   const deadline = Date.now() + PICTURES_MS;
-  const waiting = pieces.filter(({ picture }) => picture);
-  const tooMany = new Set(waiting.slice(MOST_PICTURES));
+  const waiting = pieces.filter(({ picture }) => picture).entries();
   const work = async () => {
-    for (let piece = waiting.shift(); piece; piece = waiting.shift()) {
+    for (const [index, piece] of waiting) {
       const image = newParagraph(":image", { content: { t: piece.text } });
       const unkept = { ...image, "__image-src": piece.picture! };
-      const kept = await withKeptPicture(service, accountId, unkept, tooMany.has(piece) ? 0 : deadline);
-      pictures.set(piece, kept);
+      // Nobody fetches those for which it is too late.
+      const until = index < MOST_PICTURES ? deadline : 0;
+      pictures.set(piece, await withKeptPicture(service, accountId, unkept, until));
     }
   };
   await Promise.all(Array.from({ length: PICTURES_AT_ONCE }, work));
