@@ -248,9 +248,13 @@ test("paragraphs are joined with their translations, and undo parts them again",
   const at = editor("action:ab|action:^cd", { fields: [french("AB"), french("CD")] });
   const translations = (state: State) =>
     orderParagraphs(state).map((paragraph) => fieldValue(paragraph, [":translations", "fr"]).t);
+  // A co-writer in the middle of one goes along with it, and doesn't part it.
+  const cursor = { "paragraph-id": id(1), field: [":translations", "fr"] as const, offset: 1 };
+  at.run(event(":collab/cursor", { account: "ada", cursor }));
   at.run(join(":up")(at));
   expect(translations(at.system.state)).toEqual(["ABCD"]);
   const done = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  expect(done.filter(([, params]) => "other-id" in params)).toHaveLength(2);
   expect(translations(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual(["AB", "CD"]);
 });
 

@@ -214,8 +214,12 @@ export const deeds: readonly Deed[] = [
     concerns: ({ behind }) => behind.includes(" "),
     act: async (hands, { field, order, behind }) => {
       const { 0: word = "", index = 0 } = /\S+/.exec(behind) ?? {};
-      const offset = (await hands.textOf(field)).length - behind.length + index;
-      await hands.select({ order, ...field }, offset, word.length);
+      const selected = () => hands.page.evaluate(() => getSelection()?.toString());
+      // Letters may come while it is looked for.
+      for (let turn = 0; turn < 20 && (await selected()) !== word; turn++) {
+        const offset = (await hands.textOf(field)).length - behind.length + index;
+        await hands.select({ order, ...field }, offset, word.length);
+      }
       await hands.press("Delete");
       await undo(hands);
     },

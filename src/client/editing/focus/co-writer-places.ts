@@ -168,7 +168,8 @@ followEvents(({ state, event: handled }, effects) => {
   if (!cursors || isReplay(handled) || !effects["document-ops"]) return effects;
   const operations = effects["document-ops"].flatMap((operation): readonly DocumentOperation[] => {
     const [kind, params] = operation;
-    if (kind !== ":change-content" || params["remote?"]) return [operation];
+    // A text that goes to another paragraph goes as one, with who writes in it.
+    if (kind !== ":change-content" || params["remote?"] || params["other-id"]) return [operation];
     for (const { field, caret } of values(lookup(cursors, params["paragraph-id"]))) {
       const isThere = caret !== undefined && isSameField(field, params.field);
       const parts = isThere && besideCaret(params, caret);
