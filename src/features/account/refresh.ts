@@ -58,7 +58,11 @@ handle(":account/refreshed", ({ state }, { before, unsaved, then, reply }) => {
   );
   // A confirmation or a login that came meanwhile is newer than this answer.
   if (!isSame) return { dispatch: [event(":desk/refresh-current-account", then ? { then } : {})] };
-  const known = unsaved.reduce((settings, { p, v }) => setIn(settings, p, v), getIn(received, [":settings"]));
+  // Those that the last page has left are saved only after this was asked, and stood in the account already.
+  const known = [...unsaved, ...(state["unsaved-settings"] ?? [])].reduce(
+    (settings, { p, v }) => setIn(settings, p, v ?? null),
+    getIn(received, [":settings"]),
+  );
   const settings = withChanges(known, before.settings, now.settings);
   const account = putAny(received, ":settings", settings);
   return {

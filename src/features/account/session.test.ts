@@ -159,6 +159,16 @@ test("settings reach the service in their order, also after a failure", () => {
   ]);
 });
 
+test("a setting that the last page couldn't save stays when the account is fetched at the start", () => {
+  const stored = { ...ann, settings: { view: { "display-mode": "night" } } } as Account;
+  const page = client({ ...signedIn, "current-account": stored });
+  page.dispatch(event(":desk/refresh-current-account"));
+  page.dispatch(event(":settings/set", { p: [":view", ":display-mode"], v: "night" }));
+  const [fetched] = page.requests("/data").filter(({ params }) => getIn(params, [":query"]));
+  page.answer(fetched?.then, dict([[[":current-account"], { ...ann, settings: {} }]]));
+  expect(page.state["current-account"]?.settings).toEqual({ view: { "display-mode": "night" } });
+});
+
 test("a fetched account brings what is new, and undoes nothing that changed meanwhile", () => {
   const settings = { locale: ":en", view: { "page-zoom": 1, sound: 1 } };
   const page = client({ ...signedIn, "current-account": { ...ann, settings } as Account });
