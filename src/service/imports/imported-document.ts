@@ -24,7 +24,7 @@ import { normaliseRichText, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { hasSoundSettings, isServiceField, isSoundParagraph } from "@model/document/sound-document";
-import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import { comparableTitle, type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { withPaddedNumbers } from "@model/files/import/scene-numbers";
 import type { FlavourId } from "@model/product/build";
 import { firstDocument } from "@service/drafts/first-document";
@@ -106,8 +106,13 @@ function proseOf({ paragraphs, fields, info, ...file }: ReadFile, title: string)
     ...lines.map((t) => newParagraph(":general", { content: { t } })),
     ...paragraphs.flatMap((each) => asProse(isCustom(each) ? { ...each, kind: ":action" } : each)),
   ];
-  const [first, ...rest] =
-    all[0]?.kind === ":title" ? all : [newParagraph(":title", { content: { t: title } }), ...all];
+  const [top] = all;
+  const isTitled =
+    top?.kind === ":title" ||
+    (top?.kind === ":heading-1" && comparableTitle(top.content?.t ?? "") === comparableTitle(title));
+  const [first, ...rest] = isTitled
+    ? [{ ...top, kind: ":title" as const }, ...all.slice(1)]
+    : [newParagraph(":title", { content: { t: title } }), ...all];
   const body = rest.map(
     (each): Paragraph => (each.kind === ":title" ? { ...each, kind: ":heading-1" } : each),
   );

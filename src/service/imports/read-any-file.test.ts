@@ -64,3 +64,19 @@ test("an omitted scene keeps its own kinds, and the notes on it", async () => {
   expect(lookup(file["custom-elements"], song!.kind)?.label).toBe("Song");
   expect(unprinted).toContain("Too long?");
 });
+
+test("a file named after its first heading has its title once", () => {
+  const paragraphs = [
+    line(":heading-1", "Low Water"),
+    line(":general", "Boats."),
+    line(":heading-1", "Night"),
+  ];
+  const read = (title: string) =>
+    shown(
+      orderParagraphs({
+        document: importedDocument({ paragraphs }, { flavour: "plumetta", accountId: "ann", title }),
+      }),
+    );
+  expect(read("low_water")).toEqual(["title: Low Water", "general: Boats.", "heading-1: Night"]);
+  expect(read("Draft 3").slice(0, 2)).toEqual(["title: Draft 3", "heading-1: Low Water"]);
+});

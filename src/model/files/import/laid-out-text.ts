@@ -73,7 +73,9 @@ function sheetsOf(text: string): (readonly string[])[] {
   const gap = lines.findLastIndex(
     (_, k) => k > writer && k < opening && lines.slice(k - 3, k).every((line) => !line.trim()),
   );
-  const start = gap < 0 && credit >= 0 ? opening : gap;
+  // On one page a heading has an empty line above it.
+  const isOnTop = credit >= 0 && (gap < 0 || lines[opening - 1]!.trim() !== "");
+  const start = isOnTop ? opening : gap;
   const parted: string[][] = [[]];
   let last = 0;
   for (const [index, line] of lines.entries()) {

@@ -263,6 +263,25 @@ test("the name of a section goes with the number of the page beside it, on eithe
   expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual(texts);
 });
 
+test("what stands below a note in the size of the text is no part of it", () => {
+  const lines = [
+    "The tide turns.¹",
+    "¹Twice a day, but for the",
+    "days after a storm.",
+    "The boats lift one",
+    "by one.",
+  ];
+  const pieces = lines.map((text, k) => ({
+    text,
+    x: 72,
+    y: 100 + 14 * k + (k > 2 ? 8 : 0),
+    width: 440,
+    size: 12,
+  }));
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  expect(paragraphs.at(-1)!.content?.t).toBe("The boats lift one by one.");
+});
+
 test("footnotes follow the paragraph that goes on overleaf, and their numbers part no lines", () => {
   const line = (text: string, y: number, size = 12, x = 72) => ({ text, x, y, width: 440, size });
   const small = (text: string, x: number, y: number) => ({ text, x, y, width: 4, size: 6 });

@@ -65,15 +65,25 @@ const textsOf = (rows: readonly PrintedRow[]): readonly string[] => rows.map(row
 const marksBehindWords = (texts: readonly string[]): ReadonlySet<string> =>
   new Set(texts.flatMap((text) => text.match(/(?<=[^\s*†‡§¶¹²³⁰⁴-⁹])(?:[¹²³⁰⁴-⁹]+|[*†‡§¶]+)/g) ?? []));
 
-/** Where the footnotes begin below the text of a page or a column: with a mark that leads there. A table has its own. */
+const stepsOf = (rows: readonly PrintedRow[]): readonly number[] =>
+  rows.slice(1).map((row, index) => row.y - rows[index]!.y);
+
+/**
+ * Where the footnotes begin below the text of a page or a column: with a mark that leads there. A table has its own.
+ * Those in the size of the text have no other paragraph below them.
+ */
 function footnotesStart(rows: readonly PrintedRow[], size: number, marks: ReadonlySet<string>): number {
-  const start = textsOf(rows).findIndex((text, index) => {
+  const [texts, steps] = [textsOf(rows), stepsOf(rows)];
+  const leading = commonest(steps) ?? size;
+  const endsNotes = (row: PrintedRow, index: number) =>
+    row.size > 0.95 * size && !NOTE_MARK.test(texts[index]!) && steps[index - 1]! > 1.25 * leading;
+  const start = texts.findIndex((text, index) => {
     const [mark = ""] = NOTE_MARK.exec(text) ?? [];
     const own = rows[index]!.size;
     return (
       marks.has(mark) &&
       (own < 0.95 * size || /\d/.test(mark.normalize("NFKC"))) &&
-      rows.slice(index).every((row) => row.size < own + 0.5)
+      rows.every((row, k) => k < index || (row.size < own + 0.5 && !(k > index && endsNotes(row, k))))
     );
   });
   return start > 0 ? start : rows.length;

@@ -214,6 +214,8 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
       last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, left);
+    // Nor the one below a heading.
+    const isUnderHeading = last?.kind === ":scene" && isInCapitals(last.text) && !isInCapitals(text);
     const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
@@ -233,6 +235,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
       addSpoken(drafts, text, x);
     else if (
       isBelow &&
+      !isUnderHeading &&
       !line.number &&
       !isHeading(text) &&
       (line.gap === 0 || (isCarried && last.kind === ":action"))
