@@ -2,18 +2,28 @@ import { expect, test } from "vitest";
 import { publicationOf, titleOf } from "./publication";
 import { authorsOf } from "./source-text";
 
-/** "#" begins a line of the title. */
+/** "#" begins a line of the title, and "_" parts what stands side by side. */
 const page = (lines: string) => ({
   width: 600,
   height: 800,
-  pieces: lines.split("|").map((line, index) => {
+  pieces: lines.split("|").flatMap((line, index) => {
     const size = line.startsWith("#") ? 18 : 10;
-    return { text: line.replace("#", ""), x: 72, y: 60 + 24 * index, width: 6 * line.length, size };
+    return line
+      .replace("#", "")
+      .split("_")
+      .map((text, column) => ({
+        text,
+        x: 72 + 200 * column,
+        y: 60 + 24 * index,
+        width: 6 * text.length,
+        size,
+      }));
   }),
 });
 
 test.each([
   ["#Street trees and summer heat|Maria Jones, Tom Lee, 2019|Trees cool.", "Jones Lee 2019"],
+  ["#Summer heat|Maria Jones_Tom Lee|University of Bern_City of Basel|May 2019", "Jones Lee 2019"],
   ["#Summer heat|By Maria van der Berg|Published 3 May 2018 by the city", "Berg 2018"],
   [
     "Tree Studies 12 (2017) 44-61|#Summer heat|M. Jones1,* & T.-K. Lee2|1 University of Bern",

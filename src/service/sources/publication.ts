@@ -1,6 +1,12 @@
 // Who wrote a printed paper and when it was published, as its first pages say it. The file itself knows better only
 // when it was made, which is no year to cite.
-import { commonest, type PrintedPage, rowsOf, rowText } from "@model/files/import/printed-rows";
+import {
+  commonest,
+  type PrintedPage,
+  type PrintedRow,
+  rowsOf,
+  rowText,
+} from "@model/files/import/printed-rows";
 import { authorsOf, isInstitution, issuedOf } from "./source-text";
 
 type Line = { readonly text: string; readonly size: number };
@@ -94,9 +100,12 @@ export function titleOf(pages: readonly PrintedPage[], given: string): string {
 
 /** `subject` is what publishers write into a file: the journal, its volume and the year. */
 export function publicationOf(pages: readonly PrintedPage[], subject = "") {
-  const [first = [], ...more] = pages
-    .slice(0, 4)
-    .map((page) => rowsOf(page).map((row): Line => ({ text: rowText(row).trim(), size: row.size })));
+  // Authors may stand side by side.
+  const lineOf = ({ cells, size }: PrintedRow): Line => ({
+    text: cells.map(({ text }) => text.trim()).join("; "),
+    size,
+  });
+  const [first = [], ...more] = pages.slice(0, 4).map((page) => rowsOf(page).map(lineOf));
   const byline = bylineOf(first.slice(0, FIRST_LINES));
   const found = (pattern: RegExp, lines: readonly string[]) => {
     const [, ...years] = lines.map((line) => pattern.exec(line)).find(Boolean) ?? [];
