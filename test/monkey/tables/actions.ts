@@ -1,9 +1,13 @@
 // What creates or sends something. Whoever adds such an action adds a row.
+import { once } from "node:events";
 import { existsSync, readdirSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { entriesOf, isMap, values } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { riverPdf } from "@service/sources/test-pdf";
-import { mailsTo } from "@service/test-client";
+import { mailsTo, thenOf } from "@service/test-client";
 import type { Locator, Page } from "playwright-core";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { button, choose, drop, writable } from "../../gestures";
@@ -34,6 +38,8 @@ export type Action = {
   readonly count: (asked: Asked) => Promise<number> | number;
   /** What the window shows once it has happened, and not before. */
   readonly shown: (page: Page) => Locator;
+  /** What tells that it hasn't happened, when no notice does. */
+  readonly failed?: (page: Page) => Locator;
   /** The device keeps it until there is a line, and shows it at once. */
   readonly "kept?"?: boolean;
 };
@@ -60,6 +66,12 @@ const listed =
 const scripts = listed("script-ids");
 const projects = listed("project-ids");
 
+/** How many records of its project a query gives. */
+const ofProject =
+  (query: `:${string}`, argument: (project: string) => unknown = (project) => project) =>
+  async ({ writer, project }: Asked) =>
+    withText((await writer.client.query(query, argument(project))).body, project);
+
 const desk = () => "/desk/documents";
 const text = ({ draft }: Ids) => `/drafts/${draft}`;
 const dialog = (page: Page) => page.locator("dialog[open]");
@@ -74,6 +86,33 @@ const share = async (page: Page) => {
   await writable(page);
   await button(page, "Share").click();
 };
+
+const MERGED = "The tide turns.";
+
+/** In the settings of the script's project. */
+async function projectSettings(page: Page, tab: string): Promise<void> {
+  await page.getByRole("tab", { name: "Project" }).click();
+  await button(page, tab).click();
+}
+
+/** One that was to be filled has a sign beside its name when that has failed. */
+const note = (page: Page, title: string) => page.locator("#sidebar-notes .note-row-main", { hasText: title });
+
+const sources = async ({ writer, draft }: Asked) => {
+  const { paragraphs } = await writer.document(draft);
+  return [...values(paragraphs)].filter((each) => each["note-type"] === ":source-content").length;
+};
+
+/** The address of a page about tides. */
+async function website(): Promise<string> {
+  const page = `<title>Spring tides</title><article><h1>Spring tides</h1>${"<p>The moon pulls the sea, twice a day and a little later each time.</p>".repeat(9)}</article>`;
+  const server = createServer((_, response) =>
+    response.setHeader("content-type", "text/html").end(page),
+  ).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  server.unref();
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/tides`;
+}
 
 export const actions: readonly Action[] = [
   {
@@ -256,11 +295,98 @@ export const actions: readonly Action[] = [
       const file = { name: "river.pdf", mimeType: "application/pdf", buffer: riverPdf };
       return async () => (await chooser).setFiles(file);
     },
-    count: async ({ writer, draft }) => {
-      const { paragraphs } = await writer.document(draft);
-      return [...values(paragraphs)].filter((each) => each["note-type"] === ":source-content").length;
+    count: sources,
+    shown: (page) => note(page, "Channel Change"),
+    failed: (page) => note(page, "river"),
+  },
+  {
+    name: "a source from a link",
+    flavour: "plumetta",
+    from: text,
+    lead: async ({ page }) => {
+      await writable(page);
+      await page.getByRole("tab", { name: "Notes" }).click();
+      await button(page, "Import").click();
+      await choose(page, "Website");
+      await page.getByPlaceholder("https://").fill(await website());
+      return () => page.keyboard.press("Enter");
     },
-    shown: (page) => page.locator("#sidebar-notes .note-row-main", { hasText: "Channel Change" }),
+    count: sources,
+    shown: (page) => note(page, "Spring tides"),
+    failed: (page) => note(page, "127.0.0.1"),
+  },
+  {
+    name: "a contact",
+    from: (ids) => `${text(ids)}?settings=1`,
+    lead: async ({ page }) => {
+      await projectSettings(page, "Contacts");
+      return () => button(page, "Add new").click();
+    },
+    count: ofProject(":contacts/index"),
+    shown: (page) => button(page, "Back to contacts").or(button(page, "Untitled contact")),
+  },
+  {
+    name: "an API key",
+    from: (ids) => `${text(ids)}?settings=1`,
+    lead: async ({ page }) => {
+      await projectSettings(page, "API");
+      return () => button(page, "Enable API").click();
+    },
+    count: ofProject(":api-keys/for-project-id", (project) => ({ "project-id": project })),
+    shown: (page) => page.locator(".created-secret").or(button(page, "Untitled key")),
+  },
+  {
+    name: "a distribution",
+    flavour: "kestrane",
+    given: async (writer) => {
+      const draft = await writer.newDraft([[":scene", "INT. PIER - DAY"]]);
+      await writer.setScriptInfo(draft, [[[":distro", ":enabled?"], true]]);
+      return { draft };
+    },
+    from: text,
+    lead: async ({ page, writer }) => {
+      await writable(page);
+      await page.locator("#nav-bar-more-button").click();
+      await choose(page, "Distribute script...");
+      await button(page, "New Distribution").click();
+      await page.getByRole("combobox", { name: "Recipients" }).fill(guestOf(writer));
+      await page.getByText(`Add recipient ${guestOf(writer)}`).click();
+      return () => button(page, "Send Distribution").click();
+    },
+    count: ({ product, writer }) => mailsTo(product.dataDir, guestOf(writer)).length,
+    shown: (page) => dialog(page).getByText("1 recipient"),
+  },
+  {
+    name: "a merge",
+    given: async (writer) => {
+      const main = await writer.newDraft();
+      const copy = String(
+        thenOf(await writer.client.mutate(":drafts/fork", { "draft-id": main }))["copy-id"],
+      );
+      const [first] = (await writer.document(copy))["paragraph-order"];
+      const paragraphs = [newParagraph(":general", { content: { t: MERGED } })];
+      await writer.edit(copy, [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": first }]);
+      return { draft: copy };
+    },
+    from: text,
+    lead: async ({ page }) => {
+      await writable(page);
+      await button(page, "Merge").click();
+      await button(page, "Merge into Main").click();
+      await page.locator(".merge-confirmation").getByText("Accept").click();
+      // The question closes when the line goes, since others may write meanwhile.
+      return () =>
+        button(page, "Confirm Merge")
+          .click({ timeout: 2000 })
+          .catch(() => {});
+    },
+    count: async ({ writer, draft }) => {
+      const { "script-id": script } = await writer.client.ask([":drafts", draft]);
+      const { "master-id": main } = await writer.client.ask([":scripts", script]);
+      return (await writer.texts(String(main))).filter(([, line]) => line === MERGED).length;
+    },
+    shown: (page) => page.locator("#page-container:not(.is-read-only)").getByText(MERGED),
+    failed: (page) => button(page, "Merge into Main"),
   },
   {
     name: "a team",

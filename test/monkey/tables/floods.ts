@@ -180,7 +180,8 @@ export async function floods(product: Product, only: string): Promise<number> {
   const slow: Keyword[] = [];
   for (const [id, send] of rows) {
     const flood = async () => {
-      const first = await send();
+      // While a long payload was made, an idle line may have been closed.
+      const first = await send().catch(send);
       if (first && first.status !== 200) refused.push(id);
       await Promise.all(many(AT_ONCE, send));
       // Answered behind all messages.

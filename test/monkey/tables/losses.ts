@@ -26,6 +26,8 @@ export class Desk {
       teams: [{ id: "class", name: "Class 1", classroom: true, capacity: 100, admins }],
     };
     writeFileSync(join(product.dataDir, "deployment.json"), JSON.stringify(deployment));
+    // Websites that an action makes.
+    process.env["REACHABLE_PRIVATE_ADDRESSES"] = "127.0.0.1";
     await product.restart();
     return new Desk(product, await overFrailLine(product));
   }
@@ -132,22 +134,26 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   const isReloaded = moment.includes("reload");
   if (times === 1 && !isReloaded && !isShown) return `Done, but not shown; told: ${told}`;
   if (times === 0 && isShown) return `Not done, but shown; told: ${told}`;
-  const isAsked = told !== "" || (await page.locator("dialog[open]").count()) > 0;
+  const signs = [page.locator("dialog[open]"), ...(action.failed ? [action.failed(page)] : [])];
+  const isAsked = told !== "" || (await Promise.all(signs.map((sign) => sign.count()))).some(Boolean);
   return times === 0 && !isReloaded && !isAsked ? "Not done, and nothing told" : undefined;
 }
 
 async function lose(desk: Desk, action: Action, moment: string): Promise<string | undefined> {
   const asked = await desk.ask(action);
   const { page } = asked;
-  let found: string | undefined;
+  const picture = () => page.screenshot({ path: `.cache/monkey/${action.name}, ${moment}.png` });
   try {
-    found = await fault(desk, action, moment, asked);
+    const found = await fault(desk, action, moment, asked);
+    if (found) await picture();
+    return found;
   } catch (error) {
-    found = String(error).replaceAll("\n", " ");
+    await picture();
+    // The line or the service may still be gone, so the next case gets others.
+    throw error;
+  } finally {
+    await page.context().close();
   }
-  if (found) await page.screenshot({ path: `.cache/monkey/${action.name}, ${moment}.png` });
-  await page.context().close();
-  return found;
 }
 
 export const losses = (flavour: Flavour): readonly Case<Desk>[] =>
