@@ -249,6 +249,18 @@ test.each([
   expect(readPrintedDocument(pages).paragraphs.map(({ content }) => content?.t)).toEqual(texts);
 });
 
+test("a refrain that begins each page is text", () => {
+  const page = () => many(5, () => ["The bell rings.", `${some(3, 5)}.`]).flat();
+  const pages = many(3, page);
+  const printedPages = pages.map((lines) => ({
+    pieces: lines.map((text, k) => ({ text, x: 72, y: 72 + 28 * k, width: 6 * text.length, size: 12 })),
+    width: 612,
+    height: 792,
+  }));
+  const { paragraphs } = readPrintedDocument(printedPages);
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual(pages.flat());
+});
+
 test("the name of a section goes with the number of the page beside it, on either side of a book", () => {
   const texts = many(24, prose);
   const pages = printed(texts, { indent: 24, right: 130 }).map((page, index) => {

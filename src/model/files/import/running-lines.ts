@@ -1,5 +1,6 @@
 // What stands above or below the text on one page after the other: its number, the title, the author.
 import {
+  type Cell,
   commonest,
   isPageNumber,
   PAGE_NUMBER,
@@ -33,12 +34,12 @@ type Edge = {
   readonly mayCount: boolean;
 };
 
-/** `isApart` tells a line that has more room to the text than the text's own lines have. */
+/** Of the `ends` one may return while the rest of the line changes. */
 function edgeOf(
   { cells, y, size }: PrintedRow,
   height: number,
   number: number,
-  { mayCount, isApart }: { readonly mayCount: boolean; readonly isApart: boolean },
+  { mayCount, ends }: { readonly mayCount: boolean; readonly ends: readonly Cell[] },
 ): Edge {
   const text = rowText({ cells: cells.filter((cell) => cells.length === 1 || !isPageNumber(cell.text)) });
   const isOutside = y < MARGIN || y > height - MARGIN + 12;
@@ -48,8 +49,6 @@ function edgeOf(
     ({ 0: digits, index }) =>
       `${text.slice(0, index)}#${Number(digits) - number}#${text.slice(index + digits.length)}`,
   );
-  // Beside the page's number, or what else returns, may stand the name of a section.
-  const ends = isApart && cells.length > 1 ? [cells[0]!, cells.at(-1)!] : [];
   const beside = ends.map(({ text: end }) => `| ${/^\d+$/.test(end) ? Number(end) - number : end}`);
   return {
     y,
@@ -64,12 +63,22 @@ function edgesOf(page: PrintedPage, number: number): readonly (readonly Edge[])[
   const rows = rowsOf(page);
   const size = commonest(rows.map((row) => row.size)) ?? 0;
   const step = commonest(rows.slice(1).map((row, index) => row.y - rows[index]!.y)) ?? 0;
+  // What a table or a poem says again and again is text.
+  const inside = rows.slice(1, -1);
+  const isInside = (row: PrintedRow, text: string) =>
+    inside.some(
+      (other) => other !== row && (rowText(other) === text || other.cells.some((cell) => cell.text === text)),
+    );
   const edges = (some: readonly PrintedRow[], isFoot: boolean) =>
     some.map((row, index) => {
       // "Chapter 3" above a few lines is a heading, and so is a larger one.
-      const isNoHeading = isFoot || (rows.length > LINES_OF_FULL_PAGE && row.size < 1.05 * size);
+      const mayCount = isFoot || (rows.length > LINES_OF_FULL_PAGE && row.size < 1.05 * size);
+      // Beside the page's number, or what else returns, may stand the name of a section.
       const isApart = index === 0 && Math.abs((some[1]?.y ?? row.y) - row.y) > 1.6 * step;
-      return edgeOf(row, page.height, number, { mayCount: isNoHeading, isApart });
+      const ends = isApart && row.cells.length > 1 ? [row.cells[0]!, row.cells.at(-1)!] : [];
+      const found = ends.filter(({ text }) => !isInside(row, text));
+      const edge = edgeOf(row, page.height, number, { mayCount, ends: found });
+      return isInside(row, rowText(row)) ? { ...edge, keys: [] } : edge;
     });
   return [edges(rows.slice(0, MOST_LINES), false), edges(rows.slice(1).slice(-MOST_LINES).reverse(), true)];
 }
