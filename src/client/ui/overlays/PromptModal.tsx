@@ -223,6 +223,7 @@ type FieldProps = {
 function PromptField({ input, isFirst, onSubmit }: FieldProps) {
   const { dispatch } = useApp();
   const { caption, hint, type = "text", "value-key": setting } = input;
+  const password = input["new-password?"] ? "new-password" : "current-password";
   const focusOnce = useFocusOnce<HTMLInputElement>({ select: true });
   const id = valueElementId(setting);
   const store = (value: unknown) => {
@@ -256,7 +257,7 @@ function PromptField({ input, isFirst, onSubmit }: FieldProps) {
           type={type}
           placeholder={input.placeholder}
           defaultValue={input["default-value"] ?? undefined}
-          autoComplete={type === "password" ? "current-password" : "off"}
+          autoComplete={type === "password" ? password : "off"}
           onChange={(change) => store(change.target.value)}
           onKeyDown={onKeyDown}
         />

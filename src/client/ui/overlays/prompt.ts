@@ -16,6 +16,8 @@ export type PromptInput = {
   readonly placeholder?: string;
   /** The type of the field; "color" shows swatches. */
   readonly type?: string;
+  /** A password that is being chosen: the browser fills in none that it knows. */
+  readonly "new-password?"?: boolean;
   readonly "default-value"?: string | null;
 };
 

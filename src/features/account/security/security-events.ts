@@ -56,6 +56,7 @@ handle(":desk.account/password-prompt", ({ state, text }) => {
   const next: PromptInput = {
     "value-key": NEW,
     type: "password",
+    "new-password?": true,
     caption: text("account/new-password", "New password"),
     hint: text("account/password-hint", "minimum 8 characters"),
   };
