@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
-import { holdsTexts, placeAfter } from "@client/editing/focus/caret-follows";
+import { holdsTexts, type Place, placeAfter } from "@client/editing/focus/caret-follows";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal, has } from "@model/data";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -23,7 +23,8 @@ import { isWriting, type OperationList } from "@model/operations/squash";
 import { isMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undo";
-import { beatsPath } from "@model/outline/cards";
+import { beatsPath, isBeat } from "@model/outline/cards";
+import { isOnBoard } from "@model/outline/outline";
 import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
 import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
@@ -94,6 +95,16 @@ function lastPlace(
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
   kind === ":change-content" && params.change.every(isMarkChange);
 
+/** The step's own panel may have taken the place of that in which one was writing before. */
+function reopening(state: State, { "paragraph-id": id, field, offset }: Place): readonly AppEvent[] {
+  const paragraph = paragraphById(state, id);
+  const line = paragraph?.["parent-id"];
+  if (line) return [event(":history/open", { "paragraph-id": line, tab: ":alts", "open?": true })];
+  if (!isBeat(paragraph) || editorView(state) !== ":script") return [];
+  const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret: { field, offset } };
+  return [event(":nav-outline/select-item", row)];
+}
+
 /** At once, so that the next key finds the caret where the step was. */
 function focusEvents(
   state: State,
@@ -107,7 +118,8 @@ function focusEvents(
   const isSelected = typeof offset !== "number" || operations.every(isMarking);
   const range = isSelected ? { offset, length } : { offset: offset + length };
   const scroll = { "scroll?": true, "scroll-mode": ":conservatively" } as const;
-  return [event(":undo/focus", { ...place, ...range, ...scroll })];
+  const opening = before && found === before ? reopening(state, before) : [];
+  return [...opening, event(":undo/focus", { ...place, ...range, ...scroll })];
 }
 
 const showsBeats = (view: EditorView | undefined): boolean => view === ":board" || view === ":treatment";
@@ -152,7 +164,8 @@ handle(":undo/focus", ({ state }, place) => {
   // A card that was only moved or coloured stays closed, and who names an act above it goes on there.
   if (!place.field && !place["order-path"] && isIn(beatsPath)) return;
   const isWrittenCard = showsBeats(editorView(state)) && isIn(beatsPath);
-  const path = item ? childOrder(item) : (place["order-path"] ?? (isWrittenCard ? beatsPath : undefined));
+  const own = isWrittenCard ? beatsPath : parent ? childOrder(parent, ":alts") : undefined;
+  const path = item ? childOrder(item) : (place["order-path"] ?? own);
   // A record beside the text, such as a breakdown element or a shot, has no place for a caret.
   const takesCaret = path
     ? holdsTexts(path) || holdsCards(path)

@@ -63,6 +63,16 @@ function misplaced(
 const without = (document: Plain) =>
   plain(JSON.parse(JSON.stringify(document).replace(new RegExp(SENTENCE, "gi"), "")));
 
+/** What stays different. The service unites two names that belong together once their writers rest. */
+async function leftFrom(pair: Pair, draft: string, expected: unknown): Promise<string | undefined> {
+  let left = difference(await pair.rest(draft), expected);
+  for (let turn = 0; turn < 20 && left; turn++) {
+    await sleep(100);
+    left = difference(await pair.rest(draft), expected);
+  }
+  return left;
+}
+
 async function meet(
   pair: Pair,
   scene: Scene,
@@ -125,16 +135,11 @@ async function meet(
     if (!found) break;
     unlike.push(found);
   }
-  const more = difference(await pair.rest(draft), expected);
+  const more = await leftFrom(pair, draft, expected);
   if (more) return `Undo takes more: ${more}, and after the first press ${unlike[0]}`;
   if (unlike.length >= mostPresses) return `Undo takes ${unlike.length + 1} presses`;
   for (let left = (await b.undos()) ?? 0; left > 0; left--) await b.press("Control+z");
-  let back = difference(await pair.rest(draft), start);
-  // Two names that belong together are united by the service, once their writers rest.
-  for (let turn = 0; turn < 20 && back; turn++) {
-    await sleep(100);
-    back = difference(await pair.rest(draft), start);
-  }
+  const back = await leftFrom(pair, draft, start);
   return pair.faults[0] ?? (back && `Not undone: ${back}`);
 }
 

@@ -1,7 +1,7 @@
 // Each action done, undone and done again, alone and in chains: the document is exactly as before and after.
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder } from "@model/document/paragraph";
+import { childOrder, mainOrder, type OrderPath } from "@model/document/paragraph";
 import { newFootnoteOps } from "@model/notes/footnotes";
 import { newNoteOps } from "@model/notes/note-ops";
 import { randomOf } from "@model/operations/random";
@@ -9,9 +9,11 @@ import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, listPath } from "@model/outline/cards";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { button } from "../../gestures";
-import { story } from "./outline";
+import { outline, story } from "./outline";
 import { difference, type Hands, type Pair, type Plain } from "./pair";
+import { places } from "./places";
 import type { Case } from "./run";
+import type { Scene } from "./subjects";
 
 const lists = {
   ":outline/character": "characters",
@@ -90,7 +92,9 @@ type Action = {
   readonly act: (hands: Hands, ids: Ids) => Promise<unknown>;
 };
 
-const keys = (name: string, ...pressed: readonly string[]): Action => ({
+type Writing = { readonly name: string; readonly act: (hands: Hands) => Promise<unknown> };
+
+const keys = (name: string, ...pressed: readonly string[]): Writing => ({
   name,
   act: (hands) => hands.press(...pressed),
 });
@@ -105,7 +109,8 @@ const sent = (name: string, events: (ids: Ids) => readonly Sent[], flavour?: Fla
 const inOrder = { "order-path": mainOrder };
 const beat = ({ beats }: Ids) => ({ "beat-id": beats[2] });
 
-const actions: readonly Action[] = [
+/** What one does in any text. */
+const writing: readonly Writing[] = [
   keys("type", "a", "b"),
   keys("Enter", "Enter"),
   keys("Shift+Enter", "Shift+Enter"),
@@ -119,6 +124,11 @@ const actions: readonly Action[] = [
   keys("delete over several lines", "Shift+ArrowDown", "Shift+ArrowDown", "Delete"),
   keys("type over several lines", "Shift+ArrowDown", "Shift+ArrowDown", "x"),
   keys("cut several lines, paste them", "Shift+ArrowUp", "Shift+ArrowUp", "Control+x", "Control+v"),
+  keys("new note by keys", "Control+Alt+n"),
+];
+
+const actions: readonly Action[] = [
+  ...writing,
   ...[1, 3, 4, 5, 6, 7].map((digit) => keys(`kind ${digit}`, `Control+${digit}`)),
   sent("page break", ({ line }) => [[":paragraphs/page-break", { "paragraph-id": line }]]),
   {
@@ -285,7 +295,7 @@ const actions: readonly Action[] = [
   },
 ];
 
-const isHere = (flavour: Flavour) => (action: Action) => (action.flavour ?? flavour) === flavour;
+const isHere = (flavour: Flavour) => (row: Pick<Action, "flavour">) => (row.flavour ?? flavour) === flavour;
 
 const CARET = "Charlie ".length;
 
@@ -314,11 +324,26 @@ const times = async (hands: Hands, count: number, key: string) => {
   return settled(hands);
 };
 
-async function there(pair: Pair, flavour: Flavour, { act }: Action): Promise<string | undefined> {
+/** What stands in an order of the document. */
+const idsIn = (document: Plain, order: OrderPath) =>
+  // Safe: an order of a document is a list at the end of its path.
+  order
+    .slice(1)
+    .reduce<unknown>(
+      (at, key) => (at as Plain)[String(key).replace(/^:/, "")],
+      document,
+    ) as readonly unknown[];
+
+/** Done, undone, done again and undone; then the next letter has to come to the text in which the writer was. */
+async function there(
+  pair: Pair,
+  draft: string,
+  act: () => Promise<unknown>,
+  order?: OrderPath,
+): Promise<string | undefined> {
   const { a } = pair;
-  const { draft, ids } = await start(pair, flavour);
   const before = await settled(a);
-  await act(a, ids);
+  await act();
   const after = await settled(a);
   const steps = (await a.undos()) ?? 0;
   if (steps === 0) return "Nothing done";
@@ -328,9 +353,29 @@ async function there(pair: Pair, flavour: Flavour, { act }: Action): Promise<str
   if (again) return `Not done again: ${again}`;
   await times(a, steps, "Control+z");
   await a.press("x");
-  if (!difference(await settled(a), before)) return "The next letter is nowhere";
+  const next = difference(await settled(a), before);
+  if (!next) return "The next letter is nowhere";
+  if (order && !idsIn(before, order).includes(next.split("/")[1]))
+    return `The next letter is elsewhere: ${next}`;
   await pair.rest(draft, [a]);
   return pair.faults[0];
+}
+
+async function alone(pair: Pair, flavour: Flavour, { act }: Action): Promise<string | undefined> {
+  const { draft, ids } = await start(pair, flavour);
+  return there(pair, draft, () => act(pair.a, ids));
+}
+
+/** In any place that can be written in. There a key may do nothing. */
+async function inPlace(pair: Pair, scene: Scene, { act }: Writing): Promise<string | undefined> {
+  const { a } = pair;
+  const draft = await a.writer.newDraft(scene.lines);
+  if (scene.ops) await a.writer.edit(draft, ...scene.ops);
+  await a.enter(draft);
+  await scene.show?.(a);
+  await a.goTo(scene.field, scene.before.length);
+  const fault = await there(pair, draft, () => act(a), scene.field.order ?? scene.order);
+  return fault === "Nothing done" ? undefined : fault;
 }
 
 async function chain(pair: Pair, flavour: Flavour, some: readonly Action[]): Promise<string | undefined> {
@@ -362,7 +407,13 @@ const CHAINS = 60;
 export function steps(flavour: Flavour): readonly Case<Pair>[] {
   const here = actions.filter(isHere(flavour));
   return [
-    ...here.map((action) => ({ name: action.name, run: (pair: Pair) => there(pair, flavour, action) })),
+    ...here.map((action) => ({ name: action.name, run: (pair: Pair) => alone(pair, flavour, action) })),
+    ...[...places, ...outline.places].filter(isHere(flavour)).flatMap(({ name, scene }) =>
+      writing.map((action) => ({
+        name: `${name} × ${action.name}`,
+        run: (pair: Pair) => inPlace(pair, scene(flavour), action),
+      })),
+    ),
     ...Array.from({ length: CHAINS }, (_, seed) => {
       const random = randomOf(seed);
       const some = Array.from({ length: 10 }, () => random.pick(here));
