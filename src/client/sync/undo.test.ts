@@ -218,6 +218,7 @@ test.each<readonly [string, number, readonly TextEdit[], string]>([
   ["behind", 8, byLetters, "The old XYboat waits."],
   ["before", 12, byLetters, "The old boatXY waits."],
   ["on both sides of", 10, [{ p: 8, d: "boat" }], "The old boXYat waits."],
+  ["on both sides, letter by letter, of", 10, byLetters, "The old boXYat waits."],
 ])("a deleted word comes back %s what a co-writer there has written meanwhile", (_, caret, edits, whole) => {
   const line = newParagraph(":action", { content: { t: "The old boat waits." } });
   const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
@@ -234,7 +235,8 @@ test.each<readonly [string, number, readonly TextEdit[], string]>([
   applyToState(window.system, noteRemoteOps(window.state, typing));
   for (const each of remoteOpEvents(typing)) window.dispatch(each);
   expect(text()).toBe("The old XY waits.");
-  window.dispatch(event(":undo"));
+  // Deleting letter by letter past the caret takes two steps.
+  while (window.state.edit?.history?.undos?.length) window.dispatch(event(":undo"));
   expect(text()).toBe(whole);
 });
 

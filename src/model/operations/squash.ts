@@ -102,7 +102,9 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
     const edit = squashEdits(x, y);
     if (edit === null) return apart;
     if (!edit) return [];
-    const at = later["writer-at"] ?? earlier["writer-at"];
+    const [before, at = before] = [earlier["writer-at"], later["writer-at"]];
+    // Whoever deletes past a co-writer's caret has deleted on both sides of it.
+    if (before && at !== before) return apart;
     const beside = at && { "writer-at": at };
     return [[[":change-content", { ...earlier, ...beside, change: [edit], "squashed?": true }]]];
   }
