@@ -94,11 +94,23 @@ function namedByNew(operation: DocumentOperation, state: unknown): readonly unkn
   return operation[1].paragraphs.flatMap(({ id }) => textsIn(getIn(state, paragraphPath(id))));
 }
 
-/** With what co-writers have built on stays what holds it, what it holds, and what it names. */
+/** The paragraph of which undoing the typing would take all the words, such as a name. */
+function emptiedId([operation, ...others]: Operations, state: unknown): unknown {
+  if (!operation || others.length > 0 || !isKind(operation, ":change-content")) return undefined;
+  const { "paragraph-id": id, field = ":content", change } = operation[1];
+  const words = change.map((edit) => ("d" in edit ? edit.d : "")).join("");
+  return words && words === getIn(state, [...paragraphPath(id), ...fieldPath(field), ":t"]) ? id : undefined;
+}
+
+/**
+ * With what co-writers have built on stays what holds it, what it holds, and what it names. What they name keeps its
+ * words.
+ */
 function stayingIds(undoing: Operations, remote: Operations, state: unknown): ReadonlySet<unknown> {
   const staying = new Set<unknown>();
   const made = madeParagraphs(undoing);
-  if (made.size === 0) return staying;
+  const emptied = emptiedId(undoing, state);
+  if (made.size === 0 && !emptied) return staying;
   const keep = (id: unknown) => {
     const kept = made.get(id);
     if (!kept || staying.has(id)) return;
@@ -109,7 +121,11 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): Re
   };
   for (const operation of remote) {
     keep(builtOnBy(operation, made, state));
-    for (const id of [...namedBy(operation, state), ...namedByNew(operation, state)]) keep(id);
+    for (const id of [...namedBy(operation, state), ...namedByNew(operation, state)]) {
+      keep(id);
+      // What holds it or hangs on it, such as an item of the stash or an alternate, doesn't name it by its words.
+      if (id === emptied && !isKind(operation, ":insert-paragraphs-after")) staying.add(id);
+    }
   }
   return staying;
 }

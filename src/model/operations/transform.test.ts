@@ -865,6 +865,20 @@ test.each([
   expect([crossed(start, typing, back), crossed(start, back, typing)].map(textsOf)).toEqual([text, text]);
 });
 
+test("undoing leaves its name to what a co-writer names since", () => {
+  const start = scriptOf("a:one b:");
+  const typing = exactOperations(start, [
+    [":change-content", { "paragraph-id": "b", change: [{ p: 0, i: "Mara" }] }],
+  ]);
+  const state = applyDocumentOperations(start, typing);
+  const undone = (using: DocumentOperation) => {
+    const remote = exactOperations(state, [using]);
+    return undoStep(applyDocumentOperations(state, remote), typing, remote).operations;
+  };
+  expect(undone(setting("a", [":refs", "b"], true))).toEqual([]);
+  expect(undone(setting("b", ":color", ":red"))).toHaveLength(1);
+});
+
 test("undoing takes a new footnote from a line that a co-writer has deleted and brought back", () => {
   const start = scriptOf("a:one b:two");
   const path = [":document", ":footnotes"] as const;
