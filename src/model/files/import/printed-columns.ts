@@ -63,8 +63,8 @@ function linesOf(pieces: readonly TextPiece[]): Line[] {
 
 const isAcross = (line: Line, x: number): boolean => line.x < x && line.right > x;
 
-/** Where two columns of prose part. The cells of a table are shorter than their column. */
-function gutterOf(lines: readonly Line[]): number | undefined {
+/** Where two columns of prose part, or the first from two others. The cells of a table are shorter than their column. */
+function gutterOf(lines: readonly Line[], mayHaveThird = true): number | undefined {
   const left = Math.min(...lines.map(({ x }) => x));
   const right = Math.max(...lines.map((line) => line.right));
   const fills = (column: readonly Line[], width: number) =>
@@ -77,11 +77,12 @@ function gutterOf(lines: readonly Line[]): number | undefined {
     const after = lines.filter((line) => line.x >= x);
     const across = lines.length - before.length - after.length;
     const areColumns =
+      across < (best?.across ?? Number.POSITIVE_INFINITY) &&
       Math.min(before.length, after.length) >= 3 &&
       before.length + after.length >= Math.max(8, 2 * across) &&
       fills(before, x - left) &&
-      fills(after, right - x);
-    if (areColumns && across < (best?.across ?? Number.POSITIVE_INFINITY)) best = { x, across };
+      (fills(after, right - x) || (mayHaveThird && gutterOf(after, false) !== undefined));
+    if (areColumns) best = { x, across };
   }
   return best?.x;
 }
@@ -96,23 +97,28 @@ export function regionsOf(page: PrintedPage): readonly Region[] {
     edge(lines.filter(({ x }) => x >= gutter)) - edge(lines.filter(({ right }) => right <= gutter));
   const regions: Region[] = [];
   let [spanning, first, second]: [TextPiece[], TextPiece[], TextPiece[]] = [[], [], []];
-  const finish = (...parts: readonly (readonly [pieces: TextPiece[], isColumn: boolean])[]) => {
-    for (const [pieces, isColumn] of parts)
-      if (pieces.length > 0) regions.push({ ...page, pieces, isColumn });
+  const finishSpanning = () => {
+    if (spanning.length > 0) regions.push({ ...page, pieces: spanning, isColumn: false });
+    spanning = [];
+  };
+  const finishColumns = () => {
+    if (first.length > 0) regions.push({ ...page, pieces: first, isColumn: true });
+    for (const region of second.length > 0 ? regionsOf({ ...page, pieces: second }) : [])
+      regions.push({ ...region, isColumn: true });
+    [first, second] = [[], []];
   };
   for (const line of lines) {
     if (isAcross(line, gutter)) {
-      finish([first, true], [second, true]);
-      [first, second] = [[], []];
+      finishColumns();
       spanning.push(...line.pieces);
       continue;
     }
-    finish([spanning, false]);
-    spanning = [];
+    finishSpanning();
     if (line.x < gutter) first.push(...line.pieces);
     // Under the first column its lines end at the same place.
     else second.push(...line.pieces.map((piece) => ({ ...piece, x: piece.x - shift })));
   }
-  finish([spanning, false], [first, true], [second, true]);
+  finishSpanning();
+  finishColumns();
   return regions;
 }

@@ -113,6 +113,24 @@ test.each([
   ]);
 });
 
+test("a page in three columns is read from the first to the last, and then what stands below them", () => {
+  const columns = ["left", "middle", "right"].flatMap((name, column) =>
+    Array.from({ length: 6 }, (_, k) => ({
+      text: `${name} ${k}`,
+      x: 72 + 160 * column,
+      y: 100 + 12 * k,
+      width: 145,
+      size: 10,
+    })),
+  );
+  const pieces = [...columns, { text: "and below", x: 72, y: 172, width: 460, size: 10 }];
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual([
+    "left 0 left 1 left 2 left 3 left 4 left 5 middle 0 middle 1 middle 2 middle 3 middle 4 middle 5 right 0 right 1 right 2 right 3 right 4 right 5",
+    "and below",
+  ]);
+});
+
 type Look = {
   /** Between the paragraphs. */
   readonly gap?: number;

@@ -160,7 +160,12 @@ export function readPrintedDocument(
   for (const [index, row] of rows.entries()) {
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
     const kind = kindOf(text, row.size / size);
-    const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
+    // Overleaf or in the next column a sentence goes on, but not in what stands below both.
+    const isBelowColumns = above?.isColumn && !row.isColumn && row.y > above.y;
+    const isClose =
+      row.step > 0
+        ? row.step < (1.25 * step * row.size) / size
+        : !isBelowColumns && !endsSentence(last?.t ?? "");
     const further = row.start - (above?.start ?? 0);
     // Below an item of a list a paragraph begins where the text does.
     const isBelowList =
