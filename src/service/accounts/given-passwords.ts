@@ -35,15 +35,14 @@ export async function accountByPassword(
 ): Promise<Account | undefined> {
   const { store, address: network, "browser-id": browser } = request;
   const address = emailOf(email);
-  const check = async (turn: string) => {
+  const check = async (guess?: readonly [string, string]) => {
     const account = accountByEmail(request, address);
     const hash = store.get(":account-secrets", account?.id)?.["password-hash"];
-    return (await isPassword(password.slice(0, 1000), hash, turn)) ? account : undefined;
+    return (await isPassword(password.slice(0, 1000), hash, guess)) ? account : undefined;
   };
   const secrets = store.get(":account-secrets", accountByEmail(request, address)?.id);
-  if (browser && isKnown(secrets, browser))
-    return attempt(`login ${address} from ${browser}`, () => check(""));
+  if (browser && isKnown(secrets, browser)) return attempt(`login ${address} from ${browser}`, () => check());
   return attempt(`login ${address} ${network}`, () =>
-    attemptOfSender(network, () => check(address ?? "nobody"), browser),
+    attemptOfSender(network, () => check([address ?? "nobody", network]), browser),
   );
 }

@@ -1,6 +1,7 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { asker } from "@service/in-turns";
+import { hourlyCounts } from "@service/requests/limits";
 
 // 64 MB and about 0.2 s for each attempt, off the main thread.
 const COST = { N: 2 ** 16, r: 8, p: 1 };
@@ -13,30 +14,44 @@ const scryptKey = (password: string, salt: Buffer, cost: typeof COST): Promise<B
     );
   });
 
+/** Whose password it would be, and from which network it comes. */
+type Guess = readonly [address: string, network: string];
+
+const wrong = hourlyCounts();
+const wrongLately = (turn: string): number => turn.split(" ").reduce((sum, each) => sum + wrong.of(each), 0);
+
+const FIRST = "";
+
 /**
- * Two at a time: files and compression need the other threads of Node's pool. The turn "" comes before all others, which
- * take turns.
+ * Two at a time: files and compression need the other threads of Node's pool. Those go first whose account and network
+ * have seen the fewest wrong passwords lately.
  */
-const turns = fairTurns(2, 2, (turn) => (turn === "" ? 0 : 1));
+const turns = fairTurns(2, 2, (turn) => (turn === FIRST ? -1 : wrongLately(turn)));
 
 /** The hash with all that is needed to check it, so that the cost can rise later. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  const key = await turns.run(asker() ?? "", () => scryptKey(password, salt, COST));
+  const key = await turns.run(asker() ?? FIRST, () => scryptKey(password, salt, COST));
   return ["scrypt", COST.N, COST.r, COST.p, salt.toString("base64"), key.toString("base64")].join("$");
 }
 
 const NOBODY = `scrypt$${COST.N}$${COST.r}$${COST.p}$${Buffer.alloc(16).toString("base64")}$${Buffer.alloc(32).toString("base64")}`;
 
-/** Takes equally long when there is no hash, so that the time doesn't tell which addresses have an account. */
+/**
+ * Takes equally long when there is no hash, so that the time doesn't tell which addresses have an account. What is no
+ * guess is checked before all others.
+ */
 export async function isPassword(
   password: string,
   stored: string | undefined,
-  turn: string,
+  guess?: Guess,
 ): Promise<boolean> {
   const [, N, r, p, salt = "", key = ""] = (stored ?? NOBODY).split("$");
   const expected = Buffer.from(key, "base64");
   const cost = { N: Number(N), r: Number(r), p: Number(p) };
-  const actual = await turns.run(turn, () => scryptKey(password, Buffer.from(salt, "base64"), cost));
-  return timingSafeEqual(actual, expected) && stored !== undefined;
+  const work = () => scryptKey(password, Buffer.from(salt, "base64"), cost);
+  const actual = await turns.run(guess?.join(" ") ?? FIRST, work);
+  const isRight = timingSafeEqual(actual, expected) && stored !== undefined;
+  if (!isRight) for (const each of guess ?? []) wrong.add(each);
+  return isRight;
 }

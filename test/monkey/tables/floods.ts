@@ -94,10 +94,11 @@ const payloadFor = (id: Keyword, world: World): Payload => ({
 });
 
 async function worldOf(client: TestClient): Promise<World> {
-  const { ids: usual } = await belongings(client, "word");
-  const ids = { ...usual, ...(await furtherBelongings(client, usual, "word")) };
+  // First, since it takes long, and an idle line would be closed meanwhile.
   const paragraphs = orderParagraphs(makeScript({ paragraphs: PARAGRAPHS }));
   const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
+  const { ids: usual } = await belongings(client, "word");
+  const ids = { ...usual, ...(await furtherBelongings(client, usual, "word")) };
   const envelope = await typing(client, ids["draft-id"], "x");
   client.received.length = 0;
   client.send(":editor/opss", { ...envelope, opss: [[inserted(lines)]] });
@@ -144,6 +145,9 @@ async function longestArgument(client: TestClient, id: Keyword, world: World): P
   return answered.reduce((best, next) => (next.length > best.length ? next : best)).argument;
 }
 
+/** One that is kept may be closed while a long payload is made. */
+const NEW_LINE = { connection: "close" };
+
 /** What sends one of them once, by its name. */
 type Row = readonly [id: Keyword, send: () => Promise<Answer | undefined>];
 
@@ -162,7 +166,10 @@ function rowsOf(eve: TestClient, world: World): readonly Row[] {
     }),
     ...actions
       .filter((id) => !isLast(id))
-      .map((id): Row => [id, () => eve.mutate(id, payloadFor(id, world))]),
+      .map((id): Row => {
+        const ask = () => ({ mutation: [id, payloadFor(id, world)] });
+        return [id, () => eve.post("/data", ask(), NEW_LINE)];
+      }),
     ...messages.map((id): Row => [id, async () => void eve.send(id, payloadFor(id, world))]),
   ];
 }
@@ -180,8 +187,7 @@ export async function floods(product: Product, only: string): Promise<number> {
   const slow: Keyword[] = [];
   for (const [id, send] of rows) {
     const flood = async () => {
-      // While a long payload was made, an idle line may have been closed.
-      const first = await send().catch(send);
+      const first = await send();
       if (first && first.status !== 200) refused.push(id);
       await Promise.all(many(AT_ONCE, send));
       // Answered behind all messages.
