@@ -93,12 +93,10 @@ const payloadFor = (id: Keyword, world: World): Payload => ({
   ...(heaviest[id]?.(world) ?? { content: { t: words(20_000) }, text: words(100_000) }),
 });
 
-async function worldOf(client: TestClient): Promise<World> {
-  // First, since it takes long, and an idle line would be closed meanwhile.
-  const paragraphs = orderParagraphs(makeScript({ paragraphs: PARAGRAPHS }));
-  const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
+async function worldOf(client: TestClient, paragraphs: readonly Paragraph[]): Promise<World> {
   const { ids: usual } = await belongings(client, "word");
   const ids = { ...usual, ...(await furtherBelongings(client, usual, "word")) };
+  const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
   const envelope = await typing(client, ids["draft-id"], "x");
   client.received.length = 0;
   client.send(":editor/opss", { ...envelope, opss: [[inserted(lines)]] });
@@ -176,11 +174,13 @@ function rowsOf(eve: TestClient, world: World): readonly Row[] {
 
 /** Tells how long each keeps others waiting, and gives how many do so for more than a second. */
 export async function floods(product: Product, only: string): Promise<number> {
+  // First, since it takes long, and idle lines would be closed meanwhile.
+  const paragraphs = orderParagraphs(makeScript({ paragraphs: PARAGRAPHS }));
   const [ada, eve] = [await signedUp(product, "Ada"), await signedUp(product, "Eve")];
   await eve.connected();
   // Whole documents come back, of which nobody reads more than the last.
   eve.onMessage = () => eve.received.splice(0, eve.received.length - 1);
-  const world = await worldOf(eve);
+  const world = await worldOf(eve, paragraphs);
   const { longestWait, end } = await typist(ada, product);
   const rows = rowsOf(eve, world).filter(([id]) => new RegExp(only).test(id));
   const refused: Keyword[] = [];
