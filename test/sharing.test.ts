@@ -91,7 +91,10 @@ test("a link leads through the login into the draft, until it is revoked", async
   await button(owner, "Create new link").click();
   await owner.keyboard.type("Room");
   await owner.keyboard.press("Enter");
+  // The name of the next one begins before this one is there.
+  await owner.keyboard.type("Press");
   await button(owner, "Copy link").click();
+  expect(await owner.getByRole("textbox", { name: "Create new link" }).inputValue()).toBe("Press");
   await sees(owner, "Copied to clipboard");
   const { pathname } = new URL(await owner.evaluate(() => navigator.clipboard.readText()));
 

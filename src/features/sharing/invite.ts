@@ -34,6 +34,8 @@ declare module "@client/core/loop/events" {
     /** The people whom it was for; with none it was a link. */
     ":invitations/created": {
       readonly invitees: readonly PersonEntry[];
+      /** What the link was called. */
+      readonly description?: string;
       readonly "not-mailed"?: readonly string[];
     };
     ":invitations/revoke": { readonly id: string };
@@ -47,6 +49,7 @@ export const guestNameSetting = (email: string) => [":guest", email] as const;
 export const inviteesIn = (value: unknown): readonly PersonEntry[] =>
   value instanceof ValueSet ? [...(value as ValueSet<PersonEntry>)] : [];
 
+const descriptionOf = (state: State) => String(uiSetting(state, ":share-modal/link-description") ?? "");
 const chosen = (state: State) => inviteesIn(uiSetting(state, ":share-modal/invitees"));
 const addresses = (state: State) => chosen(state).flatMap(({ email }) => email ?? []);
 
@@ -74,9 +77,7 @@ function requestOf(state: State, level: Level, isLink: boolean): InvitationReque
     ...(isUiToggled(state, ":outline/board?") && { "board?": true }),
     ...(isUiToggled(state, ":share-modal/copy-draft?") && { "copy?": true }),
     ...(isUiToggled(state, ":share-modal/monthly-challenge?") && { "kest-month?": true }),
-    ...(isLink
-      ? { "link?": true, "link-description": uiSetting(state, ":share-modal/link-description") ?? "" }
-      : { invitees: chosen(state) }),
+    ...(isLink ? { "link?": true, "link-description": descriptionOf(state) } : { invitees: chosen(state) }),
     ...(!isLink &&
       uiSetting(state, ":share-modal/guest") === true && {
         "guests?": true,
@@ -94,7 +95,10 @@ handle(":invitations/create", (context, payload) => {
       {
         action: action(":invitations/create", requestOf(context.state, target, isLink)),
         key: [":invitations/create", isLink ? ":link" : ":invite"],
-        then: event(":invitations/created", { invitees: isLink ? [] : chosen(context.state) }),
+        then: event(":invitations/created", {
+          invitees: isLink ? [] : chosen(context.state),
+          ...(isLink && { description: descriptionOf(context.state) }),
+        }),
         ...failureNotice(context),
       },
     ],
@@ -102,25 +106,25 @@ handle(":invitations/create", (context, payload) => {
 });
 
 /** Takes out of the form what was sent. What was typed meanwhile, or about the other kind of invitation, stays. */
-function emptying(state: State, invitees: readonly PersonEntry[]): AppEvent {
+function emptying(state: State, invitees: readonly PersonEntry[], description = ""): AppEvent {
   const isLink = invitees.length === 0;
-  const description = ":share-modal/link-description";
+  const typed = descriptionOf(state);
+  const left = typed.startsWith(description) ? typed.slice(description.length) : typed;
   const others = chosen(state).filter((person) => !invitees.some((invited) => equal(invited, person)));
-  if (others.length === 0 && (isLink || !uiSetting(state, description)))
-    return event(":share-modal/reset-invite-form", {});
-  if (isLink) return event(":ui/reset-values", { settings: [description] });
+  if (others.length === 0 && !left) return event(":share-modal/reset-invite-form", {});
+  if (isLink) return event(":ui/set-value", { setting: ":share-modal/link-description", value: left });
   const removals = invitees.map((item) => event(":ui/rem", { setting: ":share-modal/invitees", item }));
   return event(":dispatch-all", { events: removals });
 }
 
-handle(":invitations/created", ({ state, text }, { invitees, "not-mailed": failed = [] }) => {
+handle(":invitations/created", ({ state, text }, { invitees, description, "not-mailed": failed = [] }) => {
   const message = text("share/not-mailed", "The email to %1 could not be sent. Send them a link instead.", [
     failed.join(", "),
   ]);
   const warning = event(":notifications/show", { kind: ":warn", message });
   return {
     dispatch: [
-      emptying(state, invitees),
+      emptying(state, invitees, description),
       event(":share-modal/reload"),
       ...(failed.length > 0 ? [warning] : []),
     ],
