@@ -46,6 +46,7 @@ const heaviest: Readonly<Record<Keyword, (world: World) => Payload>> = {
   ":reviews/create": (world) => ({
     "paragraph-ids": idsOf(world),
     "based-on": undefined,
+    "snapshot-id": undefined,
     "full?": false,
     context: words(1000),
   }),
