@@ -124,6 +124,18 @@ describe("a screenplay", () => {
       .toMatchObject({ "right-content": { t: "Not now, Ivo." } });
   });
 
+  test("keeps room below a new cue for the names that it offers", async () => {
+    const speech = (name: string): Given[] => [
+      [":character", name],
+      [":dialogue", "No."],
+    ];
+    const { page } = await open(...Array.from({ length: 20 }, () => ["NORA", "IVO"].flatMap(speech)).flat());
+    await type(page, "{Control+End}\n");
+    const top = async (selector: string) => (await page.locator(selector).boundingBox())?.y ?? 0;
+    const isBelow = async () => (await top(".completion-list")) > (await top(".paragraph-text:focus"));
+    await expect.poll(isBelow, patient).toBe(true);
+  });
+
   test("offers the other speaker first, and completes a name that is begun", async () => {
     const { page, expectText } = await open([":scene", "INT. HALL"]);
     const offers = (...names: readonly string[]) =>
