@@ -13,6 +13,7 @@ import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { query } from "../views/queries";
 import { areKeysHeld, holdKeys, isModifier } from "../window/held-keys";
+import { hearKeys } from "../window/key-order";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
 
@@ -84,8 +85,6 @@ function isByWriter({ event: cause }: Window): boolean {
   return type === "keydown" && (ctrlKey || metaKey || altKey || (key.length === 1 && !isInText));
 }
 
-const presses = ["pointerdown", "keydown"] as const;
-
 /** Keeps the events that have no handler yet; the returned function takes the late code in. */
 export function awaitLateCode(system: System): () => void {
   const { window } = system.platform;
@@ -97,7 +96,8 @@ export function awaitLateCode(system: System): () => void {
     const isWaiting = pressed instanceof KeyboardEvent && (isModifier(pressed) || areKeysHeld());
     if (pressed.isTrusted && !isWaiting) wentOnAt = pressed.timeStamp;
   };
-  for (const type of presses) window.addEventListener(type, goOn, { capture: true });
+  window.addEventListener("pointerdown", goOn, { capture: true });
+  const hearNoMore = hearKeys("late-features", goOn);
   const release = keepEvents(system, (next) => {
     const waits = isUnknown(next);
     if (waits && isByWriter(window)) {
@@ -114,7 +114,8 @@ export function awaitLateCode(system: System): () => void {
     // They may have been derived from a query that had no answer yet.
     system[":derived-queries"].children.clear();
     setAwaitsLateCode(false);
-    for (const type of presses) window.removeEventListener(type, goOn, { capture: true });
+    window.removeEventListener("pointerdown", goOn, { capture: true });
+    hearNoMore();
     for (const each of kept) {
       const { at, from } = asked.get(each) ?? {};
       const come = () => {

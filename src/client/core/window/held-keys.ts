@@ -3,6 +3,7 @@
 
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isCovered } from "./covered";
+import { hearKeys } from "./key-order";
 
 /** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
 export type FieldPlace =
@@ -325,7 +326,7 @@ function waitFor(
     window.setTimeout(step);
     pressAgain(window.document, pressed);
   };
-  window.addEventListener("keydown", hold, { capture: true, signal });
+  signal.addEventListener("abort", hearKeys("held-keys", hold));
   window.addEventListener("paste", holdPasted, { capture: true, signal });
   window.setTimeout(step);
   return next;

@@ -3,6 +3,7 @@
 
 import { isCovered } from "./covered";
 import { areKeysHeld, copyOfKey, isFieldAwaited } from "./held-keys";
+import { hearKeys } from "./key-order";
 
 type Stop = {
   readonly element: HTMLElement;
@@ -131,7 +132,7 @@ function leave({ target, relatedTarget }: FocusEvent): void {
 }
 
 if (typeof window === "object") {
-  window.addEventListener("keydown", regain, { capture: true });
+  hearKeys("keyboard-back", regain);
   const pressed = () => {
     lastKey = undefined;
     isPressing = true;

@@ -11,6 +11,7 @@ import {
   keptKeys,
   pressAgain,
 } from "@client/core/window/held-keys";
+import { hearKeys } from "@client/core/window/key-order";
 import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
@@ -92,7 +93,6 @@ listenOnPage((system) => {
     pressed.stopImmediatePropagation();
     if (!editor.dispatchEvent(new window.KeyboardEvent("keydown", pressed))) pressed.preventDefault();
   };
-  window.addEventListener("keydown", returnToCaret, { capture: true });
 
   // A letter comes a moment after its key. A co-writer's edit may take the line away in between.
   let pressedInText: KeyboardEvent | undefined;
@@ -105,6 +105,9 @@ listenOnPage((system) => {
     // The letter's own code is that of another key: a full stop's is that of Delete.
     pressAgain(document, pressedInText);
   };
-  window.addEventListener("keydown", noteText, { capture: true });
+  hearKeys("after-scrolling", (pressed) => {
+    noteText(pressed);
+    returnToCaret(pressed);
+  });
   window.addEventListener("keypress", keepLetter, { capture: true });
 });

@@ -5,6 +5,7 @@ import { event } from "@client/core/loop/events";
 import { type App, answerNow } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { isModifier, pressedAt } from "@client/core/window/held-keys";
+import { hearKeys } from "@client/core/window/key-order";
 import { editorOf } from "@client/richtext/mounted-editors";
 import type { Keyword } from "@model/data";
 import { isKnownBeginning } from "@model/document/keys/completions";
@@ -16,16 +17,11 @@ const LEAST_PACE = 100;
 let pace = 200;
 let last = 0;
 
-if (typeof window === "object")
-  window.addEventListener(
-    "keydown",
-    (pressed) => {
-      if (!pressed.isTrusted || pressed.repeat || isModifier(pressed)) return;
-      pace = Math.max(LEAST_PACE, pace * (pressed.timeStamp - last > pace ? 1.03 : 0.97));
-      last = pressed.timeStamp;
-    },
-    { capture: true },
-  );
+hearKeys("first-letter", (pressed) => {
+  if (!pressed.isTrusted || pressed.repeat || isModifier(pressed)) return;
+  pace = Math.max(LEAST_PACE, pace * (pressed.timeStamp - last > pace ? 1.03 : 0.97));
+  last = pressed.timeStamp;
+});
 
 /** A small letter, or any other sign that needs no Shift. */
 const isPlain = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean =>

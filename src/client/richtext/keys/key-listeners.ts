@@ -3,6 +3,7 @@ import { type Events, event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
 import { isCovered } from "@client/core/window/covered";
 import { copyOfKey } from "@client/core/window/held-keys";
+import { hearKeys } from "@client/core/window/key-order";
 import { enterText } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
@@ -63,10 +64,9 @@ listenOnPage((system) => {
   if (navigator.maxTouchPoints > 0) dispatch(event(":environment/touch-detected"));
 
   window.addEventListener("pointerdown", () => (hasEscaped = false), { capture: true });
-  const noteEscape = ({ key, target }: KeyboardEvent) => {
+  hearKeys("key-listeners", ({ key, target }) => {
     hasEscaped ||= key === "Escape" && target !== document.body;
-  };
-  window.addEventListener("keydown", noteEscape, { capture: true });
+  });
 
   // On the window, so that it comes after an open menu's Escape.
   window.addEventListener("keydown", (pressed) => {

@@ -11,6 +11,7 @@ import {
   pressAgain,
   takeHeldKeys,
 } from "@client/core/window/held-keys";
+import { hearKeys } from "@client/core/window/key-order";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { flushSync } from "react-dom";
 import { editorOf } from "../mounted-editors";
@@ -119,7 +120,7 @@ listenOnPage(({ platform: { window } }) => {
       passOn(pressed);
     }
   };
-  window.addEventListener("keydown", take, { capture: true });
+  hearKeys("keys-ahead", take);
   // What was typed before these has to be in the text by then.
   const writeAll = ({ type }: Event) => {
     // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen.

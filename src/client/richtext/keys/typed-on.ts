@@ -14,6 +14,7 @@ import {
   takeHeldKeys,
   textOfHeld,
 } from "@client/core/window/held-keys";
+import { hearKeys } from "@client/core/window/key-order";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
@@ -191,7 +192,7 @@ listenOnPage((system) => {
     pressed.stopImmediatePropagation();
     if ((typedIn as HTMLInputElement | null)?.type !== "password") dropKey(system, pressed);
   };
-  window.addEventListener("keydown", take, { capture: true });
+  hearKeys("typed-on", take);
   // Whoever presses somewhere means to write there.
   window.addEventListener(
     "pointerdown",
