@@ -84,10 +84,13 @@ export type Parted = {
   readonly name: string;
 };
 
-/** Two forms of a name that had one. Where all letters of one stand in the other, it has only missed the rest. */
+/** Two forms of a name that had one. Where all letters of one stand in the other, one has only missed the rest. */
 function joinedName(old: string, title: string, words: string): string {
-  if (stretchesBeside(title, words)) return words;
-  return stretchesBeside(words, title) ? title : mergedText(old, title, words);
+  const inWords = stretchesBeside(title, words);
+  if (!inWords && !stretchesBeside(words, title)) return mergedText(old, title, words);
+  const [short, long] = inWords ? [title, words] : [words, title];
+  // Of what was taken out, such as by an undo, and not of what was typed.
+  return stretchesBeside(long, old) ? short : long;
 }
 
 /** The name that somebody has given holds; what was there before tells which that is. */

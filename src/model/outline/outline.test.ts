@@ -306,6 +306,12 @@ test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[
     [() => [...typing(heading, [{ p: 0, i: "x" }]), ...typing(beat.id, [{ p: 0, i: "x" }])]],
     "xBeans",
   ],
+  [
+    "taken out by both edits, in one only half of it",
+    written,
+    [() => [...typing(heading, [{ p: 1, d: "eans" }]), ...typing(beat.id, [{ p: 1, d: "ea" }])]],
+    "B",
+  ],
   ["brought back with two", parted, [dropped({ "inbox?": true }), dropped({})], "Beans"],
 ])("a block and its heading have one name: %s", (_, state, edits, name, inText = name) => {
   expect(names(edits.reduce(doing, state))).toEqual([name, inText]);
