@@ -130,10 +130,14 @@ const showsArc = (state: State): boolean =>
 
 /** The note whose title or text was written, or the footnotes; they may have been closed since. */
 function writtenNote(state: State, { "paragraph-id": id, field }: Events[":undo/focus"]) {
-  if (orderIds(state, footnotesPath).includes(id)) return ":footnote";
+  const footnotes = orderIds(state, footnotesPath);
+  if (footnotes.includes(id)) return { note: ":footnote", path: footnotesPath } as const;
+  const citing = footnotes.find((each) => orderIds(state, childOrder(each)).includes(id));
+  if (citing) return { note: ":footnote", path: childOrder(citing) } as const;
   const notes = orderIds(state, notesPath);
-  if (notes.includes(id)) return field ? id : undefined;
-  return notes.find((note) => orderIds(state, childOrder(note)).includes(id));
+  if (notes.includes(id)) return field ? { note: id, path: notesPath } : undefined;
+  const note = notes.find((each) => orderIds(state, childOrder(each)).includes(id));
+  return note && { note, path: childOrder(note) };
 }
 
 handle(":undo/focus", ({ state }, place) => {
@@ -150,9 +154,9 @@ handle(":undo/focus", ({ state }, place) => {
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
   if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;
-  const note = writtenNote(state, place);
-  if (note) {
-    const path = note === ":footnote" ? footnotesPath : note === id ? notesPath : childOrder(note);
+  const written = writtenNote(state, place);
+  if (written) {
+    const { note, path } = written;
     return {
       "dispatch-after": [
         event(":notes/select", { id: note, focus: ":none", "no-history?": true }),

@@ -353,10 +353,15 @@ async function there(
   if (again) return `Not done again: ${again}`;
   await times(a, steps, "Control+z");
   await a.press("x");
-  const next = difference(await settled(a), before);
+  const written = await settled(a);
+  const next = difference(written, before);
   if (!next) return "The next letter is nowhere";
-  if (order && !idsIn(before, order).includes(next.split("/")[1]))
-    return `The next letter is elsewhere: ${next}`;
+  // A name may stand in two places.
+  const isIn = (id: unknown) => {
+    const [now, then] = [written, before].map((each) => (each["paragraphs"] as Plain)[String(id)]);
+    return difference(now, then) !== undefined;
+  };
+  if (order && !idsIn(before, order).some(isIn)) return `The next letter is elsewhere: ${next}`;
   await pair.rest(draft, [a]);
   return pair.faults[0];
 }
