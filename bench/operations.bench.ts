@@ -1,11 +1,11 @@
 import { dictById } from "@model/data";
 import { mainOrder, type Paragraph } from "@model/document/paragraph";
-import { documentHash } from "@model/operations/document-hash";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { documentHash } from "@model/operations/applying/document-hash";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { rebuildDocument } from "@model/operations/applying/rebuild-document";
+import { exactOperations } from "@model/operations/making/exact-operations";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { randomOf } from "@model/operations/random";
-import { rebuildDocument } from "@model/operations/rebuild-document";
 import { transformOpLists } from "@model/operations/transform";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { measure } from "./measure";

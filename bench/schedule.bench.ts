@@ -1,5 +1,5 @@
 import { encode } from "@model/data";
-import { exactOperations } from "@model/operations/exact-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { rebaseEnvelope } from "@model/operations/transform";
 import { ScheduleDerivation } from "@model/schedule/derivation/derive";
 import {

@@ -6,7 +6,7 @@ import { topic } from "@client/core/routes/topics";
 import { testSystem } from "@client/core/test-system";
 import { dictById, encode } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { documentHash } from "@model/operations/document-hash";
+import { documentHash } from "@model/operations/applying/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
 import "@client/sync/client";
 import { wipRecord } from "@client/sync/stored-work";

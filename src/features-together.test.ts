@@ -13,8 +13,8 @@ import { type Document, mainOrder, orderIds, orderParagraphs } from "@model/docu
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { type ParagraphId, stripAuthorMarks } from "@model/document/rich-text";
 import { mergedDocument } from "@model/merge/merge";
+import { documentDifference } from "@model/operations/applying/rebuild-document";
 import { type Random, randomOf } from "@model/operations/random";
-import { documentDifference } from "@model/operations/rebuild-document";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { documentProblems } from "@model/operations/validation";
 import { createTaggingOps } from "@model/production/tagging-ops";

@@ -1,7 +1,7 @@
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { inverse } from "@model/operations/inverse";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { inverse } from "@model/operations/undoing/inverse";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";

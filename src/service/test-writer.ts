@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { rebase } from "./drafts/rebase";
 import type { TestClient } from "./test-client";

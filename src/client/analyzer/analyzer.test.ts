@@ -21,9 +21,9 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { type Field, splitRichText } from "@model/document/rich-text";
-import { inverseOf } from "@model/operations/inverse";
 import { deletionOf, insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
+import { inverseOf } from "@model/operations/undoing/inverse";
 import "./client";
 import { type AnalyzerResult, analyzerCommand } from "./messages";
 import { Analyzer } from "./worker/analyzer";

@@ -7,7 +7,7 @@ import type { DocInfo } from "@model/document/containers";
 import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import type { Document, OrderPath } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import type { DocumentDifference } from "@model/operations/rebuild-document";
+import type { DocumentDifference } from "@model/operations/applying/rebuild-document";
 import type { DocumentOperation } from "@model/operations/types";
 import type { ScheduleChanges } from "@model/schedule/derivation/derive";
 import type { OffsetsByKey, TermOptions } from "@model/search/matching";

@@ -3,7 +3,7 @@ import { shownTranslationId } from "@client/core/state/translation-mode";
 import { equal } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
-import { bringBack, type Returning } from "@model/operations/undo";
+import { bringBack, type Returning } from "@model/operations/undoing/undo";
 
 type Removal = Extract<DocumentOperation, readonly [":remove-paragraphs-after", unknown]>;
 

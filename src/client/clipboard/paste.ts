@@ -25,12 +25,12 @@ import {
 } from "@model/document/rich-text";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { patch } from "@model/operations/pairs/restored-pairs";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import { movingTo } from "@model/operations/undo";
+import { movingTo } from "@model/operations/undoing/undo";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
 import {

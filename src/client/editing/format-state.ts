@@ -5,7 +5,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, Marks } from "@model/document/rich-text";
 import { countWords } from "@model/document/text-patterns";
-import { setChangedOps } from "@model/operations/path-operations";
+import { setChangedOps } from "@model/operations/applying/path-operations";
 import type { PathOperation } from "@model/operations/types";
 
 export const paragraphMenuPath = [":edit", ":format-menu/paragraph"] as const;

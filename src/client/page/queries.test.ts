@@ -3,7 +3,7 @@ import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import { dictById } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
-import { toPathOperations } from "@model/operations/document-operations";
+import { toPathOperations } from "@model/operations/applying/document-operations";
 import { expect, test, vi } from "vitest";
 import "@client/analyzer/queries";
 import "@client/core/views/query-table/document";

@@ -29,7 +29,7 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength, textToRichText } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
-import { joinOps, spansLockedPages } from "@model/operations/paragraph-ops";
+import { joinOps, spansLockedPages } from "@model/operations/making/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { caretAfterEdit, clearing, intactParts, isMacro } from "./span";

@@ -18,7 +18,7 @@ import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import { type Field, type Marks, markSegments } from "@model/document/rich-text";
-import { formatFieldOps, paragraphPath } from "@model/operations/document-operations";
+import { formatFieldOps, paragraphPath } from "@model/operations/applying/document-operations";
 import { exactMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { newestFirst } from "@model/snapshots/snapshots";

@@ -16,7 +16,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { stashParagraphsOps } from "@model/operations/stash";
+import { stashParagraphsOps } from "@model/operations/making/stash";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { caretAfterEdit, wholePart } from "./span";

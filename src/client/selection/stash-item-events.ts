@@ -16,7 +16,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { unstashOps } from "@model/operations/stash";
+import { unstashOps } from "@model/operations/making/stash";
 import { analysing } from "./stash-events";
 
 declare module "@client/core/loop/events" {

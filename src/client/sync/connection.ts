@@ -5,7 +5,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
-import { documentHash } from "@model/operations/document-hash";
+import { documentHash } from "@model/operations/applying/document-hash";
 import { forkEffects } from "./forks";
 import { passRecordEffects } from "./left-work";
 import { makeOpsEnvelope, sendEffects } from "./outbox";

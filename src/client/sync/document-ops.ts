@@ -7,12 +7,12 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { diffOps } from "@model/operations/diff-operations";
-import { toPathOperations } from "@model/operations/document-operations";
+import { diffOps } from "@model/operations/applying/diff-operations";
+import { toPathOperations } from "@model/operations/applying/document-operations";
 import { withOwnParams } from "@model/operations/own-params";
-import { type OperationList, squashOpLists } from "@model/operations/squash";
 import { withChangeMarks } from "@model/operations/text/change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { type OperationList, squashOpLists } from "@model/operations/undoing/squash";
 import { watchDelivery } from "./health";
 import { pendingLists } from "./outbox";
 

@@ -4,7 +4,7 @@ import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, orderIds } from "@model/document/paragraph";
-import type { OperationList } from "@model/operations/squash";
+import type { OperationList } from "@model/operations/undoing/squash";
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -10,8 +10,8 @@ import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
 import { type Dict, encode, equal, values } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
-import { documentHash } from "@model/operations/document-hash";
-import { applyPathOperations } from "@model/operations/path-operations";
+import { documentHash } from "@model/operations/applying/document-hash";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import { hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
 import {

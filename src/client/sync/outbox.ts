@@ -3,8 +3,8 @@ import type { Topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Document } from "@model/document/paragraph";
-import type { OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
+import type { OperationList } from "@model/operations/undoing/squash";
 
 /** What is sent at one time. Sent again it keeps its id, by which the service knows that it has it already. */
 export type Envelope = {

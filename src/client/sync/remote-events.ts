@@ -2,8 +2,8 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle, handlerOf, receivedEvent } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
-import type { OperationList } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
+import type { OperationList } from "@model/operations/undoing/squash";
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -8,10 +8,10 @@ import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, equal, getIn, lookup, type Path, values } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
-import { documentDifference } from "@model/operations/rebuild-document";
-import type { OperationList } from "@model/operations/squash";
+import { documentDifference } from "@model/operations/applying/rebuild-document";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import type { PathOperation } from "@model/operations/types";
+import type { OperationList } from "@model/operations/undoing/squash";
 import { hasUnsentWork, type Outbox, pendingLists, wholeOutbox } from "./outbox";
 
 type WriteContext = { readonly t: Date; readonly context?: string | undefined };

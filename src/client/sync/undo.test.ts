@@ -12,7 +12,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps } from "@model/operations/dual-ops";
+import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";

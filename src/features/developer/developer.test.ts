@@ -5,7 +5,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
 import type { RichText } from "@model/document/rich-text";
 import { isSoundParagraph } from "@model/document/sound-document";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { randomOf } from "@model/operations/random";
 import { applyTextChange, invertTextChange } from "@model/operations/text/text-change";
 import { expect, test } from "vitest";

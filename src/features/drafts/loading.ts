@@ -13,8 +13,8 @@ import { fetchScript } from "@client/sync/service-messages";
 import { isRecordInHand, RECORD_PAUSE, unlockRequest, type WipRecord } from "@client/sync/stored-work";
 import { equal, getIn, lookup, type Path, remove } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { applyPathOperations } from "@model/operations/path-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 
 // The freshest copy of a draft is its stored work, else the one cached on leaving it, else the service's. The
 // three answer in any order, and perhaps when another draft has been entered.

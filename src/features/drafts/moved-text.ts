@@ -7,11 +7,11 @@ import { unsentOperations, wholeOutbox } from "@client/sync/outbox";
 import { equal, type Id } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { opsParagraphIds } from "@model/operations/document-operations";
-import { doneEverywhere } from "@model/operations/everywhere";
-import { inverseOf } from "@model/operations/inverse";
-import { isWriting, type OperationList } from "@model/operations/squash";
+import { opsParagraphIds } from "@model/operations/applying/document-operations";
+import { doneEverywhere } from "@model/operations/making/everywhere";
 import { isInsert } from "@model/operations/text/text-change";
+import { inverseOf } from "@model/operations/undoing/inverse";
+import { isWriting, type OperationList } from "@model/operations/undoing/squash";
 
 declare module "@client/core/loop/events" {
   interface Events {

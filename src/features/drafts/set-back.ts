@@ -15,7 +15,7 @@ import { handOverOps, type Outbox, unsentOperations } from "@client/sync/outbox"
 import { encode, equal } from "@model/data";
 import { resetToDocumentOps } from "@model/diff/reset";
 import type { Document, DraftId } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 
 type SetBack = {
   readonly topic: Topic;

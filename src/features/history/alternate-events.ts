@@ -8,8 +8,8 @@ import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { swapTextsOps, transferOps } from "@model/operations/transfer-ops";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { swapTextsOps, transferOps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { lostFootnoteOps, rewordingOps } from "./versions";
 

@@ -9,7 +9,7 @@ import { richTextKeys } from "@model/document/paragraph-parts";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { footnoteWithIdOps } from "@model/notes/footnotes";
-import { applyDocumentOperation } from "@model/operations/document-operations";
+import { applyDocumentOperation } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 
 type HistoryChange = {

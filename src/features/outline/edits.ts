@@ -4,7 +4,7 @@ import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/acces
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { Operations } from "@model/outline/beat-ops";
 import type { ElementList } from "@model/outline/cards";
 import type { BoardLayout } from "./state";

@@ -6,7 +6,7 @@ import { clearSelection } from "@client/editing/focus/focus-events";
 import { keywordOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
-import { doneEverywhere } from "@model/operations/everywhere";
+import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
 import { termChecker } from "@model/search/matching";

@@ -5,7 +5,7 @@ import { dictById, has, type Keyword, lookup } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import { applyDocumentOperation } from "@model/operations/document-operations";
+import { applyDocumentOperation } from "@model/operations/applying/document-operations";
 import { applyTextChange, isInsert, isMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, DualText, TextChange, TextEdit } from "@model/operations/types";
 import { carryStretch } from "./carry";

@@ -2,9 +2,8 @@ import { equal, finishAtOnce, lookup, setOf } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
 import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { markSegments, type RichText } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { inverse } from "@model/operations/inverse";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { randomOf } from "@model/operations/random";
 import {
   newSource,
@@ -15,6 +14,7 @@ import {
 import { scriptOf } from "@model/operations/test-documents";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
+import { inverse } from "@model/operations/undoing/inverse";
 import { omitScene } from "@model/production/numbers";
 import { taggedScript } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";

@@ -3,7 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { footnotesIn, footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { removeEachOps } from "@model/notes/note-ops";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { randomOf } from "@model/operations/random";
 import { dualWorld } from "@model/operations/simulation/random-duals";
 import { newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";

@@ -13,7 +13,7 @@ import {
 import { allOrderPaths, childOrderFields } from "@model/document/orders";
 import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
-import { exactInSteps } from "@model/operations/exact-operations";
+import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { fewestMoves } from "./order-diff";
 import { textDiffOps } from "./text-diff";

@@ -10,8 +10,8 @@ import {
 } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { documentProblems } from "@model/operations/validation";
 import type { TextPair } from "./diff-info";

@@ -2,7 +2,7 @@ import { type Dict, keys, setOf, update, type ValueSet } from "@model/data";
 import { mainOrder, type OrderPath } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import type { Field, MarkKey, ParagraphId } from "@model/document/rich-text";
-import { opOrderPath } from "@model/operations/document-operations";
+import { opOrderPath } from "@model/operations/applying/document-operations";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "@model/operations/types";
 import { type ChangeSummary, emptySummary } from "./diff-info";

@@ -1,8 +1,8 @@
 import { dict, dictById, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { expect, test } from "vitest";
 import { checkFormat } from "./format-check";
 import { fixOperations } from "./format-fixes";

@@ -2,7 +2,7 @@ import { indexOfId, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type HoldsDocument, mainOrder, orderIds, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { removeBeatsOps } from "@model/outline/beat-ops";

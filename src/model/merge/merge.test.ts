@@ -9,9 +9,8 @@ import {
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
-import { inverseOf } from "@model/operations/inverse";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { type Random, randomOf } from "@model/operations/random";
 import {
   type Holder,
@@ -22,6 +21,7 @@ import {
   type Source,
 } from "@model/operations/simulation/random-edits";
 import type { DocumentOperation } from "@model/operations/types";
+import { inverseOf } from "@model/operations/undoing/inverse";
 import { expect, test } from "vitest";
 import { branchChanges, type Versions } from "./changes";
 import { compareForMerge, markedBranch, subdocHunks } from "./comparison";

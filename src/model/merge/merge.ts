@@ -5,7 +5,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { exactInSteps } from "@model/operations/exact-operations";
+import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { type BranchChanges, changesInSteps, differingTexts, joinedTo, type Versions } from "./changes";
 import {

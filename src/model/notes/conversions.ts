@@ -4,7 +4,7 @@ import { dict } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { normaliseRichText, type ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import {
   type HoldsOutline,

@@ -10,7 +10,7 @@ import {
   type RichText,
   splitRichText,
 } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { insertOp, type Operations } from "@model/outline/beat-ops";
 import { newFootnoteOps } from "./footnotes";
 import { appendOps, type Block, bodyOf, removeEachOps } from "./note-ops";

@@ -2,7 +2,7 @@ import { dictById, newId } from "@model/data";
 import { footnoteCitation } from "@model/document/citations/citations";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
 import { webpageReference } from "./footnotes";
 import { sourceNameOps } from "./source-names";

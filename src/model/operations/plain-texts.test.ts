@@ -1,8 +1,8 @@
 import { dict, dictById, equal } from "@model/data";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
-import { applyDocumentOperations } from "./document-operations";
-import { exactOperations } from "./exact-operations";
+import { applyDocumentOperations } from "./applying/document-operations";
+import { exactOperations } from "./making/exact-operations";
 import { handingOps } from "./pairs/handed-fields";
 import { namesWorld } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";

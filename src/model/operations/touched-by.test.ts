@@ -1,7 +1,6 @@
 import { equal, print } from "@model/data";
 import { expect, test } from "vitest";
-import { applyDocumentOperations } from "./document-operations";
-import { inverse } from "./inverse";
+import { applyDocumentOperations } from "./applying/document-operations";
 import { withoutOrigins } from "./pairs/origins";
 import { transformPair } from "./pairs/transform-pair";
 import { randomOf } from "./random";
@@ -9,6 +8,7 @@ import { type Holder, newSource, randomDocument, randomStep } from "./simulation
 import { touchedBy } from "./touched-by";
 import { transformOpList, transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
+import { inverse } from "./undoing/inverse";
 
 /** What two writers do to one document, each with an undo now and then. */
 function twoWriters(seed: number) {

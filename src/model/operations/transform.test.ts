@@ -12,15 +12,14 @@ import { fieldValue } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
 import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { expect, test } from "vitest";
-import { applyDocumentOperations } from "./document-operations";
-import { exchangeDualOps } from "./dual-ops";
-import { doneEverywhere } from "./everywhere";
-import { exactOperations } from "./exact-operations";
-import { inverseOf } from "./inverse";
+import { applyDocumentOperations } from "./applying/document-operations";
+import { documentDifference } from "./applying/rebuild-document";
+import { exchangeDualOps } from "./making/dual-ops";
+import { doneEverywhere } from "./making/everywhere";
+import { exactOperations } from "./making/exact-operations";
+import { joinOps, splitParagraphOp } from "./making/paragraph-ops";
 import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
-import { joinOps, splitParagraphOp } from "./paragraph-ops";
-import { documentDifference } from "./rebuild-document";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
@@ -32,12 +31,13 @@ import {
   plainWorld,
 } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
-import { type OperationList, squashOpLists } from "./squash";
 import { scriptOf, textsOf } from "./test-documents";
 import { insertionOf } from "./text/text-change";
 import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
-import { undoStep } from "./undo";
+import { inverseOf } from "./undoing/inverse";
+import { type OperationList, squashOpLists } from "./undoing/squash";
+import { undoStep } from "./undoing/undo";
 import { rebaseUnsent } from "./unsent";
 
 /**

@@ -1,6 +1,7 @@
 import { finishAtOnce, InvariantError } from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
-import { withExchanges, withoutExchanges } from "./dual-ops";
+import { withExchanges, withoutExchanges } from "./making/dual-ops";
+import { withoutTransfers, withTransfers } from "./making/transfer-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { withHandings, withoutHandings } from "./pairs/handed-fields";
 import { withoutOrigins } from "./pairs/origins";
@@ -8,7 +9,6 @@ import { areOrderedAlike, orderedBy, type TextOperation, textOperation } from ".
 import { transformKeeping } from "./pairs/waiting";
 import { type TransformOptions, transformRowsInSteps } from "./text/transform-text";
 import { touchedBy } from "./touched-by";
-import { withoutTransfers, withTransfers } from "./transfer-ops";
 import type { DocumentOperation, TextChange } from "./types";
 
 type Operations = readonly DocumentOperation[];

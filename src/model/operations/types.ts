@@ -1,7 +1,7 @@
 import type { Dict, Keyword, Path } from "@model/data";
 import type { Document, OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, Marks, ParagraphId, RichText } from "@model/document/rich-text";
-import type { OrderStep } from "./order-steps";
+import type { OrderStep } from "./applying/order-steps";
 
 declare module "@model/document/paragraph" {
   interface Paragraph {

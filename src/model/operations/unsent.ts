@@ -1,14 +1,14 @@
 import { equal } from "@model/data";
 import { type Document, mainOrder, orderIds } from "@model/document/paragraph";
-import { documentHash } from "./document-hash";
-import { applyDocumentOperations, opsParagraphIds } from "./document-operations";
-import { exactOperations } from "./exact-operations";
-import { inverse } from "./inverse";
-import { documentDifference } from "./rebuild-document";
-import type { OperationList } from "./squash";
+import { documentHash } from "./applying/document-hash";
+import { applyDocumentOperations, opsParagraphIds } from "./applying/document-operations";
+import { documentDifference } from "./applying/rebuild-document";
+import { exactOperations } from "./making/exact-operations";
 import { areEnds, transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
-import { leavingOut } from "./undo";
+import { inverse } from "./undoing/inverse";
+import type { OperationList } from "./undoing/squash";
+import { leavingOut } from "./undoing/undo";
 
 type Operations = readonly DocumentOperation[];
 

@@ -1,7 +1,7 @@
 import { dictById, put } from "@model/data";
 import { type Document, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { expect, test } from "vitest";
-import { applyDocumentOperations } from "./document-operations";
+import { applyDocumentOperations } from "./applying/document-operations";
 import { documentFixOps, documentProblems } from "./validation";
 
 const [a, b, beat] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()];

@@ -13,7 +13,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { handingOps } from "@model/operations/pairs/handed-fields";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";

@@ -1,9 +1,9 @@
 import { equal, filterIntoSet, type Keyword, setOf } from "@model/data";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { stashParagraphsOps, unstashOps } from "@model/operations/making/stash";
 import { handingOps } from "@model/operations/pairs/handed-fields";
-import { stashParagraphsOps, unstashOps } from "@model/operations/stash";
 import {
   endOfSection,
   type HoldsOutline,

@@ -2,7 +2,7 @@ import { type Dict, dict, entries, getIn, type Keyword } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { asTyped } from "@model/operations/paragraph-ops";
+import { asTyped } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 
 export type WordTarget = {

@@ -4,7 +4,7 @@ import { indexOfId } from "@model/data";
 import { beatHoldersOf } from "@model/document/beat-links";
 import { type HoldsDocument, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { type Field, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
-import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
+import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { mergedText } from "@model/operations/text/merged-text";
 import { isDelete, isInsert, respellingOf, stretchesBeside } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";

@@ -3,11 +3,11 @@ import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
-import { inverse } from "@model/operations/inverse";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { transformOpLists } from "@model/operations/transform";
 import type { TextChange } from "@model/operations/types";
+import { inverse } from "@model/operations/undoing/inverse";
 import { describe, expect, test } from "vitest";
 import {
   type HoldsOutline,

@@ -3,7 +3,7 @@
 import { isRecord, type Keyword, newId } from "@model/data";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import {
   type HoldsOutline,
   inSteps,

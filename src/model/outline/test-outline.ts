@@ -1,8 +1,8 @@
 import { dictById } from "@model/data";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import type { HoldsOutline, Operations } from "./beat-ops";
 import { actsOf, inboxOrder } from "./outline";
 

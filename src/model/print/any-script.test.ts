@@ -3,7 +3,7 @@ import { pageBreaks } from "@model/document/analysis/analysis-readers";
 import { SeededRandom } from "@model/document/fixtures";
 import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { documentOf, line } from "@model/files/test-script";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { lockPages } from "@model/production/page-locks";
 import { expect, test } from "vitest";

@@ -4,7 +4,7 @@ import { newId, values } from "@model/data";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { characterNamePattern } from "@model/document/screenplay/characters";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { taggingsByScene } from "./breakdown";
 import { groupBy } from "./group-by";

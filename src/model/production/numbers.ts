@@ -19,8 +19,8 @@ import {
   type NumberOptions,
   parseNumberText,
 } from "@model/document/screenplay/scene-number";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { broughtBack, stashParagraphsOps, unstashOps } from "@model/operations/stash";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { broughtBack, stashParagraphsOps, unstashOps } from "@model/operations/making/stash";
 import type { DocumentOperation } from "@model/operations/types";
 import { changeFields } from "./set-fields";
 

@@ -11,8 +11,8 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { splitLockedParagraphs } from "@model/operations/paragraph-ops";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { splitLockedParagraphs } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { printAnalysis } from "./print-analysis";
 import { changeFields } from "./set-fields";

@@ -11,12 +11,12 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
-import { inverse } from "@model/operations/inverse";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
+import { inverse } from "@model/operations/undoing/inverse";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { expect, test } from "vitest";
 import { autoTagScenes, undoAutoTaggingOps } from "./auto-tagging";

@@ -8,7 +8,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Breakdown } from "./breakdown";

@@ -2,8 +2,8 @@
 import { dictById, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { taggingsByScene } from "@model/production/breakdown";
 import { defaultTags } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";

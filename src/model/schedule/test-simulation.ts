@@ -1,11 +1,11 @@
 // Two schedulers edit one board without seeing each other, round after round, and sometimes undo.
 import { equal, InvariantError, newId } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { type Random, randomOf } from "@model/operations/random";
 import { rebaseEnvelope } from "@model/operations/transform";
-import { undoStep } from "@model/operations/undo";
+import { undoStep } from "@model/operations/undoing/undo";
 import {
   boardDayIds,
   boardOrder,

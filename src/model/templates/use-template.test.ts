@@ -8,7 +8,7 @@ import {
   templateFromDocument,
 } from "@model/document/structure-template";
 import { documentToMarkdown } from "@model/files/markdown-writer";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
 import { formatOperations, type TemplateUse, templateOperations } from "./use-template";
 

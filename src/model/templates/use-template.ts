@@ -37,7 +37,7 @@ import type {
   StructureTemplate,
   TemplateFormat,
 } from "@model/document/structure-template";
-import { outlineFromTemplate, renderParagraphPlaceholders } from "@model/operations/apply-template";
+import { outlineFromTemplate, renderParagraphPlaceholders } from "@model/operations/making/apply-template";
 import type { DocumentOperation } from "@model/operations/types";
 import { NOTE_KIND, structureItems } from "./template";
 

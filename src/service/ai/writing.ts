@@ -1,5 +1,5 @@
 // The assistant writes as a co-writer would, always against the newest document.
-import { exactOperations } from "@model/operations/exact-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { assistantAccountId } from "@model/product/assistant";
 import type { Account } from "@service/accounts/records";

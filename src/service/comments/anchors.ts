@@ -6,7 +6,7 @@ import { copiesAfter, movesOfAll, renewCopies } from "@model/comments/renew";
 import { has } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { opsParagraphIds } from "@model/operations/document-operations";
+import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { afterPublish, MOST_CHANGES_TO_REBASE } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";

@@ -3,7 +3,7 @@ import { type Dict, equal, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps } from "@model/operations/dual-ops";
+import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";

@@ -1,10 +1,10 @@
 import { type Dict, dict, equal, finishAtOnce, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
-import { documentHash, hashInSteps } from "@model/operations/document-hash";
-import { isTyping } from "@model/operations/squash";
+import { documentHash, hashInSteps } from "@model/operations/applying/document-hash";
 import { isDelete } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
+import { isTyping } from "@model/operations/undoing/squash";
 import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";

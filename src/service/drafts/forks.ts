@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { encode, isRecord } from "@model/data";
-import { opsParagraphIds } from "@model/operations/document-operations";
+import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Account } from "@service/accounts/records";
 import { log } from "@service/log";

@@ -2,10 +2,10 @@ import { finishAtOnce, isKeyword, keys, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-document";
-import { applyInSteps, opsParagraphIds } from "@model/operations/document-operations";
-import { isTyping } from "@model/operations/squash";
+import { applyInSteps, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { rebaseEnvelopeInSteps } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
+import { isTyping } from "@model/operations/undoing/squash";
 import { isStorable, MOST_FIELDS } from "@service/requests/request-checks";
 import { doublesParagraph } from "./doubled-paragraphs";
 import {

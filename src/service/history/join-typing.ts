@@ -1,5 +1,5 @@
-import { isTyping, squashOpLists } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
+import { isTyping, squashOpLists } from "@model/operations/undoing/squash";
 import type { LoggedChange } from "@service/drafts/documents";
 
 const LONGEST_PAUSE = 30_000;

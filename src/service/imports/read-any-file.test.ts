@@ -4,7 +4,7 @@ import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { omitScene, unOmitScene } from "@model/production/numbers";
 import { expect, test } from "vitest";
 import { documentOf as importedDocument } from "./imported-document";

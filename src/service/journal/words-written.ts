@@ -1,6 +1,6 @@
 import { changesText } from "@model/journal/changes-text";
 import { wordsIn } from "@model/journal/word-count";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import type { Script } from "@service/scripts/records";

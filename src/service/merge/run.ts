@@ -5,7 +5,7 @@ import type { Document } from "@model/document/paragraph";
 import { copyTraits, type Hints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeInSteps } from "@model/merge/merge";
-import { exactOperations } from "@model/operations/exact-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { documentFixOps } from "@model/operations/validation";
 import type { Operations } from "@model/outline/beat-ops";
 import { writeAuditLog } from "@service/audit-log/write";

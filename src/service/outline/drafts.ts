@@ -1,4 +1,4 @@
-import { exactOperations } from "@model/operations/exact-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { publish } from "@service/drafts/editing";
 import { Refusal } from "@service/requests/request-checks";

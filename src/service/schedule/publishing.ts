@@ -1,6 +1,6 @@
 import type { HoldsDocument } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { renamedCastOps } from "@model/production/renamed-cast";
 import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";

@@ -1,5 +1,5 @@
 import { type Dict, entries, getIn, isMap, type Path, print, setIn } from "@model/data";
-import { typedText } from "@model/operations/typed-text";
+import { typedText } from "@model/operations/making/typed-text";
 import { Refusal } from "@service/requests/request-checks";
 import { hashToken } from "@service/storage/secrets";
 import type { Script } from "./records";

@@ -2,7 +2,7 @@
 import { dict, dictById, lookup, type Path } from "@model/data";
 import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
 import type { Document } from "@model/document/paragraph";
-import { applyInSteps } from "@model/operations/document-operations";
+import { applyInSteps } from "@model/operations/applying/document-operations";
 import { currentRevision, type ProductionRevisions, type Snapshot } from "@model/snapshots/snapshots";
 import { forgetWith } from "@service/accounts/forgetting";
 import type { LoggedChange } from "@service/drafts/documents";

@@ -1,6 +1,6 @@
 import { resetInSteps, resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems } from "@model/diff/revert";
-import { opsParagraphIds } from "@model/operations/document-operations";
+import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { writeAuditLog } from "@service/audit-log/write";
 import { checkOperationLists } from "@service/drafts/check-operations";

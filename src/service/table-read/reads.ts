@@ -1,7 +1,7 @@
 import { getIn, indexBy, isKeyword, isRecord, isUuid, values } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { doneEverywhere } from "@model/operations/everywhere";
+import { doneEverywhere } from "@model/operations/making/everywhere";
 import { setFieldOps } from "@model/outline/cards";
 import { assistantAccountId } from "@model/product/assistant";
 import {

@@ -2,7 +2,7 @@ import type { WorkerMessage } from "@client/core/channels/worker-channel";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { InvariantError, nameOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { documentDifference } from "@model/operations/rebuild-document";
+import { documentDifference } from "@model/operations/applying/rebuild-document";
 import type { Commands } from "../messages";
 import { OpenDraft } from "./open-draft";
 import { runSearch } from "./search-run";

@@ -1,6 +1,6 @@
-import { diffOps } from "@model/operations/diff-operations";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { applyPathOperations } from "@model/operations/path-operations";
+import { diffOps } from "@model/operations/applying/diff-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 import { withChangeMarks } from "@model/operations/text/change-marks";
 import type { DocumentOperation } from "@model/operations/types";
 import type { DraftCopy } from "../messages";

@@ -1,7 +1,7 @@
 import { equal } from "@model/data";
 import { mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { opOrderPath } from "@model/operations/document-operations";
+import { opOrderPath } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 
 /** The orders that gain or lose paragraphs by the operation. */

@@ -5,7 +5,7 @@ import {
   applyDocumentOperations,
   opsParagraphIds,
   toPathOperations,
-} from "@model/operations/document-operations";
+} from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Events, HandlerContext } from "./events";
 

@@ -1,8 +1,8 @@
 import { entries, equal, getIn, type Path, remembered, setOf, type ValueSet } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, LONGEST_TEXT } from "@model/document/paragraph-text";
-import { toPathOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
+import { toPathOperations } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { withOwnParams } from "@model/operations/own-params";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import { isInsert } from "@model/operations/text/text-change";

@@ -1,5 +1,5 @@
 import { type Dict, dict, equal, type Keyword, setIn } from "@model/data";
-import { applyPathOperations } from "@model/operations/path-operations";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import { appName } from "@model/product/build";
 import { errorNotice } from "../errors/error-notice";

@@ -1,6 +1,6 @@
 import { dictById, setOf } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyPathOperations } from "@model/operations/path-operations";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 import { expect, test } from "vitest";
 import {
   isMergeView,

@@ -1,7 +1,7 @@
 import type { Path } from "@model/data";
-import { toPathOperations } from "@model/operations/document-operations";
-import { joinSteps } from "@model/operations/join-steps";
-import { applyPathOperation } from "@model/operations/path-operations";
+import { toPathOperations } from "@model/operations/applying/document-operations";
+import { joinSteps } from "@model/operations/applying/join-steps";
+import { applyPathOperation } from "@model/operations/applying/path-operations";
 import type { PathOperation } from "@model/operations/types";
 import type { Components, System } from "../loop/components";
 import { effect } from "../loop/effects";

@@ -1,8 +1,8 @@
 import type { Place } from "@client/editing/focus/caret-follows";
 import { equal } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
-import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
+import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/undoing/squash";
 import { type EditorView, editorView } from "./editor-view";
 import { setAt } from "./set-at";
 import type { State } from "./state";

@@ -1,5 +1,5 @@
 import { mainOrder } from "@model/document/paragraph";
-import type { OperationList } from "@model/operations/squash";
+import type { OperationList } from "@model/operations/undoing/squash";
 import { expect, test } from "vitest";
 import { topic } from "../routes/topics";
 import { openPersistBuffer, type PersistMessage } from "./persist-buffer";

@@ -1,5 +1,5 @@
 import { equal, getIn, InvariantError, print } from "@model/data";
-import { type OperationList, squashOpLists } from "@model/operations/squash";
+import { type OperationList, squashOpLists } from "@model/operations/undoing/squash";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event } from "../loop/events";

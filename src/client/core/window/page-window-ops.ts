@@ -1,8 +1,8 @@
 import { equal, indexOfId } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { toPathOperations } from "@model/operations/document-operations";
-import { insertAfterElement } from "@model/operations/path-operations";
+import { toPathOperations } from "@model/operations/applying/document-operations";
+import { insertAfterElement } from "@model/operations/applying/path-operations";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";

@@ -19,8 +19,8 @@ import {
 import { fieldPath, fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
-import { applyDocumentOperation, opOrderPath } from "@model/operations/document-operations";
-import { placeInCopy } from "@model/operations/dual-ops";
+import { applyDocumentOperation, opOrderPath } from "@model/operations/applying/document-operations";
+import { placeInCopy } from "@model/operations/making/dual-ops";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
 import type { Rearrangement } from "@model/operations/pairs/known-orders";
 import { isDelete, isInsert } from "@model/operations/text/text-change";

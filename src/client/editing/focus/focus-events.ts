@@ -21,11 +21,11 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
-import { exactOperations } from "@model/operations/exact-operations";
-import { splitParagraphOp } from "@model/operations/paragraph-ops";
-import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
-import { emptiedItemOps } from "@model/operations/stash";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { closeParagraphPanelOps, setChangedOps } from "@model/operations/applying/path-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
+import { emptiedItemOps } from "@model/operations/making/stash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation } from "@model/operations/types";
 import { nameAwayFromTitle } from "../document-name";

@@ -18,7 +18,7 @@ import {
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { setChangedOps } from "@model/operations/path-operations";
+import { setChangedOps } from "@model/operations/applying/path-operations";
 import type { PathOperation, TextChange } from "@model/operations/types";
 import { reachableIds } from "../scrolling/page-window-lines";
 import type {

@@ -21,7 +21,7 @@ import {
   isDialoguePart,
   makeDualDialogue,
 } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps } from "@model/operations/dual-ops";
+import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { caretBeside } from "../focus/caret-follows";
 import {

@@ -11,7 +11,7 @@ import { closeOnEscape } from "@client/core/window/escape";
 import { type Dict, equal } from "@model/data";
 import { childOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { closeParagraphPanelOps } from "@model/operations/path-operations";
+import { closeParagraphPanelOps } from "@model/operations/applying/path-operations";
 import { holdsAlternates } from "../focus/back-to-text";
 import { backToPage, currentOrder, focusedId } from "../focus/focus-ops";
 

@@ -12,8 +12,12 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isSameField, previousCharacterParagraph, withoutLockedPage } from "@model/document/paragraph-text";
 import { emptyRichText, joinRichTexts, type ParagraphId, splitRichText } from "@model/document/rich-text";
-import { opOrderPath, paragraphPath } from "@model/operations/document-operations";
-import { characterFormatOp, pageBreakFieldOp, splitParagraphOp } from "@model/operations/paragraph-ops";
+import { opOrderPath, paragraphPath } from "@model/operations/applying/document-operations";
+import {
+  characterFormatOp,
+  pageBreakFieldOp,
+  splitParagraphOp,
+} from "@model/operations/making/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { nameAfterTitle } from "../document-name";

@@ -7,7 +7,7 @@ import { equal, keys } from "@model/data";
 import { mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { opOrderPath, paragraphPath } from "@model/operations/document-operations";
+import { opOrderPath, paragraphPath } from "@model/operations/applying/document-operations";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { PathOperation, TextChange } from "@model/operations/types";
 import { caretBeside, offsetAfter, rangeIn, regainCaretEvents } from "../focus/caret-follows";

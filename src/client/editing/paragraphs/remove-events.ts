@@ -6,7 +6,7 @@ import { equal, getIn, type Keyword, lookup } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
-import { joinOps, lockedPagesOf } from "@model/operations/paragraph-ops";
+import { joinOps, lockedPagesOf } from "@model/operations/making/paragraph-ops";
 import {
   caretEffects,
   fieldFor,

@@ -32,7 +32,7 @@ import {
   pageLayout,
 } from "@model/document/lines/page-geometry";
 import { mainOrder } from "@model/document/paragraph";
-import { setChangedOps } from "@model/operations/path-operations";
+import { setChangedOps } from "@model/operations/applying/path-operations";
 import { hasPanels } from "../sidebar/panels";
 import {
   type AuxMode,

@@ -7,7 +7,7 @@ import type { ScriptId } from "@client/core/records/script-records";
 import { unsentScriptPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type Dict, dict, entries, equal, getIn, keywordOf, lookup, type Path, setIn } from "@model/data";
-import { typedText } from "@model/operations/typed-text";
+import { typedText } from "@model/operations/making/typed-text";
 
 export type TextFields = {
   readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string;

@@ -9,8 +9,8 @@ import type { ParagraphId } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import type { SubdocId } from "@model/merge/comparison";
 import { type Decisions, type Strategy, strategyOf } from "@model/merge/decisions";
-import type { OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
+import type { OperationList } from "@model/operations/undoing/squash";
 
 export type ChangeIds = { readonly master?: number; readonly branch?: number };
 

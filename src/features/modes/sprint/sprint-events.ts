@@ -12,7 +12,7 @@ import { keepOverReload } from "@client/core/window/over-reload";
 import { equal } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { wordsIn } from "@model/journal/word-count";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 
 /** Times are milliseconds since 1970. */
 export type Sprint = {

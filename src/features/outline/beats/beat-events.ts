@@ -8,7 +8,7 @@ import { dict, type Keyword, lookup } from "@model/data";
 import { headingKindOrder } from "@model/document/element-kinds";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { outlineFromTemplate } from "@model/operations/apply-template";
+import { outlineFromTemplate } from "@model/operations/making/apply-template";
 import { type ActTemplateId, templateBeats } from "@model/outline/act-templates";
 import {
   type BeatRemoval,

@@ -12,7 +12,7 @@ import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
-import type { OperationList } from "@model/operations/squash";
+import type { OperationList } from "@model/operations/undoing/squash";
 import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
 import { setCardField } from "../beats/beat-events";

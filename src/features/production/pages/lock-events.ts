@@ -8,7 +8,7 @@ import type { Notice } from "@client/ui/overlays/notice-events";
 import { dict } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { type Document, mainOrder } from "@model/document/paragraph";
-import { doneEverywhere } from "@model/operations/everywhere";
+import { doneEverywhere } from "@model/operations/making/everywhere";
 import { lockPages, unlockPagesOps } from "@model/production/page-locks";
 import { printAnalysis } from "@model/production/print-analysis";
 import { isMainDraft, warning } from "../modes/refusals";

@@ -6,7 +6,7 @@ import { caretEffects, focusedId, hasSelectedParagraphs } from "@client/editing/
 import { keys } from "@model/data";
 import { mainOrder, type OrderPath, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { doneEverywhere } from "@model/operations/everywhere";
+import { doneEverywhere } from "@model/operations/making/everywhere";
 import type { DocumentOperation } from "@model/operations/types";
 import {
   assignDialogueNumbersOps,

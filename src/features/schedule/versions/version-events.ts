@@ -8,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { formOf } from "@client/ui/forms";
 import { type Dict, dict, entries, lookup, print, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { toPathOperations } from "@model/operations/document-operations";
+import { toPathOperations } from "@model/operations/applying/document-operations";
 import { dateAt } from "@model/schedule/dates";
 import {
   boardById,

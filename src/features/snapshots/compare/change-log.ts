@@ -11,7 +11,7 @@ import { query } from "@client/core/views/queries";
 import { annotateChangeGaps } from "@model/diff/change-texts";
 import { emptyDiffInfo } from "@model/diff/diff-info";
 import { type Document, mainOrder } from "@model/document/paragraph";
-import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
+import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { type OfSnapshot, snapshotDocument, topicSnapshot } from "../records";

@@ -1,6 +1,6 @@
 import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { opOrderPath } from "../document-operations";
+import { opOrderPath } from "../applying/document-operations";
 import type { TransformOptions } from "../text/transform-text";
 import type { DocumentOperation } from "../types";
 import {

@@ -7,11 +7,11 @@ import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
-import { opOrderPath } from "../document-operations";
-import { inverse } from "../inverse";
-import { lettersOf, SameLetters, textFieldsOf } from "../same-letters";
+import { opOrderPath } from "../applying/document-operations";
+import { lettersOf, SameLetters, textFieldsOf } from "../making/same-letters";
 import { replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
+import { inverse } from "../undoing/inverse";
 import {
   type ArrangingOperation,
   isArranging,

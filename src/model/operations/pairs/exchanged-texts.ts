@@ -3,7 +3,7 @@ import { derivedId, newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { lettersOf, SameLetters } from "../same-letters";
+import { lettersOf, SameLetters } from "../making/same-letters";
 import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "../text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
 import { changedBy, type Insertion, type Of, type TextOperation } from "./pair-basics";

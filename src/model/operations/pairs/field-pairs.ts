@@ -14,9 +14,9 @@ import {
 import { changeOfRuns, letterDiff } from "@model/diff/char-diff";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
-import { inverse } from "../inverse";
 import { applyTextChange, replacementOf } from "../text/text-change";
 import { transformTextOps } from "../text/transform-text";
+import { inverse } from "../undoing/inverse";
 import type { TransformedPair } from "./arrange-paragraphs";
 import { bothTexts } from "./both-texts";
 import type { FieldsOperation, Merge, PairTransform, Split, TextOperation } from "./pair-basics";

@@ -4,8 +4,8 @@
 import { dict, entries, equal, getIn, lookup } from "@model/data";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { inverse } from "../inverse";
 import type { DocumentOperation } from "../types";
+import { inverse } from "../undoing/inverse";
 import type { TransformedPair } from "./arrange-paragraphs";
 import { afterWrite, fieldsOperation, isNothing, isPrefix, withoutField, writesOf } from "./field-pairs";
 import {

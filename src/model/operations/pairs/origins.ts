@@ -2,7 +2,7 @@ import { entries, equal, setIn } from "@model/data";
 import { isChildOrderField } from "@model/document/orders";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { opOrderPath } from "../document-operations";
+import { opOrderPath } from "../applying/document-operations";
 import type { DocumentOperation, Moved, Origin } from "../types";
 import { rearrangementOf } from "./arrange-paragraphs";
 import { type Place, without } from "./known-orders";

@@ -2,11 +2,11 @@ import { entries, equal, lookup } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
-import { toPathOperations } from "../document-operations";
-import { inverse } from "../inverse";
-import { applyPathOperation } from "../path-operations";
+import { toPathOperations } from "../applying/document-operations";
+import { applyPathOperation } from "../applying/path-operations";
 import { type TransformOptions, transformTextOps } from "../text/transform-text";
 import type { DocumentOperation, OperationKind, TextChange } from "../types";
+import { inverse } from "../undoing/inverse";
 import type { TransformedPair } from "./arrange-paragraphs";
 
 export type Of<Kind extends OperationKind> = Extract<DocumentOperation, readonly [Kind, unknown]>;

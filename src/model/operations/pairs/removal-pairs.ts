@@ -2,11 +2,11 @@ import { type Dict, dict, entries, equal, isMap, keys } from "@model/data";
 import { childIds, childOrderFields, isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
-import { opOrderPath, toPathOperations } from "../document-operations";
-import { inverse } from "../inverse";
-import { applyPathOperation } from "../path-operations";
+import { opOrderPath, toPathOperations } from "../applying/document-operations";
+import { applyPathOperation } from "../applying/path-operations";
 import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
+import { inverse } from "../undoing/inverse";
 import { isArranging, rearrangementOf, samePlace, type TransformedPair } from "./arrange-paragraphs";
 import { type Place, samePath } from "./known-orders";
 import {

@@ -10,10 +10,10 @@ import {
   type ParagraphId,
   splitRichText,
 } from "@model/document/rich-text";
-import { inverse } from "../inverse";
-import { insertAfterElement } from "../path-operations";
+import { insertAfterElement } from "../applying/path-operations";
 import { applyTextChange, deletionOf, insertionOf, isDelete } from "../text/text-change";
 import type { DocumentOperation, TextChange } from "../types";
+import { inverse } from "../undoing/inverse";
 import {
   isArranging,
   rearrangementOf,

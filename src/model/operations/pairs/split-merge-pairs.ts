@@ -1,6 +1,5 @@
 import type { Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId, type RichText, splitRichText } from "@model/document/rich-text";
-import { inverse } from "../inverse";
 import {
   applyTextChange,
   deletionOf,
@@ -11,6 +10,7 @@ import {
 } from "../text/text-change";
 import { erasedBefore, splitTextChangeAt, type TransformOptions } from "../text/transform-text";
 import type { DocumentOperation, Erased, TextEdit } from "../types";
+import { inverse } from "../undoing/inverse";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { type Place, samePath } from "./known-orders";
 import { withStep } from "./origins";

@@ -2,11 +2,11 @@
 // comes from or goes to, it is taken back, as the joining of the two is.
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { splitRichText } from "@model/document/rich-text";
-import { inverseOf } from "../inverse";
+import { startOfChange, textOf, transferSteps, withTransfers } from "../making/transfer-ops";
 import { applyTextChange, deletionOf, insertionOf, invertTextChange, isInsert } from "../text/text-change";
 import { splitTextChangeAt, type TransformOptions } from "../text/transform-text";
-import { startOfChange, textOf, transferSteps, withTransfers } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
+import { inverseOf } from "../undoing/inverse";
 import type { TransformedPair } from "./arrange-paragraphs";
 import { fieldOf, withoutField } from "./field-pairs";
 import {

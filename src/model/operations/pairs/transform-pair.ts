@@ -1,9 +1,9 @@
 import { InvariantError } from "@model/data";
 import { isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { transferSteps } from "../making/transfer-ops";
 import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
-import { transferSteps } from "../transfer-ops";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";

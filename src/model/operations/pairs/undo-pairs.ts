@@ -1,7 +1,7 @@
 import { lookup, setIn } from "@model/data";
 import { fieldPath, fieldValue } from "@model/document/paragraph-text";
 import { emptyRichText, isRichText } from "@model/document/rich-text";
-import { opOrderPath } from "../document-operations";
+import { opOrderPath } from "../applying/document-operations";
 import { deletionOf, isInsert, replacementOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import type { TransformedPair } from "./arrange-paragraphs";

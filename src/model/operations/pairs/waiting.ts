@@ -1,10 +1,10 @@
 import { equal, getIn } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
-import { opOrderPath } from "../document-operations";
+import { opOrderPath } from "../applying/document-operations";
+import { transferSteps } from "../making/transfer-ops";
 import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
-import { transferSteps } from "../transfer-ops";
 import type { DocumentOperation, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { handingAndOther } from "./handed-fields";

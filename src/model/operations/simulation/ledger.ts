@@ -3,9 +3,9 @@ import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dualFields } from "@model/document/screenplay/dual-dialogue";
-import type { OperationList } from "../squash";
 import { isDelete } from "../text/text-change";
 import type { DocumentOperation } from "../types";
+import type { OperationList } from "../undoing/squash";
 import type { Holder } from "./random-edits";
 
 const textOf = (paragraph: Paragraph | undefined): string => {

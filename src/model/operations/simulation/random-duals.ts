@@ -9,8 +9,8 @@ import {
 import { fieldValue } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps } from "../dual-ops";
-import { exactOperations } from "../exact-operations";
+import { exchangeDualOps } from "../making/dual-ops";
+import { exactOperations } from "../making/exact-operations";
 import type { Random } from "../random";
 import { deletionOf, insertionOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";

@@ -16,12 +16,12 @@ import {
   type RichText,
   splitRichText,
 } from "@model/document/rich-text";
-import { exactOperations } from "../exact-operations";
+import { exactOperations } from "../making/exact-operations";
+import { joinOps } from "../making/paragraph-ops";
+import { swapTextsOps } from "../making/transfer-ops";
 import { handingOps } from "../pairs/handed-fields";
-import { joinOps } from "../paragraph-ops";
 import type { Random } from "../random";
 import { applyTextChange, applyTextOp, deletionOf, insertionOf, isDelete } from "../text/text-change";
-import { swapTextsOps } from "../transfer-ops";
 import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "../types";
 
 export type Holder = { readonly document: Document };

@@ -3,7 +3,7 @@ import { equal, getIn, keys } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { mergedText } from "@model/operations/text/merged-text";
 import { respellingOf } from "@model/operations/text/text-change";
 import { scheduleItem } from "../document";

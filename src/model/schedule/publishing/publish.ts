@@ -2,7 +2,7 @@ import { dict, newId, put } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { taggingsByScene } from "@model/production/breakdown";
 import { sheetShots } from "@model/production/shots";
 import type { ProductionTag } from "@model/production/types";

@@ -2,7 +2,7 @@
 import { equal, newId, setOf } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { changeFields } from "@model/production/set-fields";
 import { listOfShot, sheetLists, sheetShots, shotById } from "@model/production/shots";

@@ -1,6 +1,6 @@
 import { getIn, type Path, type PathSegment, print } from "@model/data";
+import type { PathOperation, TextChange } from "../types";
 import type { OrderStep } from "./order-steps";
-import type { PathOperation, TextChange } from "./types";
 
 /** Steps in one order or one text, to which more can be added as long as nothing else happens there. */
 type Row = { readonly order: OrderStep[] } | { readonly texts: TextChange[] };

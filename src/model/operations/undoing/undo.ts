@@ -2,18 +2,18 @@ import { getIn } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import { isUnmarked, type ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations, opOrderPath } from "../applying/document-operations";
+import { exactOperations } from "../making/exact-operations";
+import { rearrangementOf } from "../pairs/arrange-paragraphs";
+import { isKind, type Of } from "../pairs/pair-basics";
+import { plainOperation } from "../text/strip-change-marks";
+import { isDelete, isInsert } from "../text/text-change";
+import type { TransformOptions } from "../text/transform-text";
+import { transformOpLists } from "../transform";
+import type { DocumentOperation, TextChange } from "../types";
 import { builtOn } from "./built-on";
-import { applyDocumentOperations, opOrderPath } from "./document-operations";
-import { exactOperations } from "./exact-operations";
 import { inverse, inverseOf } from "./inverse";
-import { rearrangementOf } from "./pairs/arrange-paragraphs";
-import { isKind, type Of } from "./pairs/pair-basics";
 import { squash } from "./squash";
-import { plainOperation } from "./text/strip-change-marks";
-import { isDelete, isInsert } from "./text/text-change";
-import type { TransformOptions } from "./text/transform-text";
-import { transformOpLists } from "./transform";
-import type { DocumentOperation, TextChange } from "./types";
 
 type Operations = readonly DocumentOperation[];
 

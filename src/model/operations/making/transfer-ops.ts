@@ -1,8 +1,8 @@
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
-import { applyTextChange, deletionOf, insertionOf, invertTextChange, isInsert } from "./text/text-change";
-import type { DocumentOperation, OperationParams, TextChange, TextInsert } from "./types";
+import { applyTextChange, deletionOf, insertionOf, invertTextChange, isInsert } from "../text/text-change";
+import type { DocumentOperation, OperationParams, TextChange, TextInsert } from "../types";
 
 type Operations = readonly DocumentOperation[];
 type Step = readonly [":change-content", OperationParams[":change-content"]];

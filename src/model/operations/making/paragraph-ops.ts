@@ -11,9 +11,9 @@ import {
 } from "@model/document/paragraph";
 import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { inOrder } from "@model/document/screenplay/scene-number";
-import { deletionOf, insertionOf } from "./text/text-change";
+import { deletionOf, insertionOf } from "../text/text-change";
+import type { DocumentOperation } from "../types";
 import { transferOps } from "./transfer-ops";
-import type { DocumentOperation } from "./types";
 
 type Split = Extract<DocumentOperation, readonly [":split", unknown]>;
 type SetFields = Extract<DocumentOperation, readonly [":set-fields", unknown]>;

@@ -2,10 +2,10 @@ import { entries, equal, isKeyword, isRecord, keys, lookup, type Path, setIn, se
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, isUnmarked, type Marks } from "@model/document/rich-text";
-import { opOrderPath } from "./document-operations";
-import { applyPathOperation } from "./path-operations";
-import { isDelete, isInsert } from "./text/text-change";
-import type { DocumentOperation, OperationKind, OperationParams, TextChange, TextEdit } from "./types";
+import { opOrderPath } from "../applying/document-operations";
+import { applyPathOperation } from "../applying/path-operations";
+import { isDelete, isInsert } from "../text/text-change";
+import type { DocumentOperation, OperationKind, OperationParams, TextChange, TextEdit } from "../types";
 
 export type OperationList = readonly DocumentOperation[];
 

@@ -1,8 +1,8 @@
 import { type Dict, dict, entries, isEmptyMap, merge } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
-import { invertTextChange } from "./text/text-change";
-import type { DocumentOperation } from "./types";
+import { invertTextChange } from "../text/text-change";
+import type { DocumentOperation } from "../types";
 
 type Values = Dict<Field, unknown>;
 

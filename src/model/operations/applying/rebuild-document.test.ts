@@ -2,12 +2,12 @@ import { decode, encode, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { expect, test } from "vitest";
+import { randomOf } from "../random";
+import { scriptOf, textsOf } from "../test-documents";
+import type { DocumentOperation } from "../types";
 import { documentHash } from "./document-hash";
 import { applyDocumentOperations } from "./document-operations";
-import { randomOf } from "./random";
 import { rebuildDocument } from "./rebuild-document";
-import { scriptOf, textsOf } from "./test-documents";
-import type { DocumentOperation } from "./types";
 
 const typed = (id: string, p: number, i: string): DocumentOperation => [
   ":change-content",

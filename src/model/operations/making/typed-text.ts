@@ -1,4 +1,4 @@
-import { joinedText } from "./pairs/field-pairs";
+import { joinedText } from "../pairs/field-pairs";
 
 /**
  * For a text that is stored as a whole: the new one, with what others have changed in the stored one since its writer

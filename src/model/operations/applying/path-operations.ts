@@ -16,10 +16,10 @@ import {
   ValueSet,
 } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
+import { applyTextChange } from "../text/text-change";
+import type { PathOperation, TextChange } from "../types";
 import { joinInSteps, joinSteps, paragraphIn } from "./join-steps";
 import { afterOrderSteps, MOST_COPIES, type OrderStep } from "./order-steps";
-import { applyTextChange } from "./text/text-change";
-import type { PathOperation, TextChange } from "./types";
 
 /** The vector with the items after each element equal to `id`; null puts them in front. */
 export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: readonly T[]): readonly T[] {

@@ -12,7 +12,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import type { DocumentOperation } from "./types";
+import type { DocumentOperation } from "../types";
 
 const STASH = [":document", ":stash"] as const;
 

@@ -1,16 +1,16 @@
 import { dict, equal, getIn, isEmptyMap, type Keyword, mapValues } from "@model/data";
 import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
-import { cursor } from "./cursor";
-import { description, descriptions } from "./description";
-import { applyDocumentOperation, applyDocumentOperations } from "./document-operations";
+import { applyDocumentOperation, applyDocumentOperations } from "../applying/document-operations";
+import { cursor } from "../cursor";
+import { description, descriptions } from "../description";
+import { randomOf } from "../random";
+import { scope } from "../scope";
+import { type Holder, newSource, randomDocument, randomStep } from "../simulation/random-edits";
+import { scriptOf } from "../test-documents";
+import type { DocumentOperation, TextEdit } from "../types";
 import { inverse } from "./inverse";
-import { randomOf } from "./random";
-import { scope } from "./scope";
-import { type Holder, newSource, randomDocument, randomStep } from "./simulation/random-edits";
 import { grownStep, type OperationList, squash, squashOpLists } from "./squash";
-import { scriptOf } from "./test-documents";
-import type { DocumentOperation, TextEdit } from "./types";
 import { undoStep } from "./undo";
 
 /** Undoing the first setting inside a format leaves the empty format, which means the same as none. */

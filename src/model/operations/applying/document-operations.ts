@@ -3,9 +3,9 @@ import { marksOfFormat } from "@model/document/format-marks";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath, fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { transferSteps } from "../making/transfer-ops";
+import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "../types";
 import { applyPathOperations, applyPathOperationsInSteps } from "./path-operations";
-import { transferSteps } from "./transfer-ops";
-import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "./types";
 
 export const paragraphPath = (id: ParagraphId) => [":document", ":paragraphs", id] as const;
 

@@ -9,14 +9,14 @@ import {
 } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { expect, test } from "vitest";
-import { applyDocumentOperations } from "./document-operations";
+import { applyDocumentOperations } from "../applying/document-operations";
+import { transformOpLists } from "../transform";
+import type { DocumentOperation } from "../types";
+import { inverseOf } from "../undoing/inverse";
+import { undoStep } from "../undoing/undo";
 import { exactOperations } from "./exact-operations";
-import { inverseOf } from "./inverse";
 import { joinOps, splitParagraphOp } from "./paragraph-ops";
 import { swapTextsOps } from "./transfer-ops";
-import { transformOpLists } from "./transform";
-import type { DocumentOperation } from "./types";
-import { undoStep } from "./undo";
 
 type Holder = { readonly document: Document };
 type Operations = readonly DocumentOperation[];

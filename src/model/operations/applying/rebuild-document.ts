@@ -13,8 +13,8 @@ import {
 } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "../types";
 import { applyDocumentOperations } from "./document-operations";
-import type { DocumentOperation } from "./types";
 
 type Operations = readonly DocumentOperation[];
 

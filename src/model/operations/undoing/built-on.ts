@@ -2,11 +2,11 @@ import { entries, equal, getIn, isMap, lookup, type Path, ValueSet } from "@mode
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
-import { opOrderPath, paragraphPath } from "./document-operations";
-import { rearrangementOf } from "./pairs/arrange-paragraphs";
-import { isKind } from "./pairs/pair-basics";
-import { removedParagraphs } from "./pairs/removal-pairs";
-import type { DocumentOperation } from "./types";
+import { opOrderPath, paragraphPath } from "../applying/document-operations";
+import { rearrangementOf } from "../pairs/arrange-paragraphs";
+import { isKind } from "../pairs/pair-basics";
+import { removedParagraphs } from "../pairs/removal-pairs";
+import type { DocumentOperation } from "../types";
 
 type Operations = readonly DocumentOperation[];
 

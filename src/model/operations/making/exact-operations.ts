@@ -2,10 +2,10 @@ import { dict, entries, equal, finishAtOnce, getIn, indexOfId, type Path } from 
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
-import { applyDocumentOperation, applyInSteps, paragraphPath } from "./document-operations";
-import { rearrangementOf } from "./pairs/arrange-paragraphs";
-import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "./text/text-change";
-import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "./types";
+import { applyDocumentOperation, applyInSteps, paragraphPath } from "../applying/document-operations";
+import { rearrangementOf } from "../pairs/arrange-paragraphs";
+import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "../text/text-change";
+import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "../types";
 
 type Operations = readonly DocumentOperation[];
 

@@ -12,11 +12,11 @@ import {
 } from "@model/document/paragraph";
 import { copyDocumentWithIds } from "@model/document/structure-template";
 import { expect, test } from "vitest";
+import { applyDocumentOperations } from "../applying/document-operations";
+import type { DocumentOperation } from "../types";
 import { outlineFromTemplate, renderParagraphPlaceholders } from "./apply-template";
-import { applyDocumentOperations } from "./document-operations";
 import { spansLockedPages, splitLockedParagraphs, splitParagraphOp } from "./paragraph-ops";
 import { stashParagraphsOps, unstashOps } from "./stash";
-import type { DocumentOperation } from "./types";
 
 const documentOf = (paragraphs: readonly Paragraph[], rest: Partial<Document> = {}) => ({
   document: { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id), ...rest },

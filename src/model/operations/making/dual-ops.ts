@@ -1,8 +1,8 @@
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { opOrderPath } from "./document-operations";
+import { opOrderPath } from "../applying/document-operations";
+import type { DocumentOperation, DualText, OperationParams } from "../types";
 import { haveSameLetters, SameLetters } from "./same-letters";
-import type { DocumentOperation, DualText, OperationParams } from "./types";
 
 type Place = { readonly "paragraph-id": ParagraphId; readonly field: Field; readonly offset: number };
 

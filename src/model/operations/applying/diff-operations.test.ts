@@ -2,12 +2,12 @@ import { getIn, setOf } from "@model/data";
 import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { markSegments } from "@model/document/rich-text";
 import { expect, test } from "vitest";
+import { splitParagraphOp } from "../making/paragraph-ops";
+import { scriptOf } from "../test-documents";
+import type { DocumentOperation, TextEdit } from "../types";
+import { inverse } from "../undoing/inverse";
 import { diffOps } from "./diff-operations";
-import { inverse } from "./inverse";
-import { splitParagraphOp } from "./paragraph-ops";
 import { applyPathOperations } from "./path-operations";
-import { scriptOf } from "./test-documents";
-import type { DocumentOperation, TextEdit } from "./types";
 
 const script = scriptOf("a:abcd b:ef");
 const start = { ...script, edit: { diff: script, draft: { "tracking-base-id": "base" } } };

@@ -8,8 +8,8 @@ import { renderPlaceholders } from "@model/document/placeholders";
 import { type IdReplacements, replaceParagraphReferences } from "@model/document/replace-references";
 import { emptyRichText, type Marks, type RichText } from "@model/document/rich-text";
 import type { TemplateBeat } from "@model/document/structure-template";
-import { applyTextChange } from "./text/text-change";
-import type { DocumentOperation, TextChange, TextEdit } from "./types";
+import { applyTextChange } from "../text/text-change";
+import type { DocumentOperation, TextChange, TextEdit } from "../types";
 
 /** The edits that fill the placeholders of a text, the last one first, so that positions stay right. */
 function placeholderChange(value: RichText, data: PlaceholderData | null | undefined): TextChange {

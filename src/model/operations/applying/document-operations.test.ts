@@ -1,10 +1,10 @@
 import { dict, dictById, getIn, setOf } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
+import { randomOf } from "../random";
+import type { DocumentOperation, PathOperation } from "../types";
 import { applyDocumentOperation, toPathOperations } from "./document-operations";
 import { applyPathOperation, applyPathOperations, setChangedOps } from "./path-operations";
-import { randomOf } from "./random";
-import type { DocumentOperation, PathOperation } from "./types";
 
 const paragraph = (id: string, t = id): Paragraph => ({ id, kind: ":action", content: { t } });
 const order = [":document", ":paragraph-order"] as const;

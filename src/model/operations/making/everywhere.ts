@@ -1,4 +1,4 @@
-import type { DocumentOperation } from "./types";
+import type { DocumentOperation } from "../types";
 
 /** For what is done wherever it applies, and is no reason for anybody's paragraph to stay when it is taken away. */
 export const doneEverywhere = (operations: readonly DocumentOperation[]): readonly DocumentOperation[] =>

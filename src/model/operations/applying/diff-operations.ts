@@ -9,9 +9,7 @@ import {
 } from "@model/document/paragraph";
 import { fieldPath, fieldValue } from "@model/document/paragraph-text";
 import { type Field, type Marks, markSegments, type RichText } from "@model/document/rich-text";
-import { opOrderPath, paragraphPath, toPathOperations } from "./document-operations";
-import { applyPathOperations } from "./path-operations";
-import { applyTextChange, isDelete, isInsert } from "./text/text-change";
+import { applyTextChange, isDelete, isInsert } from "../text/text-change";
 import type {
   DocumentOperation,
   OperationParams,
@@ -19,7 +17,9 @@ import type {
   TextChange,
   TextEdit,
   TextInsert,
-} from "./types";
+} from "../types";
+import { opOrderPath, paragraphPath, toPathOperations } from "./document-operations";
+import { applyPathOperations } from "./path-operations";
 
 /*
  * While changes are tracked, the page shows a second document in which deleted text still stands, marked `del`,
