@@ -1099,6 +1099,23 @@ test("a line that went back behind one in another note stays when both notes are
   expect(shownLetters(crossed(start, moving, [...removing, back]))).toBe("alm");
 });
 
+test("undoing a new paragraph and the link to it keeps both while somebody writes there", () => {
+  const start = scriptOf("a");
+  const making = exactOperations(start, [
+    [
+      ":insert-paragraphs-after",
+      { path: mainOrder, paragraphs: [{ ...line, id: "new", content: { t: "n" } }] },
+    ],
+    [":set-fields", { "paragraph-id": "a", to: dict([[":beat-id", "new"]]) }],
+  ]);
+  const made = applyDocumentOperations(start, making);
+  // The link goes last, as where it was made first.
+  const undoing = inverseOf(making).toReversed();
+  const typing = [typeX("new", ":content")];
+  for (const served of [crossed(made, undoing, typing), crossed(made, typing, undoing)])
+    expect(paragraphById(served, "a")?.["beat-id"]).toBe("new");
+});
+
 test("a line that was to leave a deleted note goes while another keeps its own note", () => {
   const notes = [":document", ":notes"] as const;
   const both: readonly Paragraph[] = [note, { ...note, id: "m" }];

@@ -25,7 +25,7 @@ export const isPrefix = (start: Path, path: Path): boolean =>
   start.length <= path.length && start.every((segment, k) => segment === path[k]);
 
 /** A value that is set and removed at once only makes the maps around it. */
-type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval: boolean };
+export type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval: boolean };
 
 /** What is left at each field once the operation is applied. */
 export const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {

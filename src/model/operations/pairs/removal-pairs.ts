@@ -1,6 +1,7 @@
-import { type Dict, dict, entries, equal, isMap, keys } from "@model/data";
+import { type Dict, dict, entries, isMap, keys } from "@model/data";
 import { childIds, childOrderFields, isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import { isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { opOrderPath, toPathOperations } from "../applying/document-operations";
 import { applyPathOperation } from "../applying/path-operations";
@@ -8,6 +9,7 @@ import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { inverse } from "../undoing/inverse";
 import { isArranging, rearrangementOf, samePlace, type TransformedPair } from "./arrange-paragraphs";
+import { fieldOf, fieldsOperation, type Write, writesOf } from "./field-pairs";
 import { type Place, samePath } from "./known-orders";
 import {
   keptTogether,
@@ -289,21 +291,20 @@ export function returnAndUnlinking(
   insertion: Insertion,
   fields: FieldsOperation,
 ): TransformedPair | undefined {
-  const { from, to, ...params } = fields[1];
   if (!insertion[1]["revived?"]) return undefined;
   const links = clearedLinks(fields).filter(([, id]) =>
     insertion[1].paragraphs.some((each) => each.id === id),
   );
   if (links.length === 0) return undefined;
-  const without = (values: typeof to) =>
-    dict(Array.from(entries(values)).filter(([field]) => !links.some(([other]) => equal(other, field))));
+  // An undo that leaves no such field names it twice.
+  const { unset: _, ...params } = fields[1];
   const cleared = dict<Field, unknown>(links.map(([field]) => [field, null]));
   const linking: FieldsOperation = [
     ":set-fields",
     { ...params, from: cleared, to: dict<Field, unknown>(links) },
   ];
-  const rest: FieldsOperation = [":set-fields", { ...params, from: without(from), to: without(to) }];
-  return [[insertion, linking], Array.from(keys(rest[1].to)).length > 0 ? [rest] : []];
+  const isOther = ({ path }: Write) => !links.some(([field]) => isSameField(field, fieldOf(path)));
+  return [[insertion, linking], fieldsOperation(fields, writesOf(fields).filter(isOther))];
 }
 
 /** The removal without what can't come back as it was any more after the other operation. */
