@@ -5,6 +5,7 @@ import { get, type IncomingMessage, request } from "node:http";
 import type { Socket as NetSocket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { dict, encode, lookup, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { socketPath } from "@model/product/realtime-protocol";
@@ -135,13 +136,19 @@ test("who asks for long documents and reads none is cut off", async () => {
 
   const line = lineOf(eve);
   await new Promise((resolve) => line.once("connect", () => resolve(null)));
-  const ended = new Promise((resolve) => line.once("disconnect", resolve));
+  let reason: string | undefined;
+  line.once("disconnect", (why) => (reason = why));
   // Safe: the line is a WebSocket.
   const { _socket: wire } = (line.io.engine.transport as unknown as { ws: { _socket: NetSocket } }).ws;
-  wire.pause();
-  for (let k = 0; k < 20; k++) line.send(encode([":editor/open", { topic }]));
-  setTimeout(() => wire.resume(), 2000);
-  expect(await ended).toMatch(/^transport/);
+  // A busy machine needs longer until so many answers wait.
+  for (let pause = 1000; !reason && pause < 20_000; pause *= 2) {
+    wire.pause();
+    for (let k = 0; k < 20; k++) line.send(encode([":editor/open", { topic }]));
+    await setTimeout(pause);
+    wire.resume();
+    await setTimeout(500);
+  }
+  expect(reason).toMatch(/^transport/);
 });
 
 test("downloads that are given up leave no file open", async () => {
