@@ -67,6 +67,9 @@ function inPlace(element: Element, focus: () => void): void {
   for (const [box, top] of places) if (box.scrollTop !== top) box.scrollTop = top;
 }
 
+/** The formatting bar floats over the lower edge, and hides no line in which somebody types. */
+const BELOW_LINE = 84;
+
 /** The editor of one field: what the writer does leaves it as events, and commands bring the rest. */
 export class FieldEditor {
   readonly view: EditorView;
@@ -96,8 +99,8 @@ export class FieldEditor {
       {
         state: EditorState.create({ doc, plugins: pluginsOf(props) }),
         attributes: (state) => this.attributes(state),
-        scrollMargin: { top: 16, right: 16, bottom: 64, left: 16 },
-        scrollThreshold: { top: 0, right: 0, bottom: 64, left: 0 },
+        scrollMargin: { top: 16, right: 16, bottom: BELOW_LINE, left: 16 },
+        scrollThreshold: { top: 0, right: 0, bottom: BELOW_LINE, left: 0 },
         nodeViews: Object.fromEntries(referenceKinds.map((kind) => [kind, this.referenceView(kind)])),
         dispatchTransaction: (transaction) => this.dispatchTransaction(transaction),
         handleKeyDown: (view, pressed) => handleFieldKey(view, pressed, this.props, dispatch),
