@@ -91,7 +91,8 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   await expect.poll(tagged, patient).toEqual({ marked: ["knife"], titles: ["Kitchen", "Nora", "knifes"] });
   await page.getByLabel("Scene Synopsis").fill("Nora waits.");
   await expect.poll(() => other.getByLabel("Scene Synopsis").inputValue(), patient).toBe("Nora waits.");
-  // What is typed is one step of undo, inside the field and out of it.
+  // What is typed is one step of undo, inside the field and out of it. The browser ends a step as a notice goes.
+  await page.locator(".notices > *").first().waitFor({ state: "detached" });
   await page.keyboard.type(" It rains.");
   await press(page, "ControlOrMeta+z");
   expect(await page.getByLabel("Scene Synopsis").inputValue()).toBe("Nora waits.");
