@@ -199,7 +199,8 @@ export const deeds: readonly Deed[] = [
   },
   {
     name: "replace a word",
-    concerns: ({ before, behind }) => /old/i.test(before + behind),
+    // What a footnote cites isn't searched.
+    concerns: ({ before, behind, field }) => /old/i.test(before + behind) && field.name !== ":locator",
     act: async (hands) => {
       await hands.send(":search/open", { term: "old" });
       await hands.send(":ui/set-value", { setting: ":search/replace-text", value: "grey" });
