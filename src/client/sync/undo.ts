@@ -23,7 +23,7 @@ import { isMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { isWriting, type OperationList } from "@model/operations/undoing/squash";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undoing/undo";
-import { beatsPath, isBeat } from "@model/outline/cards";
+import { beatsPath, isBeat, isElementKind } from "@model/outline/cards";
 import { isOnBoard } from "@model/outline/outline";
 import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
@@ -100,8 +100,10 @@ function reopening(state: State, { "paragraph-id": id, field, offset }: Place): 
   const paragraph = paragraphById(state, id);
   const line = paragraph?.["parent-id"];
   if (line) return [event(":history/open", { "paragraph-id": line, tab: ":alts", "open?": true })];
+  const caret = { field, offset };
+  if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
   if (!isBeat(paragraph) || editorView(state) !== ":script") return [];
-  const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret: { field, offset } };
+  const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret };
   return [event(":nav-outline/select-item", row)];
 }
 

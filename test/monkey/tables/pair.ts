@@ -109,14 +109,15 @@ export class Hands {
     );
   }
 
-  async enter(draft: string): Promise<void> {
+  async enter(
+    draft: string,
+    shown = ".page-container.is-settled:not(.is-read-only) .page-loaded",
+  ): Promise<void> {
     await this.lag(false);
     await this.press("Escape", "Escape");
     await this.send(":transition", { topic: [":drafts", draft] });
     await this.page.waitForURL(new RegExp(draft), { timeout: PATIENCE });
-    await this.page
-      .locator(".page-container.is-settled:not(.is-read-only) .page-loaded")
-      .waitFor({ timeout: PATIENCE });
+    await this.page.locator(shown).first().waitFor({ timeout: PATIENCE });
   }
 
   async press(...keys: readonly string[]): Promise<void> {

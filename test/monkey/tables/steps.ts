@@ -3,17 +3,26 @@ import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type OrderPath } from "@model/document/paragraph";
 import { newFootnoteOps } from "@model/notes/footnotes";
-import { newNoteOps } from "@model/notes/note-ops";
+import { newNoteOps, notesPath } from "@model/notes/note-ops";
 import { randomOf } from "@model/operations/random";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, listPath } from "@model/outline/cards";
+import {
+  boardDayIds,
+  boardPath,
+  inboxOrder,
+  scheduleBoards,
+  scheduleResources,
+} from "@model/schedule/document";
+import { moveOps } from "@model/schedule/operations/basics";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { button } from "../../gestures";
+import { publishedSchedule } from "../../published-schedule";
 import { outline, story } from "./outline";
 import { difference, type Hands, type Pair, type Plain } from "./pair";
-import { places } from "./places";
+import { around, places, script } from "./places";
 import type { Case } from "./run";
-import type { Scene } from "./subjects";
+import type { Place, Scene } from "./subjects";
 
 const lists = {
   ":outline/character": "characters",
@@ -26,9 +35,8 @@ const text = (kind: Keyword, t: string, fields: object = {}) =>
 /** A draft that has something of everything. */
 function everything(flavour: Flavour) {
   const { beats, lines } = story(flavour);
-  const { note, ops } = newNoteOps({ title: { t: "Tides" }, "card-id": beats[1]!.id }, [
-    text(":general", "High at six."),
-  ]);
+  const noted = text(":general", "High at six.");
+  const { note, ops } = newNoteOps({ title: { t: "Tides" }, "card-id": beats[1]!.id }, [noted]);
   const loose = newNoteOps({ title: { t: "Boats" } });
   const footnote = newFootnoteOps([], "About gulls.");
   const marker = [{ start: 3, end: 4, marks: { footnote: footnote.id } }];
@@ -77,6 +85,7 @@ function everything(flavour: Flavour) {
       cards: cards.map(({ id }) => id),
       alternate: alternate.id,
       note: note.id,
+      noted: noted.id,
       loose: loose.note.id,
       footnote: footnote.id,
     },
@@ -85,11 +94,11 @@ function everything(flavour: Flavour) {
 
 type Ids = ReturnType<typeof everything>["ids"];
 type Sent = readonly [event: Keyword, payload?: object];
-type Action = {
+type Action<Known = Ids> = {
   readonly name: string;
   readonly flavour?: Flavour;
   /** With the caret in "Charlie ^is written." */
-  readonly act: (hands: Hands, ids: Ids) => Promise<unknown>;
+  readonly act: (hands: Hands, ids: Known) => Promise<unknown>;
 };
 
 type Writing = { readonly name: string; readonly act: (hands: Hands) => Promise<unknown> };
@@ -98,7 +107,11 @@ const keys = (name: string, ...pressed: readonly string[]): Writing => ({
   name,
   act: (hands) => hands.press(...pressed),
 });
-const sent = (name: string, events: (ids: Ids) => readonly Sent[], flavour?: Flavour): Action => ({
+const sent = <Known = Ids>(
+  name: string,
+  events: (ids: Known) => readonly Sent[],
+  flavour?: Flavour,
+): Action<Known> => ({
   name,
   ...(flavour && { flavour }),
   act: async (hands, ids) => {
@@ -108,6 +121,9 @@ const sent = (name: string, events: (ids: Ids) => readonly Sent[], flavour?: Fla
 
 const inOrder = { "order-path": mainOrder };
 const beat = ({ beats }: Ids) => ({ "beat-id": beats[2] });
+const picture = { "image-id": "harbour", dimensions: [400, 900] };
+const portrait = ({ cards }: Ids, id: string) =>
+  [":cards/image-uploaded", { "paragraph-id": cards[0], "image-id": id }] as const;
 
 /** What one does in any text. */
 const writing: readonly Writing[] = [
@@ -168,6 +184,38 @@ const actions: readonly Action[] = [
     "lock pages, unlock them",
     () => [[":production/lock-pages"], [":production/unlock-pages"]],
     "kestrane",
+  ),
+  {
+    name: "lock pages, write over the end of one, unlock them",
+    flavour: "kestrane",
+    act: async (hands, { line }) => {
+      await hands.send(":paragraphs/page-break", { "paragraph-id": line });
+      await hands.send(":production/lock-pages");
+      await hands.press("Enter", "a", "Shift+ArrowUp", "Shift+ArrowUp", "Shift+ArrowUp", "x");
+      await hands.send(":production/unlock-pages");
+    },
+  },
+  ...(["line", "last line"] as const).map((where) =>
+    sent(
+      `picture after a ${where}`,
+      ({ line, more }) => [
+        [
+          ":image/uploaded",
+          { ...inOrder, ...picture, "after-paragraph-id": where === "line" ? line : more.at(-1) },
+        ],
+      ],
+      "plumetta",
+    ),
+  ),
+  sent("picture into a note", ({ note, noted }) => [
+    [":image/uploaded", { ...picture, "order-path": childOrder(note), "after-paragraph-id": noted }],
+  ]),
+  sent(
+    "another picture of another size",
+    ({ more }) => [
+      [":image/uploaded", { ...inOrder, ...picture, "after-paragraph-id": more[2], "replace?": true }],
+    ],
+    "plumetta",
   ),
   sent(
     "remove a picture",
@@ -267,6 +315,33 @@ const actions: readonly Action[] = [
   sent("gender", ({ cards }) => [
     [":outline.characters/set-gender", { "paragraph-id": cards[0], gender: ":female" }],
   ]),
+  sent("character's picture", (ids) => [portrait(ids, "young")]),
+  sent("character's other picture", (ids) => [
+    portrait(ids, "young"),
+    portrait(ids, "old"),
+    [":cards/set-character-pic", { "paragraph-id": ids.cards[0], "image-id": "old" }],
+  ]),
+  sent("remove a character's picture", (ids) => [
+    portrait(ids, "young"),
+    portrait(ids, "old"),
+    [":cards/remove-character-pic", { "card-id": ids.cards[0], "image-id": "young" }],
+  ]),
+  sent("character's colour", ({ cards }) => [
+    [":outline.characters/set-color", { "paragraph-id": cards[0], name: "Mara", color: "blue" }],
+  ]),
+  sent(
+    "gender of a speaker without a card",
+    () => [[":outline.characters/set-gender-from-modal", { name: "IVO", gender: ":male" }]],
+    "kestrane",
+  ),
+  sent(
+    "character's voice",
+    ({ cards }) => [
+      [":table-read/pick-voice", { "char-id": cards[0], name: "Mara" }],
+      [":table-read/set-voice", { "voice-id": "low" }],
+    ],
+    "kestrane",
+  ),
   sent(
     "inside or outside",
     ({ cards }) => [[":board/toggle-location-ie", { "location-id": cards[2] }]],
@@ -295,6 +370,83 @@ const actions: readonly Action[] = [
   },
 ];
 
+/** A character's card, which stands beside the script. */
+const cast = (
+  [
+    ["character's name", ":title", "Mara ^Lind"],
+    ["character's description", ":content", "The old ^boat is hers."],
+  ] as const
+).map(
+  ([name, field, marked]): Place => ({
+    name,
+    flavour: "kestrane",
+    scene: (flavour) => {
+      const { before, behind } = around(marked);
+      const card = newParagraph(":outline/character", {
+        title: { t: "Mara" },
+        [field.slice(1)]: { t: before + behind },
+      });
+      const order = listPath("characters");
+      return {
+        lines: script(flavour, []),
+        ops: [[":insert-paragraphs-after", { path: order, paragraphs: [card] }]],
+        line: card.id,
+        order,
+        field: { id: card.id, name: field, within: ".world-panel" },
+        before,
+        behind,
+        show: async (window) => {
+          await window.send(":sidebar-right/open", { tab: ":story-elements", "pin?": true });
+          await window.send(":outline/open-card", { "card-id": card.id });
+        },
+      };
+    },
+  }),
+);
+
+type Plan = Awaited<ReturnType<typeof startSchedule>>["ids"];
+type Planning = Action<Plan>;
+
+const planning: readonly Planning[] = [
+  sent("travel time", ({ strips }) => [[":schedule/toggle-travel-time", { "strip-id": strips[1] }]]),
+  sent("travel time as typed", ({ strips }) => [
+    [":schedule/edit-field", { "strip-id": strips[1], col: ":travel-time", value: "0:45" }],
+  ]),
+  sent("travel time between sets", ({ sets }) => [
+    [":schedule/update-moving-time", { "from-id": sets[0], "to-id": sets[1], value: "0:50" }],
+  ]),
+  sent("day's start", ({ day }) => [
+    [":schedule/edit-field", { "strip-id": day, col: ":start", value: "7:30" }],
+  ]),
+  sent("shooting time", ({ strips }) => [
+    [":schedule/edit-field", { "strip-id": strips[0], col: ":shoot-duration", value: "1:30" }],
+  ]),
+  sent("number of a cast member", ({ cast }) => [
+    [":schedule.resource/set-int-id", { "resource-id": cast[0], value: "12" }],
+  ]),
+  sent("availability of a cast member", ({ cast }) => [
+    [":schedule.resource/set-available-whole-shoot", { "resource-id": cast[0] }],
+  ]),
+  sent("held day of a cast member", ({ cast }) => [
+    [":schedule.resource/toggle-held-day", { "resource-id": cast[0], date: "2027-03-16" }],
+  ]),
+];
+
+const inSheet = (name: string, label: string, typed: string): Planning => ({
+  name,
+  act: async ({ page }) => {
+    const field = page.locator("#call-sheet-editor").getByLabel(label).first();
+    await field.fill(typed);
+    await field.blur();
+  },
+});
+const calls: readonly Planning[] = [
+  inSheet("crew call", "Crew Call", "6:30"),
+  inSheet("pick-up of a cast member", "PU", "5:45 AM"),
+  inSheet("remark on a cast member", "Remarks", "Own car"),
+  inSheet("later crew call", "Crew Call", "7:15"),
+];
+
 const isHere = (flavour: Flavour) => (row: Pick<Action, "flavour">) => (row.flavour ?? flavour) === flavour;
 
 const CARET = "Charlie ".length;
@@ -306,6 +458,35 @@ async function start({ a }: Pair, flavour: Flavour) {
   await a.enter(draft);
   await a.goTo({ id: ids.line }, CARET);
   return { draft, ids };
+}
+
+/** A schedule, which is a document of its own, with two scenes on its first day. */
+async function startSchedule({ a }: Pair) {
+  const scenes = [
+    ["INT. PIER - DAY", "MARA"],
+    ["EXT. BOAT - NIGHT", "JON"],
+  ] as const;
+  const { schedule: draft } = await publishedSchedule(a.writer, scenes);
+  const state = { document: await a.writer.document(draft) };
+  const { id } = scheduleBoards(state)[0]!;
+  const [strips, day] = [inboxOrder(state, id), boardDayIds(state, id)[0]!];
+  await a.writer.edit(
+    draft,
+    ...moveOps(strips, boardPath(id, ":inbox-order"), boardPath(id, ":board-order"), day),
+  );
+  const resources = (kind: Keyword) =>
+    scheduleResources(state).flatMap((each) => (each["tag-kind"] === kind ? [each.id] : []));
+  await a.enter(draft, ".schedule-view .strip-row");
+  return { draft, ids: { strips, day, sets: resources(":tag/set"), cast: resources(":tag/cast") } };
+}
+
+async function startCallSheet(pair: Pair) {
+  const opened = await startSchedule(pair);
+  const { page } = pair.a;
+  await page.locator(".schedule-entry").getByText("Call Sheet", { exact: true }).click();
+  await button(page, "Edit").click();
+  await page.locator("#call-sheet-editor").getByLabel("Crew Call").waitFor();
+  return opened;
 }
 
 /** What an action leaves to the next frame or the analysis is there, too. */
@@ -339,7 +520,7 @@ async function there(
   pair: Pair,
   draft: string,
   act: () => Promise<unknown>,
-  order?: OrderPath,
+  orders: readonly OrderPath[],
 ): Promise<string | undefined> {
   const { a } = pair;
   const before = await settled(a);
@@ -361,14 +542,16 @@ async function there(
     const [now, then] = [written, before].map((each) => (each["paragraphs"] as Plain)[String(id)]);
     return difference(now, then) !== undefined;
   };
-  if (order && !idsIn(before, order).some(isIn)) return `The next letter is elsewhere: ${next}`;
+  if (!orders.some((order) => idsIn(before, order).some(isIn)))
+    return `The next letter is elsewhere: ${next}`;
   await pair.rest(draft, [a]);
   return pair.faults[0];
 }
 
 async function alone(pair: Pair, flavour: Flavour, { act }: Action): Promise<string | undefined> {
   const { draft, ids } = await start(pair, flavour);
-  return there(pair, draft, () => act(pair.a, ids));
+  // Undoing leads back to a note that was opened for it.
+  return there(pair, draft, () => act(pair.a, ids), [mainOrder, notesPath, childOrder(ids.note)]);
 }
 
 /** In any place that can be written in. There a key may do nothing. */
@@ -379,13 +562,17 @@ async function inPlace(pair: Pair, scene: Scene, { act }: Writing): Promise<stri
   await a.enter(draft);
   await scene.show?.(a);
   await a.goTo(scene.field, scene.before.length);
-  const fault = await there(pair, draft, () => act(a), scene.field.order ?? scene.order);
+  const fault = await there(pair, draft, () => act(a), [scene.field.order ?? scene.order]);
   return fault === "Nothing done" ? undefined : fault;
 }
 
-async function chain(pair: Pair, flavour: Flavour, some: readonly Action[]): Promise<string | undefined> {
+/** All of them in turn, then undone and done again. */
+async function chain<Known>(
+  pair: Pair,
+  { draft, ids }: { readonly draft: string; readonly ids: Known },
+  some: readonly Action<Known>[],
+): Promise<string | undefined> {
   const { a } = pair;
-  const { draft, ids } = await start(pair, flavour);
   const was = new Map<number, Plain>([[0, await settled(a)]]);
   for (const { act } of some) {
     await act(a, ids);
@@ -407,13 +594,18 @@ async function chain(pair: Pair, flavour: Flavour, some: readonly Action[]): Pro
   return pair.faults[0];
 }
 
+/** None of a schedule's may do nothing. Its rows are no text in which one could write on. */
+const inTurn: typeof chain = async (pair, opened, some) =>
+  (await chain(pair, opened, some)) ??
+  (((await pair.a.undos()) ?? 0) < some.length ? "Nothing done" : undefined);
+
 const CHAINS = 60;
 
 export function steps(flavour: Flavour): readonly Case<Pair>[] {
   const here = actions.filter(isHere(flavour));
   return [
     ...here.map((action) => ({ name: action.name, run: (pair: Pair) => alone(pair, flavour, action) })),
-    ...[...places, ...outline.places].filter(isHere(flavour)).flatMap(({ name, scene }) =>
+    ...[...places, ...outline.places, ...cast].filter(isHere(flavour)).flatMap(({ name, scene }) =>
       writing.map((action) => ({
         name: `${name} × ${action.name}`,
         run: (pair: Pair) => inPlace(pair, scene(flavour), action),
@@ -422,7 +614,16 @@ export function steps(flavour: Flavour): readonly Case<Pair>[] {
     ...Array.from({ length: CHAINS }, (_, seed) => {
       const random = randomOf(seed);
       const some = Array.from({ length: 10 }, () => random.pick(here));
-      return { name: `chain ${seed}`, run: (pair: Pair) => chain(pair, flavour, some) };
+      return {
+        name: `chain ${seed}`,
+        run: async (pair: Pair) => chain(pair, await start(pair, flavour), some),
+      };
     }),
+    ...(flavour === "kestrane"
+      ? [
+          { name: "schedule", run: async (pair: Pair) => inTurn(pair, await startSchedule(pair), planning) },
+          { name: "call sheet", run: async (pair: Pair) => inTurn(pair, await startCallSheet(pair), calls) },
+        ]
+      : []),
   ];
 }

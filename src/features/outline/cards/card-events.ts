@@ -36,8 +36,9 @@ type OfParagraph = { readonly "paragraph-id": ParagraphId };
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Puts the caret at the end of its title. */
+    /** Puts the caret at the end of its title, unless it has a place of its own. */
     ":outline/open-card": OfCard & {
+      readonly caret?: FocusPosition;
       readonly "show-board?"?: boolean;
       readonly "no-focus?"?: boolean;
       readonly "select-title?"?: boolean;
@@ -51,7 +52,7 @@ declare module "@client/core/loop/events" {
     /** The window has become narrow or wide. */
     ":outline/fit-window": null;
     ":outline/open-card-note": OfCard;
-    ":outline/open-element-card": { readonly id: ParagraphId };
+    ":outline/open-element-card": { readonly id: ParagraphId; readonly caret?: FocusPosition };
     /** Opens a note, beat or story element where it is at home. */
     ":outline/open-item": { readonly id: ParagraphId; readonly "in-script?"?: boolean };
     ":paragraph/set-editing-in": OfParagraph & { readonly "editing-in": EditingArea | null };
@@ -111,7 +112,7 @@ handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) 
     paragraphById(state, card.id) && state.topic?.[0] === ":drafts" && !state.edit?.["readonly?"];
   const caret: FocusPosition = how["select-title?"]
     ? { field: ":title", offset: 0, length: card.title?.t.length ?? 0 }
-    : { field: ":title", offset: ":end" };
+    : (how.caret ?? { field: ":title", offset: ":end" });
   return openCard(state, card, isWritten && !how["no-focus?"] ? caret : undefined);
 });
 
@@ -216,10 +217,10 @@ handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
   };
 });
 
-handle(":outline/open-element-card", (_, { id }) => ({
+handle(":outline/open-element-card", (_, { id, caret }) => ({
   dispatch: [
     event(":sidebar-right/open", { tab: ":story-elements" }),
-    event(":outline/open-card", { "card-id": id }),
+    event(":outline/open-card", { "card-id": id, ...(caret && { caret }) }),
   ],
 }));
 
