@@ -4,13 +4,14 @@ import "@client/ui/client";
 import { event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
 import type { EditorView } from "@client/core/state/editor-view";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, getIn, type Keyword, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
-import type { Field } from "@model/document/rich-text";
+import type { Field, Marks } from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
@@ -172,11 +173,18 @@ test("choosing what is chosen already leaves what can be redone", () => {
   expect(getIn(window.state.document, [":paragraphs", line.id, ":color"])).toBe("blue");
 });
 
-/** "|" is a co-writer's letter at the start of the line, "_" a second without a key, "<" Backspace, "*" typed over it all. */
+/**
+ * "|" is a co-writer's letter at the start of the line, "_" a second without a key, "<" Backspace, "*" typed over it all.
+ * With "^" all that is in the line gets the marks of what is new, with "+" it gets bold.
+ */
 test.each([
   ["one two", ""],
   ["one|two", "|"],
   ["on|w<|e", "||"],
+  ["one^ two| three", "|"],
+  ["one+ two| three", "|"],
+  ["one^ two____*wo", "one two"],
+  ["one+ two____*wo", "one two"],
   ["one___two", ""],
   ["one____two", "one"],
   ["one____two|three", "|one"],
@@ -194,7 +202,11 @@ test.each([
   for (const key of keys) {
     const end = text().length;
     if (key === "_") now += 1000;
-    else if (key === "|") {
+    else if (key === "^" || key === "+") {
+      const marks: Marks = key === "^" ? { ins: true } : { b: true };
+      const content = { t: text(), ms: [{ start: 0, end, marks }] };
+      applyToState(window.system, [setAt([":document", ":paragraphs", line.id, ":content"], content)]);
+    } else if (key === "|") {
       const ops: DocumentOperation[] = [[":change-content", typed({ p: 0, i: "|" })]];
       applyToState(window.system, noteRemoteOps(window.state, ops));
       for (const each of remoteOpEvents(ops)) window.dispatch(each);

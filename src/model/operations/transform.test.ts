@@ -9,7 +9,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import type { Field } from "@model/document/rich-text";
+import type { Field, Marks } from "@model/document/rich-text";
 import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./applying/document-operations";
@@ -196,17 +196,29 @@ test.each([
   expect(textsOf(applyDocumentOperations(scriptOf(script), undoing.remote))).toBe(expected);
 });
 
-test("letters that a co-writer takes back in a pasted line stay gone when paste and cut are undone", () => {
-  const [gone, cut] = edited(scriptOf("a b:one"), "remove b");
-  const pasting = inverseOf(cut);
-  const pasted = applyDocumentOperations(gone, pasting);
-  const [state, remote] = edited(pasted, "type b 1 X, erase b 0 oX");
-  const unpasted = undoStep(state, pasting, remote);
-  const before = applyDocumentOperations(state, unpasted.operations);
-  expect(textsOf(before)).toBe("a");
-  const { operations } = undoStep(before, cut, unpasted.remote);
-  expect(textsOf(applyDocumentOperations(before, operations))).toBe("a|ne");
-});
+test.each<readonly [string, seen: Marks, typed: Marks]>([
+  ["plain", {}, {}],
+  ["with a writer's name", { by: "ada" }, { by: "ada" }],
+  ["some of them bold", { b: true }, {}],
+])(
+  "letters (%s) that a co-writer takes back in a pasted line stay gone when paste and cut are undone",
+  (...row) => {
+    const [, seen, typed] = row;
+    const type = (p: number, i: string, m: Marks): DocumentOperation => {
+      return [":change-content", { "paragraph-id": "b", change: [{ p, i, m }] }];
+    };
+    const start = applyDocumentOperations(scriptOf("a b:ne"), [type(0, "o", seen)]);
+    const [gone, cut] = edited(start, "remove b");
+    const pasting = inverseOf(cut);
+    const pasted = applyDocumentOperations(gone, [...pasting, type(1, "X", typed)]);
+    const [state, erasing] = edited(pasted, "erase b 0 oX");
+    const unpasted = undoStep(state, pasting, [type(1, "X", typed), ...erasing]);
+    const before = applyDocumentOperations(state, unpasted.operations);
+    expect(textsOf(before)).toBe("a");
+    const { operations } = undoStep(before, cut, unpasted.remote);
+    expect(textsOf(applyDocumentOperations(before, operations))).toBe("a|ne");
+  },
+);
 
 test.each([
   [

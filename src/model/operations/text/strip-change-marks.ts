@@ -2,8 +2,8 @@
 import { entries, mapValues, putAll, remembered } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { isRichText, isUnmarked, type Marks, stripRevisionMarks } from "@model/document/rich-text";
-import type { DocumentOperation, TextChange } from "../types";
-import { isMarkChange } from "./text-change";
+import type { DocumentOperation, TextChange, TextEdit } from "../types";
+import { isMarkChange, squashEdits } from "./text-change";
 
 const paragraphMarks: ReadonlySet<string> = new Set<keyof Paragraph>([
   "ins",
@@ -43,15 +43,24 @@ const hasChangeMarks = (marks: Marks | undefined): marks is Marks =>
 
 const plainMarks = ({ ins: _ins, del: _del, "ins-revision-id": _id, ...marks }: Marks): Marks => marks;
 
+function plainEdit(edit: TextEdit): readonly TextEdit[] {
+  if (!hasChangeMarks(edit.m)) return [edit];
+  const m = plainMarks(edit.m);
+  if (!isMarkChange(edit)) return [{ ...edit, m: isUnmarked(m) ? undefined : m }];
+  // A mark change that names no mark would take all away.
+  return isUnmarked(m) ? [] : [{ ...edit, m, was: edit.was && plainMarks(edit.was) }];
+}
+
+/** What only the change marks have parted is one edit again, as undo and co-writers expect of a run of letters. */
 function plainChange(change: TextChange): TextChange {
   if (!change.some(({ m }) => hasChangeMarks(m))) return change;
-  return change.flatMap((edit): TextChange => {
-    if (!hasChangeMarks(edit.m)) return [edit];
-    const m = plainMarks(edit.m);
-    if (!isMarkChange(edit)) return [{ ...edit, m: isUnmarked(m) ? undefined : m }];
-    // A mark change that names no mark would take all away.
-    return isUnmarked(m) ? [] : [{ ...edit, m, was: edit.was && plainMarks(edit.was) }];
-  });
+  return change.flatMap(plainEdit).reduce<TextEdit[]>((edits, edit) => {
+    const last = edits.at(-1);
+    const joined = last ? squashEdits(last, edit) : null;
+    if (joined !== null) edits.pop();
+    edits.push(...(joined === null ? [edit] : joined ? [joined] : []));
+    return edits;
+  }, []);
 }
 
 export function plainOperation(operation: DocumentOperation): DocumentOperation {

@@ -3,6 +3,7 @@ import {
   deleteText,
   insertText,
   isRemoval,
+  isUnmarked,
   layMarks,
   type MarkKey,
   type Marks,
@@ -75,6 +76,22 @@ function invertTextOp(edit: TextEdit): TextEdit {
 
 /** What undoes the change: each edit inverted, the last one first. */
 export const invertTextChange = (change: TextChange): TextChange => change.map(invertTextOp).reverse();
+
+export const sameMarks = (a: Marks | undefined, b: Marks | undefined): boolean =>
+  (isUnmarked(a) && isUnmarked(b)) || equal(a, b);
+
+/** The one edit that does the same as two; nothing when they cancel each other, null when they stay apart. */
+export function squashEdits(x: TextEdit, y: TextEdit): TextEdit | undefined | null {
+  if (isInsert(x)) {
+    const end = x.p + x.i.length;
+    if (isInsert(y)) return y.p === end && sameMarks(x.m, y.m) ? { ...x, i: x.i + y.i } : null;
+    if (!isDelete(y) || y.d.length !== 1 || y.p !== end - 1) return null;
+    return x.i.length === 1 ? undefined : { ...x, i: x.i.slice(0, -1) };
+  }
+  if (!isDelete(x) || !isDelete(y) || !sameMarks(x.m, y.m)) return null;
+  if (x.p === y.p + y.d.length) return { ...y, d: y.d + x.d };
+  return x.p === y.p ? { ...x, d: x.d + y.d } : null;
+}
 
 /** The edits that take out a stretch of the text, one for each run of equal marks, so that undo restores them. */
 export function deletionOf(value: RichText, start: number, end = value.t.length): TextChange {

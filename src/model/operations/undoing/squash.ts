@@ -1,11 +1,11 @@
 import { entries, equal, isKeyword, isRecord, keys, lookup, type Path, setIn, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
-import { type Field, isRichText, isUnmarked, type Marks } from "@model/document/rich-text";
+import { type Field, isRichText } from "@model/document/rich-text";
 import { opOrderPath } from "../applying/document-operations";
 import { applyPathOperation } from "../applying/path-operations";
-import { isDelete, isInsert } from "../text/text-change";
-import type { DocumentOperation, OperationKind, OperationParams, TextChange, TextEdit } from "../types";
+import { isDelete, isInsert, squashEdits } from "../text/text-change";
+import type { DocumentOperation, OperationKind, OperationParams, TextChange } from "../types";
 
 export type OperationList = readonly DocumentOperation[];
 
@@ -14,22 +14,6 @@ export const isTyping = (operations: OperationList): boolean =>
 
 type Params<Kind extends keyof OperationParams> = Extract<DocumentOperation, readonly [Kind, unknown]>[1];
 type Insertion = Params<":insert-paragraphs-after">;
-
-const sameMarks = (a: Marks | undefined, b: Marks | undefined): boolean =>
-  (isUnmarked(a) && isUnmarked(b)) || equal(a, b);
-
-/** The one edit that does the same as two; nothing when they cancel each other, null when they stay apart. */
-function squashEdits(x: TextEdit, y: TextEdit): TextEdit | undefined | null {
-  if (isInsert(x)) {
-    const end = x.p + x.i.length;
-    if (isInsert(y)) return y.p === end && sameMarks(x.m, y.m) ? { ...x, i: x.i + y.i } : null;
-    if (!isDelete(y) || y.d.length !== 1 || y.p !== end - 1) return null;
-    return x.i.length === 1 ? undefined : { ...x, i: x.i.slice(0, -1) };
-  }
-  if (!isDelete(x) || !isDelete(y) || !sameMarks(x.m, y.m)) return null;
-  if (x.p === y.p + y.d.length) return { ...y, d: y.d + x.d };
-  return x.p === y.p ? { ...x, d: x.d + y.d } : null;
-}
 
 /** The inserted paragraph when the insertion brings exactly this one along. */
 function onlyParagraph(insertion: Insertion, id: unknown): Paragraph | undefined {
@@ -180,12 +164,24 @@ const writingKinds: ReadonlySet<OperationKind> = new Set([
 export const isWriting = (step: OperationList): boolean =>
   step.every((operation) => writingKinds.has(operation[0]) && !isRow(operation));
 
-/** What somebody types over a selection may come before what goes. */
+/**
+ * The change with the letters that were typed last at its end. Those that take the place of a selection come before it
+ * goes, and a step that has moved past co-writers' edits brings letters with other marks back in reverse.
+ */
 function typedBehind(change: TextChange): TextChange {
-  const [typed, gone] = change.slice(-2);
-  const isReplaced =
-    typed && gone && isInsert(typed) && isDelete(gone) && gone.p === typed.p + typed.i.length;
-  return isReplaced ? [...change.slice(0, -2), { ...gone, p: typed.p }, typed] : change;
+  for (const [k, typed] of change.entries()) {
+    if (!isInsert(typed)) continue;
+    const { length } = typed.i;
+    let { p } = typed;
+    const others = change.slice(k + 1).flatMap((edit): TextChange => {
+      if (isDelete(edit) && edit.p === p + length) return [{ ...edit, p }];
+      if (!isInsert(edit) || edit.p !== typed.p) return [];
+      p += edit.i.length;
+      return [edit];
+    });
+    if (k + 1 + others.length === change.length) return [...change.slice(0, k), ...others, { ...typed, p }];
+  }
+  return change;
 }
 
 /** The letters that the step has typed last, apart from all that it did before, such as removing a selection. */

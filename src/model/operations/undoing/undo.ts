@@ -1,13 +1,13 @@
 import { getIn } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
-import { isUnmarked, type ParagraphId } from "@model/document/rich-text";
+import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations, opOrderPath } from "../applying/document-operations";
 import { exactOperations } from "../making/exact-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
 import { isKind, type Of } from "../pairs/pair-basics";
 import { plainOperation } from "../text/strip-change-marks";
-import { isDelete, isInsert } from "../text/text-change";
+import { isDelete, isInsert, sameMarks } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
 import { transformOpLists } from "../transform";
 import type { DocumentOperation, TextChange } from "../types";
@@ -87,13 +87,21 @@ export function notBuiltOn(state: unknown, undoing: Operations, remote: Operatio
 }
 
 /** What is left of a text that is typed and then deleted, with more around it or without; nothing for other edits. */
-function withoutTyped([typed, ...others]: TextChange, [gone, ...more]: TextChange): TextChange | undefined {
-  if (!typed || !gone || others.length + more.length > 0 || !isInsert(typed) || !isDelete(gone))
-    return undefined;
-  const [start, end] = [typed.p - gone.p, typed.p - gone.p + typed.i.length];
-  if (start < 0 || end > gone.d.length || !isUnmarked(typed.m) || !isUnmarked(gone.m)) return undefined;
-  const d = gone.d.slice(0, start) + gone.d.slice(end);
-  return d ? [{ ...gone, d }] : [];
+function withoutTyped([typed, ...others]: TextChange, gone: TextChange): TextChange | undefined {
+  if (!typed || !isInsert(typed) || others.length > 0) return undefined;
+  let at = typed.p;
+  // Letters with other marks go by themselves, the first ones first.
+  for (const [k, edit] of gone.entries()) {
+    const [start, end] = [at - edit.p, at - edit.p + typed.i.length];
+    if (!isDelete(edit) || start < 0) return undefined;
+    if (start < edit.d.length) {
+      if (end > edit.d.length || !sameMarks(typed.m, edit.m)) return undefined;
+      const d = edit.d.slice(0, start) + edit.d.slice(end);
+      return gone.toSpliced(k, 1, ...(d ? [{ ...edit, d }] : []));
+    }
+    at -= edit.d.length;
+  }
+  return undefined;
 }
 
 /** Two edits of one text as one, or as none; nothing when they stay apart. */
