@@ -95,15 +95,8 @@ async function meet(
   const type = (text: string) => a.page.keyboard.type(text, { delay: PACE });
   await type(SENTENCE.slice(0, LEAD));
   if (moment === "in a pause") await sleep(PAUSE);
-  const paused = Date.now();
   const seen = moment === "in a pause" ? a.changed() : Promise.resolve();
-  // On a busy machine the pause may be so long that the rest of the sentence is a step of its own.
-  let mostPresses = 1;
-  const goOn = () => {
-    if (Date.now() - paused > 2000) mostPresses = 2;
-    return type(SENTENCE.slice(LEAD));
-  };
-  await Promise.all([deed.act(b, scene), seen.then(goOn)]);
+  await Promise.all([deed.act(b, scene), seen.then(() => type(SENTENCE.slice(LEAD)))]);
   if ((await b.undos()) === undefined && !deed["idle?"])
     return "Nothing done: the co-writer's deed has changed nothing";
   const written = await pair.rest(draft);
@@ -128,6 +121,7 @@ async function meet(
   }
 
   const expected = without(written);
+  const mostPresses = 1 + (await a.rests());
   const unlike: string[] = [];
   for (let left = (await a.undos()) ?? 0; left > 0 && unlike.length < SENTENCE.length; left--) {
     await a.press("Control+z");

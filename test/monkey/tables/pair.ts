@@ -81,6 +81,8 @@ export type TextField = {
   readonly input?: string;
 };
 
+/** In milliseconds: after that the next letter begins a step, and on a busy machine it may come so late. */
+const REST = 3000;
 /** How long a message takes, and its answer again. */
 const ONE_WAY = 150;
 const PATIENCE = 15_000;
@@ -212,6 +214,15 @@ export class Hands {
       const history = window.probe.system?.[":app-state"].value.edit?.history;
       return history && (history.undos?.length ?? 0);
     });
+  }
+
+  /** How many steps of this writer have begun after a rest. */
+  rests(): Promise<number> {
+    return this.page.evaluate((rest) => {
+      const steps = window.probe.system?.[":app-state"].value.edit?.history?.undos ?? [];
+      const times = steps.flatMap(({ written }) => (written ? [written] : []));
+      return times.filter(([since], k) => k > 0 && since - times[k - 1]![1] > rest).length;
+    }, REST);
   }
 }
 
