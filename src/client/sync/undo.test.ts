@@ -13,6 +13,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import type { Field, Marks } from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { beatsPath } from "@model/outline/cards";
@@ -45,6 +46,44 @@ test.each([
   const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
   window.dispatch(event(":undo/focus", { "paragraph-id": card.id, ...(field && { field }) }));
   expect(window.state.edit?.selection?.["focus-id"] === card.id).toBe(takesCaret);
+});
+
+test("undoing what was typed in a heading leads back there, and its block has the same name again", () => {
+  // A co-writer has removed the block while it was typed, and brought it back with the letters that had come by then.
+  const block = newParagraph(":outline/beat", { title: { t: "CharRalie" } });
+  const heading = newParagraph(":heading-1", { content: { t: "CharRainlie" }, "beat-id": block.id });
+  const last = newParagraph(":general");
+  const document = {
+    paragraphs: dictById([block, heading, last]),
+    "paragraph-order": [heading.id, last.id],
+    outline: { beats: [block.id] },
+  };
+  const change: readonly DocumentOperation[] = [
+    [
+      ":change-content",
+      { "paragraph-id": block.id, field: ":title", change: [{ p: 6, i: "in" }], "everywhere?": true },
+    ],
+    [":change-content", { "paragraph-id": heading.id, change: [{ p: 4, i: "Rain" }] }],
+  ];
+  const typed = applyDocumentOperations({ document }, [change[0]!]).document;
+  const window = testSystem({
+    state: {
+      topic: [":drafts", "d"],
+      "env-info": { app: "plumetta" },
+      document: typed,
+      edit: { history: { undos: [{ change }] } },
+    } as unknown as State,
+  });
+  const seen = () => {
+    const { document: now, edit } = window.state;
+    const names = [lookup(now?.paragraphs, block.id)?.title, lookup(now?.paragraphs, heading.id)?.content];
+    return [...names.map((name) => name?.t), edit?.selection?.["focus-id"]];
+  };
+  window.dispatch(event(":focus/set", { "paragraph-id": last.id, offset: 0 }));
+  window.dispatch(event(":undo"));
+  expect(seen()).toEqual(["Charlie", "Charlie", heading.id]);
+  window.dispatch(event(":redo"));
+  expect(seen()).toEqual(["CharRainlie", "CharRainlie", heading.id]);
 });
 
 test("whoever undoes a new note is back at the word of the card in which they wrote", () => {

@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isMergeTopic, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
@@ -24,6 +24,7 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { isWriting, type OperationList } from "@model/operations/undoing/squash";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undoing/undo";
 import { beatsPath, isBeat, isElementKind } from "@model/outline/cards";
+import { undoneWithNames } from "@model/outline/namesakes";
 import { isOnBoard } from "@model/outline/outline";
 import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
@@ -80,10 +81,13 @@ function lastPlace(
 ): Events[":undo/focus"] | undefined {
   const gone = new Set<ParagraphId>();
   const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
+  const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
   for (const operation of operations.toReversed()) {
     // What only points to something that comes or goes is no place of the step.
     const isLink = operation[0] === ":set-fields" && comesOrGoes;
-    const place = isLink || isUnseen(state, operation) ? undefined : caretAfter(operation);
+    // Nor is a text that only had the same letters as the one that was written.
+    const isAlong = hasOwnText && operation[1]["everywhere?"];
+    const place = isLink || isAlong || isUnseen(state, operation) ? undefined : caretAfter(operation);
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
     if (operation[0] === ":remove-paragraphs-after")
@@ -233,6 +237,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   try {
     const since = (entry["remote-opss"] ?? []).flat();
     undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
+    if (!isMergeTopic(state)) undoing = undoneWithNames(state, undoing);
   } catch (error) {
     const message = context.text("undo/conflict", "Undo conflict with collaborative edits");
     return {

@@ -5,9 +5,11 @@ import { beatHoldersOf } from "@model/document/beat-links";
 import { type HoldsDocument, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { type Field, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import { mergedText } from "@model/operations/text/merged-text";
 import { isDelete, isInsert, respellingOf, stretchesBeside } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
+import type { Undoing } from "@model/operations/undoing/undo";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
 import { isBeat, nameOfBeat } from "./cards";
 import { linkedParagraph } from "./outline";
@@ -137,7 +139,7 @@ export function partedNames(
   return [...new Set(beatIds)].flatMap((id) => partedName(before, state, id) ?? []);
 }
 
-/** Gives both the name. Footnotes stay in the heading. */
+/** Gives both the name. Footnotes stay in the heading. Nobody writes there, as in `mirroredOps`. */
 export function renamingOps({ beat, heading, name }: Parted): Operations {
   const content = heading.content ?? { t: "" };
   const wanted = mergedText(wordsOf(content), content.t, name);
@@ -148,7 +150,9 @@ export function renamingOps({ beat, heading, name }: Parted): Operations {
     ] as const
   ).flatMap(
     ([{ id }, field, change]): Operations =>
-      change.length > 0 ? [[":change-content", { "paragraph-id": id, field, change }]] : [],
+      change.length > 0
+        ? [[":change-content", { "paragraph-id": id, field, change, "everywhere?": true }]]
+        : [],
   );
 }
 
@@ -158,6 +162,15 @@ export function namesakeOps(state: HoldsOutline, operations: Operations): Operat
   const mirrored = mirroredOps(state, operations);
   const all = [...operations, ...mirrored];
   return [...mirrored, ...partedNames(state, applyDocumentOperations(state, all), all).flatMap(renamingOps)];
+}
+
+/** The same for a step that is undone: since it was made, co-writers may have brought back one of the two as it was. */
+export function undoneWithNames(state: HoldsOutline, undoing: Undoing): Undoing {
+  const { operations, remote } = undoing;
+  const names = namesakeOps(state, operations);
+  if (names.length === 0) return undoing;
+  const exact = exactOperations(applyDocumentOperations(state, operations), names);
+  return { operations: [...operations, ...exact], remote: [...remote, ...exact] };
 }
 
 /** An empty heading with the name of its block, which the page shows there. Older documents have many. */

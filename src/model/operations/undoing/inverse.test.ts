@@ -133,6 +133,27 @@ test.each<[string, OperationList, DocumentOperation, grown: number | undefined]>
   expect(grownStep(step, [next])?.length).toBe(grown);
 });
 
+test("a step grows whatever its letters change elsewhere, as when a co-writer takes that away and brings it back", () => {
+  const letter = (id: string, ...change: readonly TextEdit[]): DocumentOperation => [
+    ":change-content",
+    { "paragraph-id": id, change },
+  ];
+  const both = (p: number, i: string) => [letter("other", { p, i }), letter("a", { p, i })];
+  const replacing = ["other", "a"].map((id) => letter(id, { p: 0, d: "old" }, { p: 0, i: "n" }));
+  const grow = (first: OperationList, ...others: readonly OperationList[]) =>
+    others.reduce<OperationList | undefined>((step, next) => step && grownStep(step, next), first);
+  const missed = [letter("other", { p: 1, i: "ew" }), letter("a", { p: 2, i: "w" })];
+  expect(grow(both(0, "n"), [letter("a", { p: 1, i: "e" })], missed, both(3, "s"))).toMatchObject(
+    both(0, "news"),
+  );
+  expect(grow(replacing, both(1, "e"), both(2, "w"))).toMatchObject([
+    letter("other", { p: 0, d: "old" }),
+    letter("other", { p: 0, i: "new" }),
+    letter("a", { p: 0, d: "old" }),
+    letter("a", { p: 0, i: "new" }),
+  ]);
+});
+
 test.each([
   ["typed on", [null, "T", "Th", "The"], 1],
   ["typed and erased", ["tide", "tid", "ti", "tin"], 1],

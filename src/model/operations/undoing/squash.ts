@@ -2,7 +2,7 @@ import { entries, equal, isKeyword, isRecord, keys, lookup, type Path, setIn, se
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText } from "@model/document/rich-text";
-import { opOrderPath } from "../applying/document-operations";
+import { opOrderPath, opsParagraphIds } from "../applying/document-operations";
 import { applyPathOperation } from "../applying/path-operations";
 import { isDelete, isInsert, squashEdits } from "../text/text-change";
 import type { DocumentOperation, OperationKind, OperationParams, TextChange } from "../types";
@@ -203,16 +203,30 @@ function typedLast(
   ];
 }
 
+const meets = (edits: OperationList, others: OperationList): boolean => {
+  const ids = opsParagraphIds(others);
+  return [...opsParagraphIds(edits)].some((id) => ids.has(id));
+};
+
+/** The step with an edit of another text than the one that is written: what a letter brings along there. */
+function withCompanion(step: OperationList, edit: DocumentOperation): OperationList {
+  const at = step.findLastIndex((each) => meets([each], [edit]));
+  const grown = step[at] && grownStep([step[at]], [edit]);
+  return grown ? step.toSpliced(at, 1, ...grown) : [...step, edit];
+}
+
 /**
  * The step together with the next edit, when that goes on with the same writing: the next letter there, or the first
- * ones of a new line. Otherwise it is another step.
+ * ones of a new line. Otherwise it is another step. What a letter changes elsewhere comes before it, and may be another
+ * thing with each: a co-writer can take that away or bring it back.
  */
 export function grownStep(step: OperationList, next: OperationList): OperationList | undefined {
   if (step.some(isRow) && next[0]?.[0] !== ":remove-paragraphs-after") return undefined;
   const joined = squashOpLists(step, next);
   if (joined.length < 2) return joined.flat();
   const [before, typed] = typedLast(step) ?? [];
-  if (!before || !typed || next.length !== 1 || !isTyping(next)) return undefined;
-  const lists = squash(typed, next[0]!);
-  return lists.length < 2 ? [...before, ...lists.flat()] : undefined;
+  const [letter, companions] = [next.at(-1), next.slice(0, -1)];
+  if (!before || !typed || !letter || !isTyping(next) || meets(companions, [letter])) return undefined;
+  const lists = squash(typed, letter);
+  return lists.length < 2 ? [...companions.reduce(withCompanion, before), ...lists.flat()] : undefined;
 }
