@@ -79,7 +79,12 @@ function lastPlace(
   operations: OperationList,
   before: UndoEntry["beside-page"],
 ): Events[":undo/focus"] | undefined {
-  const gone = new Set<ParagraphId>();
+  const gone = new Set(
+    operations.flatMap((operation) =>
+      operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.map(({ id }) => id) : [],
+    ),
+  );
+  if (before && gone.has(focusedId(state) ?? "")) return before;
   const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
   const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
   for (const operation of operations.toReversed()) {
@@ -90,10 +95,8 @@ function lastPlace(
     const place = isLink || isAlong || isUnseen(state, operation) ? undefined : caretAfter(operation);
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
-    if (operation[0] === ":remove-paragraphs-after")
-      for (const paragraph of operation[1].paragraphs) gone.add(paragraph.id);
   }
-  return gone.has(focusedId(state) ?? "") ? before : undefined;
+  return undefined;
 }
 
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
@@ -106,7 +109,8 @@ function reopening(state: State, { "paragraph-id": id, field, offset }: Place): 
   if (line) return [event(":history/open", { "paragraph-id": line, tab: ":alts", "open?": true })];
   const caret = { field, offset };
   if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
-  if (!isBeat(paragraph) || editorView(state) !== ":script") return [];
+  if (!isBeat(paragraph)) return [];
+  if (editorView(state) !== ":script") return [event(":outline/open-card", { "card-id": id, caret })];
   const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret };
   return [event(":nav-outline/select-item", row)];
 }

@@ -13,10 +13,14 @@ const connected = event(":outline.beats/add-connected", { "paragraph-id": "C2" }
 const alternate = event(":alts/create", { "paragraph-id": "C2", "focus-alt?": true });
 const undo = event(":undo");
 
-function caretAfter(...events: readonly AppEvent[]) {
+function start() {
   const edit = { "page/window": { "top-paragraph-id": "A2" } };
-  const start = { ...outline("One: A | Two: C", "plumetta"), topic: [":drafts", "d"], edit };
-  const window = testSystem({ state: start as unknown as State });
+  const state = { ...outline("One: A | Two: C", "plumetta"), topic: [":drafts", "d"], edit };
+  return testSystem({ state: state as unknown as State });
+}
+
+function caretAfter(...events: readonly AppEvent[]) {
+  const window = start();
   for (const each of events) window.dispatch(each);
   const { "focus-id": id, focused } = window.state.edit?.selection ?? {};
   return id ? [id, lookup(focused, id)?.offset] : undefined;
@@ -25,7 +29,6 @@ function caretAfter(...events: readonly AppEvent[]) {
 test.each([
   ["the making of a beat is undone", [connected, undo]],
   ["that of a beat without text is undone", [inbox, undo]],
-  ["that of the beat after it is undone", [inbox, inbox, undo]],
   [
     "Escape has closed a beat and a key leads back",
     [connected, event(":ui/escape"), event(":focus/restore")],
@@ -34,6 +37,14 @@ test.each([
   ["the alternates make way for an earlier wording", [alternate, event(":history/open", {})]],
 ])("whoever wrote beside the page goes on in the text where they were when %s", (_, events) => {
   expect(caretAfter(event(":focus/set", { "paragraph-id": "C2", offset: 1 }), ...events)).toEqual(["C2", 1]);
+});
+
+test("whoever wrote in a beat goes on there when the making of the next one is undone", () => {
+  const window = start();
+  window.dispatch(inbox);
+  const first = window.state.edit?.selection?.["focus-id"];
+  for (const each of [inbox, undo]) window.dispatch(each);
+  expect(window.state.edit?.selection?.["focus-id"]).toBe(first);
 });
 
 test("who came from nowhere goes on where the beat begins, or else at the top of the view", () => {
