@@ -47,6 +47,8 @@ import { focusedId } from "./focus/focus-ops";
 // Scrolling follows on a timer, which must not outlive the tests.
 vi.useFakeTimers();
 
+type Operations = readonly DocumentOperation[];
+
 const id = (index: number) => `p${index}` as ParagraphId;
 const path = mainOrder;
 
@@ -583,6 +585,41 @@ describe("a co-writer's edit", () => {
     run(event(":focus/selection-changed", caret));
     expect(system.state.edit?.selection).toMatchObject({ "focus-id": id(8), "order-path": path });
   });
+
+  const thirdTypes: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": id(0), change: [{ p: 1, i: "X" }] },
+  ];
+  test.each<readonly [string, (state: State, since: Operations) => Operations, string]>([
+    [
+      "a third writes in it too",
+      (_, since) => transformOpLists(since, [thirdTypes])[1].flat(),
+      "action:aXb|action:1^d|shot:e",
+    ],
+    [
+      "its removal is undone",
+      (state, [removal, ...since]) => undoStep(state, [removal!], since).operations,
+      "action:ab|action:1^d|shot:e",
+    ],
+  ])(
+    "that deletes a line while somebody cuts it and writes on leaves its text once when %s",
+    (_, edit, expected) => {
+      const at = editor("action:ab^cd|shot:e", { state: { topic: [":drafts", "draft"] } });
+      const removal = exactOperations(at.system.state, [
+        [":remove-paragraphs-after", { path, paragraphs: [paragraph(at, 0)] }],
+      ]);
+      at.run(split(at));
+      const half = { "paragraph-id": focusedId(at.system.state)! };
+      at.run(event(":change-content", { ...half, change: [{ p: 0, d: "c" }] }));
+      const steps = () => at.system.state.edit?.history?.undos ?? [];
+      const own = steps().flatMap(({ change }) => change);
+      at.run(...remoteOpEvents(transformOpLists(removal, own)[0]), event(":focus/write-on"));
+      const back = steps().at(-1)!["remote-opss"]!.flat();
+      at.run(event(":change-content", { ...half, change: [{ p: 0, i: "1" }] }));
+      const since = [...removal, ...back, ...steps().at(-1)!.change];
+      expect(at.run(...remoteOpEvents(edit(at.system.state, since)))).toBe(expected);
+    },
+  );
 
   test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");

@@ -3,6 +3,7 @@ import type { ContainerKind, DocInfo } from "@model/document/containers";
 import type { Autocompleter } from "@model/document/keys/autocompleter";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, Marks, ParagraphId } from "@model/document/rich-text";
+import type { Origin } from "@model/operations/types";
 
 /** Where a caret goes: a number of characters, or the end of the field. */
 export type CaretOffset = number | ":end";
@@ -65,6 +66,8 @@ export type CaretGap = {
   readonly gone?: readonly ParagraphId[] | undefined;
   /** As it was when it went. */
   readonly line: Paragraph;
+  /** It is a part of this paragraph, which its writer had cut when it was removed. */
+  readonly origin?: Origin | undefined;
   /** Its writer has only had the caret there: what they type now is something new, in a line of its own. */
   readonly "begins-line?"?: boolean | undefined;
   /** It wasn't removed but moved into this order, such as that of a stash item. */

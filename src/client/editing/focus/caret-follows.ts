@@ -23,6 +23,8 @@ import { applyDocumentOperation, opOrderPath } from "@model/operations/applying/
 import { placeInCopy } from "@model/operations/making/dual-ops";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
 import type { Rearrangement } from "@model/operations/pairs/known-orders";
+import { originOf } from "@model/operations/pairs/origins";
+import { isKind } from "@model/operations/pairs/pair-basics";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
 import type { CaretGap, CaretLeft, TextPlace } from "../state";
@@ -255,7 +257,8 @@ function gapOf(before: () => State, id: ParagraphId, operation: DocumentOperatio
   const line = gone.has(id) && operation[1]["remote?"] && paragraphById(before(), id);
   const { from, to }: Partial<Rearrangement> = isArranging(operation) ? rearrangementOf(operation) : {};
   if (!line || !from) return undefined;
-  return { path: from.path, line, "moved-to": to?.path, ...leftAbove(before(), from.path, id, gone) };
+  const origin = isKind(operation, ":remove-paragraphs-after") ? originOf(operation, id) : undefined;
+  return { path: from.path, line, origin, "moved-to": to?.path, ...leftAbove(before(), from.path, id, gone) };
 }
 
 /** The note, the item of the stash or the line with alternates that goes with all that it holds. */
@@ -288,7 +291,7 @@ function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperati
   }
   if (bringsBack(line.id, path, operation)) return undefined;
   const further = gapOf(before, line.id, operation);
-  if (further) return { ...gap, line: further.line, "moved-to": further["moved-to"] };
+  if (further) return { ...gap, line: further.line, origin: further.origin, "moved-to": further["moved-to"] };
   const holder = holderGap(before, path, operation);
   if (holder) return { ...gap, within: holder };
   const isHere =

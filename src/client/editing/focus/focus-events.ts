@@ -26,7 +26,8 @@ import { closeParagraphPanelOps, setChangedOps } from "@model/operations/applyin
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { emptiedItemOps } from "@model/operations/making/stash";
-import { plainOperation } from "@model/operations/text/strip-change-marks";
+import { revival } from "@model/operations/pairs/origins";
+import { plainOperation, plainParagraph } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation } from "@model/operations/types";
 import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
@@ -233,7 +234,7 @@ handle(":focus/restore", ({ state }, payload) => {
 
 /** As a letter brings the line back that has crossed its removal. Nothing of what is there again. */
 function returning(state: State, gap: CaretGap): readonly DocumentOperation[] {
-  const { path, line, after, gone = [], within, "moved-to": from } = gap;
+  const { path, line, origin, after, gone = [], within, "moved-to": from } = gap;
   const holder = within ? returning(state, within) : [];
   const now = applyDocumentOperations(state, holder);
   const ids = orderIds(now, path);
@@ -245,8 +246,7 @@ function returning(state: State, gap: CaretGap): readonly DocumentOperation[] {
     return [...holder, move, ...emptiedItemOps(state, from, line.id)];
   }
   const above = gone.filter((id) => id !== line.id);
-  const placed = { path, "after-paragraph-id": place, ...(above.length > 0 && { "gone-above": above }) };
-  return [...holder, [":insert-paragraphs-after", { ...placed, paragraphs: [line], "revived?": true }]];
+  return [...holder, ...revival({ path, after: place, gone: above }, [plainParagraph(line)], origin)];
 }
 
 /** For somebody who only had the caret there, and whose words are something new. */

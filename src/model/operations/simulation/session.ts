@@ -5,6 +5,7 @@ import { applyDocumentOperations } from "../applying/document-operations";
 import { documentDifference, rebuildDocument } from "../applying/rebuild-document";
 import { exactOperations } from "../making/exact-operations";
 import { withOwnParams } from "../own-params";
+import { originOf, revival } from "../pairs/origins";
 import { type Random, randomOf } from "../random";
 import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
@@ -200,22 +201,15 @@ class Writer {
     )
       return;
     const after = place !== null && order.includes(place) ? place : null;
-    const returning: DocumentOperation = isMove
+    const returning: readonly DocumentOperation[] = isMove
       ? [
-          ":paragraphs/move",
-          { "paragraph-ids": [id], "from-path": to, "to-path": from, "to-id": after, "revived?": true },
+          [
+            ":paragraphs/move",
+            { "paragraph-ids": [id], "from-path": to, "to-path": from, "to-id": after, "revived?": true },
+          ],
         ]
-      : [
-          ":insert-paragraphs-after",
-          {
-            path: from,
-            "after-paragraph-id": after,
-            ...(at > 0 && { "gone-above": given.slice(0, at) }),
-            paragraphs: [old],
-            "revived?": true,
-          },
-        ];
-    const back = exactOperations(this.state, [returning]);
+      : revival({ path: from, after, gone: given.slice(0, at) }, [old], originOf(taking, id));
+    const back = exactOperations(this.state, returning);
     this.history.undos = withRemote(this.history.undos, back);
     this.history.redos = withRemote(this.history.redos, back);
     this.apply(back);
