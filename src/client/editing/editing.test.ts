@@ -621,6 +621,20 @@ describe("a co-writer's edit", () => {
     },
   );
 
+  test("that deletes a line while somebody cuts it, and is undone before they write on, leaves them their place", () => {
+    const at = editor("action:ab^cd|shot:e");
+    const removal = exactOperations(at.system.state, [
+      [":remove-paragraphs-after", { path, paragraphs: [paragraph(at, 0)] }],
+    ]);
+    at.run(split(at));
+    const half = { "paragraph-id": focusedId(at.system.state)! };
+    at.run(event(":change-content", { ...half, change: [{ p: 0, d: "c" }] }));
+    at.run(event(":focus/set", { ...half, "order-path": path, offset: 1 }));
+    const own = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+    at.run(...remoteOpEvents(transformOpLists(removal, own)[0]), ...remoteOpEvents(inverseOf(removal)));
+    expect(at.run(event(":focus/restore"), event(":focus/write-on"))).toBe("action:abcd^|shot:e");
+  });
+
   test("that is taken back gives the line its caret again", () => {
     const at = editor("action:a^b");
     const line = paragraph(at, 0);

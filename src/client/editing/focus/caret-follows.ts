@@ -27,6 +27,7 @@ import { originOf } from "@model/operations/pairs/origins";
 import { isKind } from "@model/operations/pairs/pair-basics";
 import { isDelete, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
+import { inverseOf } from "@model/operations/undoing/inverse";
 import type { CaretGap, CaretLeft, TextPlace } from "../state";
 import { holdsAlternates, holdsCards, isInCardBesidePage } from "./back-to-text";
 import {
@@ -278,6 +279,21 @@ const bringsBack = (id: ParagraphId, path: OrderPath, [kind, params]: DocumentOp
     [mainOrder, path].some((text) => equal(text, params["to-path"] ?? mainOrder))) ||
   (kind === ":split" && params.paragraph.id === id);
 
+/** A co-writer brings back the paragraph that the line was cut from, with the text of the line in it. */
+function inWhole(before: () => State, caret: Caret, operation: DocumentOperation): Caret | undefined {
+  const { start, path, gap } = caret;
+  const { line, origin } = gap ?? {};
+  if (!line || !origin || line.id === origin.paragraph.id) return undefined;
+  if (bringsBack(line.id, path, operation) || !bringsBack(origin.paragraph.id, path, operation))
+    return undefined;
+  const after = () => applyDocumentOperation(before(), operation);
+  const place = inverseOf(origin.steps).reduce<Place | undefined>(
+    (at, step) => at && placeAfter(after, at, step, false),
+    start,
+  );
+  return place && { ...caret, start: place, end: place.offset, gap: undefined };
+}
+
 /** Nothing once the line is back. */
 function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap | undefined {
   const { path, line, after, joined, gone = [], within } = gap;
@@ -372,7 +388,7 @@ export function caretAfter(
 ): Caret | undefined {
   const { start, end, path, gap } = caret;
   const id = start["paragraph-id"];
-  const along = alongWithText(before, caret, operation);
+  const along = alongWithText(before, caret, operation) ?? inWhole(before, caret, operation);
   if (along) return along;
   const [kind, params] = operation;
   const isMoved = kind === ":paragraphs/move" && params["paragraph-ids"].includes(id);

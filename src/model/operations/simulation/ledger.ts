@@ -77,7 +77,8 @@ const setBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
 function erasedBy([kind, params]: DocumentOperation): readonly string[] {
   if (kind === ":change-content" && params["other-id"]) return [];
   if (kind === ":change-content") return params.change.filter(isDelete).flatMap(({ d }) => [...d]);
-  const isRemoval = kind === ":remove-paragraphs-after" && !params["dual-texts"];
+  // What comes back without its other parts takes those from nobody.
+  const isRemoval = kind === ":remove-paragraphs-after" && !params["dual-texts"] && !params["revived?"];
   return isRemoval ? params.paragraphs.flatMap((each) => [...textOf(each)]) : [];
 }
 

@@ -133,8 +133,11 @@ class Service {
 
 type Taking = Extract<DocumentOperation, readonly [":remove-paragraphs-after" | ":paragraphs/move", unknown]>;
 
+/** Who writes in a speech goes on in the dual dialogue that is made of it. */
 const takesAway = (operation: DocumentOperation): operation is Taking =>
-  (operation[0] === ":remove-paragraphs-after" && !operation[1]["only-refs?"]) ||
+  (operation[0] === ":remove-paragraphs-after" &&
+    !operation[1]["only-refs?"] &&
+    !operation[1]["dual-texts"]) ||
   (operation[0] === ":paragraphs/move" && !equal(operation[1]["from-path"], operation[1]["to-path"]));
 
 type Step = { readonly change: OperationList; readonly remote: OperationList };
@@ -192,7 +195,10 @@ class Writer {
     const old = isMove ? paragraphById(this.state, id) : params.paragraphs[at];
     const place = (isMove ? params["from-id"] : params["after-paragraph-id"]) ?? null;
     const order = orderIds(this.state, from);
-    const isThere = isMove ? !orderIds(this.state, to).includes(id) : Boolean(paragraphById(this.state, id));
+    const origin = isMove ? undefined : originOf(taking, id);
+    const isThere = isMove
+      ? !orderIds(this.state, to).includes(id)
+      : [id, origin?.paragraph.id].some((each) => paragraphById(this.state, each));
     if (
       isThere ||
       old?.kind !== ":action" ||
@@ -208,7 +214,7 @@ class Writer {
             { "paragraph-ids": [id], "from-path": to, "to-path": from, "to-id": after, "revived?": true },
           ],
         ]
-      : revival({ path: from, after, gone: given.slice(0, at) }, [old], originOf(taking, id));
+      : revival({ path: from, after, gone: given.slice(0, at) }, [old], origin);
     const back = exactOperations(this.state, returning);
     this.history.undos = withRemote(this.history.undos, back);
     this.history.redos = withRemote(this.history.redos, back);
