@@ -427,6 +427,27 @@ describe("a co-writer's edit", () => {
     );
   });
 
+  test.each<readonly [string, ParagraphId, Field]>([
+    ["a translation", id(1), [":translations", "de"]],
+    ["an alternate", id(5), ":content"],
+  ])(
+    "that makes a dual dialogue of a speech leaves it there once for who writes in %s",
+    (_, written, field) => {
+      const at = editor("character:A|dialogue:b|action:d");
+      const beside = childOrder(id(1), ":alts");
+      const alternate: Paragraph = { id: id(5), kind: ":dialogue", "parent-id": id(1), content: { t: "b2" } };
+      at.run(...remoteOpEvents([[":insert-paragraphs-after", { path: beside, paragraphs: [alternate] }]]));
+      const place = { "paragraph-id": written, field, "order-path": written === id(5) ? beside : path };
+      at.run(event(":focus/set", place), event(":change-content", { ...place, change: [{ p: 0, i: "X" }] }));
+      const [made, old] = makeDualDialogue(orderParagraphs(at.system.state))!;
+      at.run(...remoteOpEvents(exchangeDualOps({ path, "after-paragraph-id": null }, old, [made])));
+      expect(at.run(event(":focus/write-on"))).toBe("dual:A/b//|action:d");
+      const alternates = orderParagraphs(at.system.state, childOrder(made.id, ":alts"));
+      expect(alternates.map(({ content }) => content?.t)).toEqual(written === id(5) ? ["Xb2"] : []);
+      expect(focusedId(at.system.state)).toBe(written === id(5) ? written : undefined);
+    },
+  );
+
   const inserted =
     (...paragraphs: readonly Paragraph[]): Key =>
     () =>

@@ -252,8 +252,9 @@ function leftAbove(state: State, path: OrderPath, id: ParagraphId, gone: Readonl
   return { after: ids[index] ?? null, gone: ids.slice(index + 1, end + 1) };
 }
 
-/** Where the paragraph was that a co-writer takes away, and where it is now. */
+/** Where the paragraph was that a co-writer takes away, and where it is now. The text of a speech is still there. */
 function gapOf(before: () => State, id: ParagraphId, operation: DocumentOperation): CaretGap | undefined {
+  if ("dual-texts" in operation[1]) return undefined;
   const gone = goneWith(operation);
   const line = gone.has(id) && operation[1]["remote?"] && paragraphById(before(), id);
   const { from, to }: Partial<Rearrangement> = isArranging(operation) ? rearrangementOf(operation) : {};
@@ -262,15 +263,18 @@ function gapOf(before: () => State, id: ParagraphId, operation: DocumentOperatio
   return { path: from.path, line, origin, "moved-to": to?.path, ...leftAbove(before(), from.path, id, gone) };
 }
 
-/** The note, the item of the stash or the line with alternates that goes with all that it holds. */
-const holderGap = (
-  before: () => State,
-  path: OrderPath,
-  operation: DocumentOperation,
-): CaretGap | undefined =>
-  path[1] === ":paragraphs" && operation[0] === ":remove-paragraphs-after"
-    ? gapOf(before, path[2] as ParagraphId, operation) // that place holds an id
-    : undefined;
+/** The note, the item of the stash or the line with alternates goes with all that it holds. */
+function gapInHolder(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap | undefined {
+  const { path, line } = gap;
+  if (path[1] !== ":paragraphs" || operation[0] !== ":remove-paragraphs-after") return undefined;
+  const id = path[2] as ParagraphId; // that place holds an id
+  const start = { "paragraph-id": id, field: ":content", offset: 0 } as const;
+  const copy = placeInCopy(operation[1]["dual-texts"], start)?.["paragraph-id"];
+  // Alternates go on to the dual dialogue that is made of their speech, or the other way round.
+  if (copy) return { path: childOrder(copy, ":alts"), line: { ...line, "parent-id": copy }, after: null };
+  const within = gapOf(before, id, operation);
+  return within && { ...gap, within };
+}
 
 const bringsBack = (id: ParagraphId, path: OrderPath, [kind, params]: DocumentOperation): boolean =>
   (kind === ":insert-paragraphs-after" && params.paragraphs.some((paragraph) => paragraph.id === id)) ||
@@ -308,8 +312,8 @@ function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperati
   if (bringsBack(line.id, path, operation)) return undefined;
   const further = gapOf(before, line.id, operation);
   if (further) return { ...gap, line: further.line, origin: further.origin, "moved-to": further["moved-to"] };
-  const holder = holderGap(before, path, operation);
-  if (holder) return { ...gap, within: holder };
+  const held = gapInHolder(before, gap, operation);
+  if (held) return held;
   const isHere =
     kind === ":insert-paragraphs-after" &&
     (params["after-paragraph-id"] ?? null) === after &&
@@ -368,13 +372,10 @@ function takenGap(
   const id = start["paragraph-id"];
   const line = holdsTexts(path) && paragraphById(before(), id);
   if (!line) return undefined;
-  const within = holderGap(before, path, operation);
   const isLeft = placeAfter(before, start, operation, false);
-  const gap = within
-    ? { path, line, after: null, within }
-    : isLeft
-      ? undefined
-      : gapOf(before, id, operation);
+  const gap =
+    gapInHolder(before, { path, line, after: null }, operation) ??
+    (isLeft ? undefined : gapOf(before, id, operation));
   // What was meant for a translation, a footnote or the like is nothing without that.
   const beginsLine = !hasTyped && isText(path) && line.kind !== ":reference" && !isTranslation(start);
   return gap && { ...gap, "begins-line?": beginsLine };
@@ -407,6 +408,8 @@ export function caretAfter(
     const rest = isCut ? end - (last?.offset ?? end) : (last?.offset ?? 0);
     return { ...caret, start: first, end: Math.max(first.offset, rest), path: to };
   }
+  // What was meant for a translation is nothing in another text.
+  if (operation[1]["remote?"] && isTranslation(start)) return undefined;
   const beside = placeBeside(before(), path, goneWith(operation), start.field);
   return beside && { start: beside, end: beside.offset, path };
 }
