@@ -1,7 +1,7 @@
 // The names and texts of the board, which the outline and the contents show as well.
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Paragraph } from "@model/document/paragraph";
+import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { beatsPath } from "@model/outline/cards";
 import type { Flavour } from "../../../scripts/flavours.js";
@@ -90,7 +90,8 @@ const heading: Place = {
     const { show, ...scene } = place("", ":title", "Char^lie", board).scene(flavour);
     // Safe: the lines of a story are whole paragraphs.
     const lines = scene.lines as readonly Paragraph[];
-    return { ...scene, field: { id: lines.find((line) => line["beat-id"] === scene.line)!.id } };
+    const { id } = lines.find((line) => line["beat-id"] === scene.line)!;
+    return { ...scene, field: { id, order: mainOrder } };
   },
 };
 
