@@ -196,6 +196,18 @@ describe.each([
     await expectEverywhere(page, "Ab. See c");
   });
 
+  test("what a rule made of the letter stays while something newer is undone", async () => {
+    const { page, expectEverywhere } = await write("Ab");
+    const kindNow = () => page.locator(".paragraph").first().getAttribute("data-kind");
+    await page.keyboard.type(". s");
+    await expectEverywhere(page, "Ab. S");
+    await press(page, "Control+4");
+    await expect.poll(kindNow).not.toBe(kind);
+    await press(page, "Control+z");
+    await expect.poll(kindNow).toBe(kind);
+    await expectEverywhere(page, "Ab. S");
+  });
+
   test("the browser's own undo and redo are those of the document", async () => {
     const { page, expectEverywhere } = await write("Ab");
     const ask = (inputType: string) =>

@@ -184,6 +184,11 @@ test.each<readonly [string, Key, string]>([
   );
 });
 
+test("a picture stays in the text when its line has been moved elsewhere while it was on its way", () => {
+  const at = editor("action:a|action:b^", { state: { document: { "paragraph-order": [id(0)] } } });
+  expect(at.run(addPicture(at))).toBe("action:a|image:|action:^");
+});
+
 test("the writer's own next kinds win, those for the script first", () => {
   const choose = (to: Keyword) => dict<Keyword, Keyword>([[":dialogue", to]]);
   const state = (script: string) =>

@@ -191,14 +191,15 @@ const showPicture = (paragraph: Paragraph, imageId: string, size: Pixels) =>
 handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...place }) => {
   const { state } = context;
   const stop = { "dispatch-first": [event(":spinner/stop")] };
-  // The paragraph may have gone while the picture was on its way.
-  const anchor =
-    paragraphById(state, place["after-paragraph-id"]) ?? paragraphById(state, orderIds(state, path).at(-1));
+  const ids = orderIds(state, path);
+  const replaced = place["replace?"] && paragraphById(state, place["after-paragraph-id"]);
+  // The paragraph may have gone while the picture was on its way, or stand elsewhere by now.
+  const isThere = ids.includes(place["after-paragraph-id"]);
+  const anchor = replaced || paragraphById(state, isThere ? place["after-paragraph-id"] : ids.at(-1));
   // Whoever has left the draft is offered to come back to it with the picture.
   const hasPlace = anchor || !state.document;
   if (!imageId || !dimensions || !hasPlace) return { ...stop, dispatch: [failure(context)] };
-  if (place["replace?"] && anchor?.id === place["after-paragraph-id"])
-    return { ...stop, "document-ops": [showPicture(anchor, imageId, dimensions)] };
+  if (replaced) return { ...stop, "document-ops": [showPicture(replaced, imageId, dimensions)] };
   const picture = newParagraph(":image", {
     "image-id": imageId,
     "dims-px": dimensions,

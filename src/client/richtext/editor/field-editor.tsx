@@ -2,6 +2,7 @@ import type { Command } from "@client/core/loop/commands";
 import { event } from "@client/core/loop/events";
 import { selectionFocusId } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import type { UndoEntry } from "@client/core/state/undo-steps";
 import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { noteKeyboard } from "@client/core/window/keyboard-back";
@@ -79,6 +80,10 @@ export class FieldEditor {
   private isShowing = false;
   private isCaretUnreported = false;
   private lastKey = "";
+  /** The step of the history that the last edit of this field belongs to. */
+  private ownStep: UndoEntry["change"] | undefined;
+  private hasWritten = false;
+  private isNewestStep = true;
   private readonly deletions: InsetWidgets;
   private readonly pageBreaks: InsetWidgets;
   private readonly stopWatching: () => void;
@@ -103,19 +108,19 @@ export class FieldEditor {
         scrollThreshold: { top: 0, right: 0, bottom: BELOW_LINE, left: 0 },
         nodeViews: Object.fromEntries(referenceKinds.map((kind) => [kind, this.referenceView(kind)])),
         dispatchTransaction: (transaction) => this.dispatchTransaction(transaction),
-        handleKeyDown: (view, pressed) => handleFieldKey(view, pressed, this.props, dispatch),
+        handleKeyDown: (_, pressed) => this.takeKey(pressed),
         handleClick: (view, position, click) => reportClick(view, position, click, this.props, dispatch),
         handlePaste: (view, paste, slice) =>
           this.props.disableKeys ||
           this.props.onPaste?.(this.author, view, paste, slice) ||
           this.paste(paste),
         handleDOMEvents: {
-          keydown: (view, pressed) => {
+          keydown: (_, pressed) => {
             this.lastKey = pressed.key;
             this.readSelection();
             // The editor would claim every Escape, and so keep it from the menus that are open over the text.
             if (pressed.key !== "Escape" || pressed.isComposing) return false;
-            if (handleFieldKey(view, pressed, this.props, dispatch)) pressed.preventDefault();
+            if (this.takeKey(pressed)) pressed.preventDefault();
             return true;
           },
           beforeinput: (_, input) => this.beforeInput(input),
@@ -194,6 +199,11 @@ export class FieldEditor {
     const { paragraphId, field, onTextChange } = this.props;
     const paragraph = onTextChange ? undefined : paragraphById(state, paragraphId);
     if (!paragraph) return;
+    const { undos, redos } = state.edit?.history ?? {};
+    const newest = undos?.at(-1)?.change;
+    if (this.hasWritten) this.ownStep = newest;
+    this.hasWritten = false;
+    this.isNewestStep = newest === this.ownStep && !redos?.length;
     // Safe: a field with an editor holds rich text.
     const stored = fieldValue(paragraph, field);
     if (stored !== this.value) this.show(stored);
@@ -322,6 +332,7 @@ export class FieldEditor {
 
   private reportChange(change: TextChange, before: RichText): void {
     const { onTextChange, paragraphId, orderPath, field = ":content" } = this.props;
+    this.hasWritten = true;
     if (onTextChange) onTextChange(this.view, change, before);
     else
       this.dispatch(
@@ -336,6 +347,10 @@ export class FieldEditor {
       .filter(isInsert)
       .map(({ p, i, m }) => [[p, p + i.length], { author: m?.by ?? "owner", changemark: "ins" }] as const);
     return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
+  }
+
+  private takeKey(pressed: KeyboardEvent): boolean {
+    return handleFieldKey(this.view, pressed, this.props, this.dispatch, this.isNewestStep);
   }
 
   /** The key that stands for what the browser is about to do. */

@@ -43,12 +43,16 @@ const undoRule = (view: EditorView, props: FieldProps, dispatch: App["dispatch"]
     view.dispatch(transaction.setTime(0));
   });
 
-/** Answers whether the key is dealt with, which is the editor's sense and the opposite of a `KeyHandler`'s. */
+/**
+ * Answers whether the key is dealt with, which is the editor's sense and the opposite of a `KeyHandler`'s. Only while what
+ * was typed here is the newest step can the rule that it met be taken back by itself.
+ */
 export function handleFieldKey(
   view: EditorView,
   pressed: KeyboardEvent,
   props: FieldProps,
   dispatch: App["dispatch"],
+  isNewestStep: boolean,
 ): boolean {
   const descriptor = keyDescriptor(pressed);
   const chord = keyChord(descriptor);
@@ -63,7 +67,8 @@ export function handleFieldKey(
   // The browser's own keys stay alive; what they would change is refused as input.
   if (props.disableKeys) return /Arrow|Home|End|Mod-A/.test(chord) && isTakenByHost() && consumed();
 
-  if ((chord === "Backspace" || chord === "Mod-Z") && undoRule(view, props, dispatch)) return consumed();
+  if (isNewestStep && (chord === "Backspace" || chord === "Mod-Z") && undoRule(view, props, dispatch))
+    return consumed();
   // Its events have run by now, and a shortcut would act on what they left.
   if (isTakenByHost()) return consumed();
   if (moveByLine(view, props, chord)) return consumed();
