@@ -19,7 +19,7 @@ import type { Flavour } from "../../../scripts/flavours.js";
 import { button } from "../../gestures";
 import { publishedSchedule } from "../../published-schedule";
 import { outline, story } from "./outline";
-import { difference, type Hands, type Pair, type Plain } from "./pair";
+import { difference, type Hands, type Pair, type Plain, textsIn } from "./pair";
 import { around, places, script } from "./places";
 import type { Case } from "./run";
 import type { Place, Scene } from "./subjects";
@@ -135,7 +135,7 @@ const writing: readonly Writing[] = [
   keys("join with the line above", "Home", "Backspace"),
   keys("join with the line below", "End", "Delete"),
   keys("bold", "Control+Shift+ArrowRight", "Control+b"),
-  keys("type over a selection", "Control+Shift+ArrowRight", "x"),
+  keys("type over a selection", "Control+Shift+ArrowRight", "X"),
   keys("cut a word, paste it at the end", "Control+Shift+ArrowRight", "Control+x", "End", "Control+v"),
   keys("delete over several lines", "Shift+ArrowDown", "Shift+ArrowDown", "Delete"),
   keys("type over several lines", "Shift+ArrowDown", "Shift+ArrowDown", "x"),
@@ -152,8 +152,8 @@ const actions: readonly Action[] = [
     act: async (hands) => {
       const { page } = hands;
       await hands.send(":search/open", { term: "is" });
-      await button(page, "Replace").click();
-      await page.locator("#replace-input").fill("was");
+      await hands.send(":ui/toggle-on", { flag: ":search/replace" });
+      await page.locator("#replace-input").fill("isn't");
       await button(page, "Replace All").click();
       await hands.press("Escape");
     },
@@ -566,17 +566,58 @@ async function inPlace(pair: Pair, scene: Scene, { act }: Writing): Promise<stri
   return fault === "Nothing done" ? undefined : fault;
 }
 
+class Gone extends Error {}
+
+/** The part of the document that has it in an order. */
+const partOf = (document: Plain, id: string) =>
+  textsIn(document)
+    .find(([path, text]) => text === id && /\/\d+$/.test(path))?.[0]
+    .split("/")[0];
+
+/** Whoever asks for something that an earlier action has removed, or taken to another part, is stopped. */
+const present = <Known extends object>(ids: Known, before: Plain, now: Plain): Known =>
+  new Proxy(ids, {
+    get(target, key) {
+      const value: unknown = Reflect.get(target, key);
+      if (typeof value === "string" && partOf(now, value) !== partOf(before, value)) throw new Gone();
+      return Array.isArray(value) ? present(value, before, now) : value;
+    },
+  });
+
+/** A key may wait for a field that an action has opened. */
+const isAtStep = ({ page }: Hands, depth: number): Promise<boolean> =>
+  page
+    .waitForFunction(
+      (count) => (window.probe.system?.[":app-state"].value.edit?.history?.undos?.length ?? 0) === count,
+      depth,
+      { timeout: 6000 },
+    )
+    .then(
+      () => true,
+      () => false,
+    );
+
 /** All of them in turn, then undone and done again. */
-async function chain<Known>(
+async function chain<Known extends object>(
   pair: Pair,
   { draft, ids }: { readonly draft: string; readonly ids: Known },
   some: readonly Action<Known>[],
 ): Promise<string | undefined> {
   const { a } = pair;
-  const was = new Map<number, Plain>([[0, await settled(a)]]);
+  const before = await settled(a);
+  let now = before;
+  const was = new Map<number, Plain>([[0, before]]);
   for (const { act } of some) {
-    await act(a, ids);
-    const now = await settled(a);
+    try {
+      await act(a, present(ids, before, now));
+    } catch (error) {
+      if (!(error instanceof Gone)) throw error;
+    }
+    now = await settled(a);
+    // Whoever is asked whether they mean it doesn't.
+    await a.send(":ui.prompt/close");
+    // The next action is a step of its own, also when it goes on in the same word.
+    await a.send(":clipboard/end-step");
     was.set((await a.undos()) ?? 0, now);
   }
   const end = (await a.undos()) ?? 0;
@@ -587,7 +628,9 @@ async function chain<Known>(
   for (const [key, depth] of ways) {
     await a.press(key);
     const expected = was.get(depth);
-    const wrong = expected && difference(await settled(a), expected);
+    const wrong = (await isAtStep(a, depth))
+      ? expected && difference(await settled(a), expected)
+      : "the key does nothing";
     if (wrong) return `${key} to step ${depth} of ${some.map(({ name }) => name).join(", ")}: ${wrong}`;
   }
   await pair.rest(draft, [a]);
