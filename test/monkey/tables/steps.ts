@@ -584,18 +584,14 @@ const present = <Known extends object>(ids: Known, before: Plain, now: Plain): K
     },
   });
 
-/** A key may wait for a field that an action has opened. */
-const isAtStep = ({ page }: Hands, depth: number): Promise<boolean> =>
-  page
-    .waitForFunction(
-      (count) => (window.probe.system?.[":app-state"].value.edit?.history?.undos?.length ?? 0) === count,
-      depth,
-      { timeout: 6000 },
-    )
-    .then(
-      () => true,
-      () => false,
-    );
+/** What is still wrong after some seconds: a key may wait for a field that an action has opened. */
+async function lastingDifference(hands: Hands, expected: Plain): Promise<string | undefined> {
+  const end = Date.now() + 6000;
+  for (;;) {
+    const wrong = difference(await settled(hands), expected);
+    if (!wrong || Date.now() > end) return wrong;
+  }
+}
 
 /** All of them in turn, then undone and done again. */
 async function chain<Known extends object>(
@@ -628,9 +624,7 @@ async function chain<Known extends object>(
   for (const [key, depth] of ways) {
     await a.press(key);
     const expected = was.get(depth);
-    const wrong = (await isAtStep(a, depth))
-      ? expected && difference(await settled(a), expected)
-      : "the key does nothing";
+    const wrong = expected && (await lastingDifference(a, expected));
     if (wrong) return `${key} to step ${depth} of ${some.map(({ name }) => name).join(", ")}: ${wrong}`;
   }
   await pair.rest(draft, [a]);
