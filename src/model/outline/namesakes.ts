@@ -103,11 +103,13 @@ function nameAfter(before: HoldsDocument, beat: Paragraph, heading: Paragraph): 
   const [isRenamed, isRewritten] = [oldBeat && oldTitle !== title, oldHeading && oldWords !== words];
   if (isRenamed && isRewritten) return oldTitle === oldWords ? joinedName(oldTitle, title, words) : words;
   if (isRenamed || isRewritten) return isRenamed ? title : words;
-  const wasLinked = linkedParagraph(before, beat.id)?.id === heading.id;
+  const holder = linkedParagraph(before, beat.id);
   // Only an older version of the application has left them so. Nobody can tell which one is meant.
-  if (wasLinked && isHeadingKind(oldHeading?.kind)) return undefined;
+  if (holder?.id === heading.id && isHeadingKind(oldHeading?.kind)) return undefined;
   const wasInText = oldHeading && indexOfId(orderIds(before), heading.id) >= 0;
-  return wasInText ? words || title : title || words;
+  // While a heading is cut, its block has the name of the next one.
+  const isOfOther = holder && holder.id !== heading.id && isHeadingKind(holder.kind);
+  return wasInText || isOfOther ? words || title : title || words;
 }
 
 /** Letters anywhere else leave all names as they are. */

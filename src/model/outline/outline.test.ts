@@ -274,6 +274,12 @@ const written = after(start, [
   insertOp(mainOrder, heading, [newParagraph(":general", { content: { t: "They climb." } })]),
 ]);
 const parted = set(written, heading, ":content", { t: "Peas" });
+const next = newParagraph(":heading-2", { content: { t: "Corn" } });
+const followed = after(start, [insertOp(mainOrder, heading, [next])]);
+const passing =
+  (to: string | null): ((state: HoldsOutline) => Operations) =>
+  (state) =>
+    setFieldOps(paragraphById(state, next.id), ":beat-id", to);
 const footnote = { p: 5, i: "1", m: { footnote: id("note") } } as const;
 
 test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[], string, string?]>([
@@ -311,6 +317,15 @@ test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[
     written,
     [() => [...typing(heading, [{ p: 1, d: "eans" }]), ...typing(beat.id, [{ p: 1, d: "ea" }])]],
     "B",
+  ],
+  [
+    "pasted after the next heading had the block",
+    followed,
+    [
+      (state) => [...removeOps(state, mainOrder, [heading]), ...passing(beat.id)(state)],
+      (state) => [insertOp(mainOrder, null, [paragraphById(followed, heading)!]), ...passing(null)(state)],
+    ],
+    "Beans",
   ],
   ["brought back with two", parted, [dropped({ "inbox?": true }), dropped({})], "Beans"],
 ])("a block and its heading have one name: %s", (_, state, edits, name, inText = name) => {
