@@ -79,24 +79,22 @@ function lastPlace(
   operations: OperationList,
   before: UndoEntry["beside-page"],
 ): Events[":undo/focus"] | undefined {
-  const gone = new Set(
-    operations.flatMap((operation) =>
-      operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.map(({ id }) => id) : [],
-    ),
-  );
-  if (before && gone.has(focusedId(state) ?? "")) return before;
+  const removed = (operation: DocumentOperation) =>
+    operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.map(({ id }) => id) : [];
+  const way = operations.flatMap(removed).includes(focusedId(state) ?? "") ? before : undefined;
+  const gone = new Set<ParagraphId>();
   const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
-  const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
   for (const operation of operations.toReversed()) {
-    // What only points to something that comes or goes is no place of the step.
+    const ids = removed(operation);
+    // What only points to something that comes or goes is no place of the step, nor is what stood beside that.
     const isLink = operation[0] === ":set-fields" && comesOrGoes;
-    // Nor is a text that only had the same letters as the one that was written.
-    const isAlong = hasOwnText && operation[1]["everywhere?"];
-    const place = isLink || isAlong || isUnseen(state, operation) ? undefined : caretAfter(operation);
+    const isBeside = way && ids.length > 0;
+    const place = isLink || isBeside || isUnseen(state, operation) ? undefined : caretAfter(operation);
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
+    for (const each of ids) gone.add(each);
   }
-  return undefined;
+  return way;
 }
 
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
