@@ -84,12 +84,16 @@ function lastPlace(
   const way = operations.flatMap(removed).includes(focusedId(state) ?? "") ? before : undefined;
   const gone = new Set<ParagraphId>();
   const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
+  const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
   for (const operation of operations.toReversed()) {
     const ids = removed(operation);
     // What only points to something that comes or goes is no place of the step, nor is what stood beside that.
     const isLink = operation[0] === ":set-fields" && comesOrGoes;
     const isBeside = way && ids.length > 0;
-    const place = isLink || isBeside || isUnseen(state, operation) ? undefined : caretAfter(operation);
+    // Nor is a text that only had the same letters as the one that was written.
+    const isAlong = hasOwnText && operation[1]["everywhere?"];
+    const isPlace = !(isLink || isBeside || isAlong || isUnseen(state, operation));
+    const place = isPlace ? caretAfter(operation) : undefined;
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
     for (const each of ids) gone.add(each);
