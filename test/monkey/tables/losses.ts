@@ -10,7 +10,7 @@ import type { Product } from "../../product";
 import { type FrailLine, overFrailLine } from "../../slow-line";
 import { Writer } from "../../writer";
 import { type Action, type Asked, actions, HEAD } from "./actions";
-import type { Case } from "./run";
+import { type Case, isHere } from "./run";
 
 /** A service behind a line that can be lost. */
 export class Desk {
@@ -157,11 +157,9 @@ async function lose(desk: Desk, action: Action, moment: string): Promise<string 
 }
 
 export const losses = (flavour: Flavour): readonly Case<Desk>[] =>
-  actions
-    .filter((action) => (action.flavour ?? flavour) === flavour)
-    .flatMap((action) =>
-      Object.keys(moments).map((moment) => ({
-        name: `${action.name}, ${moment}`,
-        run: (desk: Desk) => lose(desk, action, moment),
-      })),
-    );
+  actions.filter(isHere(flavour)).flatMap((action) =>
+    Object.keys(moments).map((moment) => ({
+      name: `${action.name}, ${moment}`,
+      run: (desk: Desk) => lose(desk, action, moment),
+    })),
+  );

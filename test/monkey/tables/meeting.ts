@@ -6,8 +6,8 @@ import { deeds } from "./co-writer";
 import { outline } from "./outline";
 import { difference, type Pair, type Plain, pathOf, plain, textsIn } from "./pair";
 import { places } from "./places";
-import type { Case } from "./run";
-import type { Deed, Place, Scene, Subject } from "./subjects";
+import { type Case, isHere } from "./run";
+import type { Deed, Scene, Subject } from "./subjects";
 
 const SENTENCE = "Rain falls over the quay, nobody sings now";
 /** A person's pace, in milliseconds a letter. */
@@ -21,8 +21,6 @@ const PAUSE = 400;
 const moments = ["while typing", "in a pause"] as const;
 
 const subjects: readonly Subject[] = [{ places, deeds }, outline];
-
-const isHere = (row: Place | Deed, flavour: Flavour) => (row.flavour ?? flavour) === flavour;
 
 const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase());
 
@@ -139,16 +137,15 @@ async function meet(
 
 export const meetings = (flavour: Flavour, marksChanges: boolean): readonly Case<Pair>[] =>
   subjects.flatMap((subject) =>
-    subject.places
-      .filter((place) => isHere(place, flavour))
-      .flatMap(({ name, scene }) =>
-        subject.deeds
-          .filter((deed) => isHere(deed, flavour) && (deed.concerns?.(scene(flavour)) ?? true))
-          .flatMap((deed) =>
-            moments.map((moment) => ({
-              name: `${name} × ${deed.name}, ${moment}`,
-              run: (pair: Pair) => meet(pair, scene(flavour), deed, moment, marksChanges),
-            })),
-          ),
-      ),
+    subject.places.filter(isHere(flavour)).flatMap(({ name, scene }) =>
+      subject.deeds
+        .filter(isHere(flavour))
+        .filter((deed) => deed.concerns?.(scene(flavour)) ?? true)
+        .flatMap((deed) =>
+          moments.map((moment) => ({
+            name: `${name} × ${deed.name}, ${moment}`,
+            run: (pair: Pair) => meet(pair, scene(flavour), deed, moment, marksChanges),
+          })),
+        ),
+    ),
   );

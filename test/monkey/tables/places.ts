@@ -5,6 +5,7 @@ import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph
 import type { Field } from "@model/document/rich-text";
 import { footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { newNoteOps } from "@model/notes/note-ops";
+import { cardPath } from "@model/outline/cards";
 import type { Flavour } from "../../../scripts/flavours.js";
 import type { Given } from "../../writer";
 import type { Place } from "./subjects";
@@ -201,3 +202,37 @@ const besideScript: readonly Place[] = [
 ];
 
 export const places: readonly Place[] = [...inScript, ...besideScript];
+
+/** A character's card, which stands beside the script. */
+export const cast = (
+  [
+    ["character's name", ":title", "Mara ^Lind"],
+    ["character's description", ":content", "The old ^boat is hers."],
+  ] as const
+).map(
+  ([name, field, marked]): Place => ({
+    name,
+    flavour: "kestrane",
+    scene: (flavour) => {
+      const { before, behind } = around(marked);
+      const card = newParagraph(":outline/character", {
+        title: { t: "Mara" },
+        [field.slice(1)]: { t: before + behind },
+      });
+      const order = cardPath(card);
+      return {
+        lines: script(flavour, []),
+        ops: [[":insert-paragraphs-after", { path: order, paragraphs: [card] }]],
+        line: card.id,
+        order,
+        field: { id: card.id, name: field, within: ".world-panel" },
+        before,
+        behind,
+        show: async (window) => {
+          await window.send(":sidebar-right/open", { tab: ":story-elements", "pin?": true });
+          await window.send(":outline/open-card", { "card-id": card.id });
+        },
+      };
+    },
+  }),
+);

@@ -1,8 +1,16 @@
+import type { Flavour } from "../../../scripts/flavours.js";
+
 /** One case of a table. What it tells is wrong; before a colon stands the kind of fault. */
 export type Case<Stage> = {
   readonly name: string;
   readonly run: (stage: Stage) => Promise<string | undefined>;
 };
+
+/** Whether a row of a table is about this application. */
+export const isHere =
+  (flavour: Flavour) =>
+  (row: { readonly flavour?: Flavour }): boolean =>
+    (row.flavour ?? flavour) === flavour;
 
 const short = (fault: unknown) => String(fault).split("\n")[0]!.slice(0, 400);
 

@@ -6,7 +6,7 @@ import { newFootnoteOps } from "@model/notes/footnotes";
 import { newNoteOps, notesPath } from "@model/notes/note-ops";
 import { randomOf } from "@model/operations/random";
 import type { DocumentOperation } from "@model/operations/types";
-import { beatsPath, listPath } from "@model/outline/cards";
+import { beatsPath, cardPath } from "@model/outline/cards";
 import {
   boardDayIds,
   boardPath,
@@ -20,15 +20,10 @@ import { button } from "../../gestures";
 import { publishedSchedule } from "../../published-schedule";
 import { outline, story } from "./outline";
 import { difference, type Hands, type Pair, type Plain, textsIn } from "./pair";
-import { around, places, script } from "./places";
-import type { Case } from "./run";
-import type { Place, Scene } from "./subjects";
+import { cast, places } from "./places";
+import { type Case, isHere } from "./run";
+import type { Scene } from "./subjects";
 
-const lists = {
-  ":outline/character": "characters",
-  ":outline/plot": "plots",
-  ":outline/location": "locations",
-} as const;
 const text = (kind: Keyword, t: string, fields: object = {}) =>
   newParagraph(kind, { content: { t }, ...fields });
 
@@ -72,7 +67,7 @@ function everything(flavour: Flavour) {
       ...cards.map(
         (card): DocumentOperation => [
           ":insert-paragraphs-after",
-          { path: listPath(lists[card.kind as keyof typeof lists]), paragraphs: [card] },
+          { path: cardPath(card), paragraphs: [card] },
         ],
       ),
     ] satisfies DocumentOperation[],
@@ -370,40 +365,6 @@ const actions: readonly Action[] = [
   },
 ];
 
-/** A character's card, which stands beside the script. */
-const cast = (
-  [
-    ["character's name", ":title", "Mara ^Lind"],
-    ["character's description", ":content", "The old ^boat is hers."],
-  ] as const
-).map(
-  ([name, field, marked]): Place => ({
-    name,
-    flavour: "kestrane",
-    scene: (flavour) => {
-      const { before, behind } = around(marked);
-      const card = newParagraph(":outline/character", {
-        title: { t: "Mara" },
-        [field.slice(1)]: { t: before + behind },
-      });
-      const order = listPath("characters");
-      return {
-        lines: script(flavour, []),
-        ops: [[":insert-paragraphs-after", { path: order, paragraphs: [card] }]],
-        line: card.id,
-        order,
-        field: { id: card.id, name: field, within: ".world-panel" },
-        before,
-        behind,
-        show: async (window) => {
-          await window.send(":sidebar-right/open", { tab: ":story-elements", "pin?": true });
-          await window.send(":outline/open-card", { "card-id": card.id });
-        },
-      };
-    },
-  }),
-);
-
 type Plan = Awaited<ReturnType<typeof startSchedule>>["ids"];
 type Planning = Action<Plan>;
 
@@ -446,8 +407,6 @@ const calls: readonly Planning[] = [
   inSheet("remark on a cast member", "Remarks", "Own car"),
   inSheet("later crew call", "Crew Call", "7:15"),
 ];
-
-const isHere = (flavour: Flavour) => (row: Pick<Action, "flavour">) => (row.flavour ?? flavour) === flavour;
 
 const CARET = "Charlie ".length;
 
