@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { applyDocumentOperation, applyDocumentOperations } from "../applying/document-operations";
 import { cursor } from "../cursor";
 import { description, descriptions } from "../description";
+import { doneEverywhere } from "../making/everywhere";
 import { randomOf } from "../random";
 import { scope } from "../scope";
 import { type Holder, newSource, randomDocument, randomStep } from "../simulation/random-edits";
@@ -129,6 +130,12 @@ test.each<[string, OperationList, DocumentOperation, grown: number | undefined]>
     undefined,
   ],
   ["the title of a new card", [added([":outline", ":beats"], line)], typing({ p: 0, i: "T" }), undefined],
+  [
+    "a comma that is taken out everywhere",
+    [typing({ p: 0, i: "a," })],
+    doneEverywhere([typing({ p: 1, d: "," })])[0]!,
+    undefined,
+  ],
 ])("whether a step grows by %s", (_, step, next, grown) => {
   expect(grownStep(step, [next])?.length).toBe(grown);
 });

@@ -79,8 +79,9 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
     const isOneField =
       earlier["paragraph-id"] === later["paragraph-id"] && isSameField(earlier.field, later.field);
     const [x, y] = [earlier.change[0], later.change[0]];
-    // What undoing brings back stays apart from what is typed next: its writer may never have sent that it was gone.
-    const isOneWay = !earlier["undo?"] === !later["undo?"];
+    // What undoing brings back stays apart from what is typed next: its writer may never have sent that it was gone. And
+    // what is replaced everywhere is no writing.
+    const isOneWay = (["undo?", "everywhere?"] as const).every((flag) => !earlier[flag] === !later[flag]);
     if (!isOneField || !isOneWay || !x || !y || earlier.change.length !== 1 || later.change.length !== 1)
       return apart;
     const edit = squashEdits(x, y);
