@@ -104,12 +104,12 @@ function nameAfter(before: HoldsDocument, beat: Paragraph, heading: Paragraph): 
   if (isRenamed && isRewritten) return oldTitle === oldWords ? joinedName(oldTitle, title, words) : words;
   if (isRenamed || isRewritten) return isRenamed ? title : words;
   const holder = linkedParagraph(before, beat.id);
+  const hadHeading = isHeadingKind(holder?.kind);
   // Only an older version of the application has left them so. Nobody can tell which one is meant.
-  if (holder?.id === heading.id && isHeadingKind(oldHeading?.kind)) return undefined;
+  if (hadHeading && holder?.id === heading.id) return undefined;
   const wasInText = oldHeading && indexOfId(orderIds(before), heading.id) >= 0;
   // While a heading is cut, its block has the name of the next one.
-  const isOfOther = holder && holder.id !== heading.id && isHeadingKind(holder.kind);
-  return wasInText || isOfOther ? words || title : title || words;
+  return wasInText || hadHeading ? words || title : title || words;
 }
 
 /** Letters anywhere else leave all names as they are. */
