@@ -4,7 +4,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
-import { newNoteOps } from "@model/notes/note-ops";
+import { newNoteOps, notesPath } from "@model/notes/note-ops";
 import { cardPath } from "@model/outline/cards";
 import type { Flavour } from "../../../scripts/flavours.js";
 import type { Given } from "../../writer";
@@ -236,3 +236,26 @@ export const cast = (
     },
   }),
 );
+
+/** The works that cite a source have its name as well. */
+export const source: Place = {
+  name: "cited source's name",
+  flavour: "plumetta",
+  scene: (flavour) => {
+    const { note, ops } = newNoteOps({ title: { t: "The old boat" }, source: {} });
+    const work = webpageReference({ csljson: { id: note.id, title: "The old boat" } }, "1");
+    const footnote = newFootnoteOps([work], "");
+    const marked = newParagraph(":general", {
+      content: { t: "See*.", ms: [{ start: 3, end: 4, marks: { footnote: footnote.id } }] },
+    });
+    return {
+      lines: script(flavour, [marked]),
+      ops: [...ops, ...footnote.ops],
+      line: note.id,
+      order: notesPath,
+      field: { id: note.id, name: ":title", within: ".note-panel" },
+      ...around("The old ^boat"),
+      show: (window) => window.send(":notes/select", { id: note.id }),
+    };
+  },
+};

@@ -20,7 +20,7 @@ import { button } from "../../gestures";
 import { publishedSchedule } from "../../published-schedule";
 import { outline, story } from "./outline";
 import { difference, type Hands, type Pair, type Plain, textsIn } from "./pair";
-import { cast, places } from "./places";
+import { cast, places, source } from "./places";
 import { type Case, isHere } from "./run";
 import type { Scene } from "./subjects";
 
@@ -601,7 +601,7 @@ export function steps(flavour: Flavour): readonly Case<Pair>[] {
   const here = actions.filter(isHere(flavour));
   return [
     ...here.map((action) => ({ name: action.name, run: (pair: Pair) => alone(pair, flavour, action) })),
-    ...[...places, ...outline.places, ...cast].filter(isHere(flavour)).flatMap(({ name, scene }) =>
+    ...[...places, ...outline.places, ...cast, source].filter(isHere(flavour)).flatMap(({ name, scene }) =>
       writing.map((action) => ({
         name: `${name} × ${action.name}`,
         run: (pair: Pair) => inPlace(pair, scene(flavour), action),

@@ -209,12 +209,23 @@ const meets = (edits: OperationList, others: OperationList): boolean => {
   return [...opsParagraphIds(edits)].some((id) => ids.has(id));
 };
 
+/** Both together where they set the same fields: the later values hold. */
+function setAgain([kind, a]: DocumentOperation, b: DocumentOperation): OperationList | undefined {
+  if (kind !== ":set-fields" || b[0] !== kind || a.unset?.length || b[1].unset?.length) return undefined;
+  const [earlier, later] = [a, b[1]].map(({ to }) => setOf(keys(to)));
+  return equal(earlier, later) ? [[kind, { ...b[1], from: a.from }]] : undefined;
+}
+
 /** The step with an edit of another text than the one that is written: what a letter brings along there. */
 function withCompanion(step: OperationList, edit: DocumentOperation): OperationList {
   const at = step.findLastIndex((each) => meets([each], [edit]));
-  const grown = step[at] && grownStep([step[at]], [edit]);
+  const grown = step[at] && (setAgain(step[at], edit) ?? grownStep([step[at]], [edit]));
   return grown ? step.toSpliced(at, 1, ...grown) : [...step, edit];
 }
+
+/** A letter goes along with others, and so does a name with the one that is typed. */
+const goesAlong = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":change-content" || Boolean(params["everywhere?"]);
 
 /**
  * The step together with the next edit, when that goes on with the same writing: the next letter there, or the first
@@ -227,7 +238,8 @@ export function grownStep(step: OperationList, next: OperationList): OperationLi
   if (joined.length < 2) return joined.flat();
   const [before, typed] = typedLast(step) ?? [];
   const [letter, companions] = [next.at(-1), next.slice(0, -1)];
-  if (!before || !typed || !letter || !isTyping(next) || meets(companions, [letter])) return undefined;
+  if (!before || !typed || letter?.[0] !== ":change-content") return undefined;
+  if (!companions.every(goesAlong) || meets(companions, [letter])) return undefined;
   const lists = squash(typed, letter);
   return lists.length < 2 ? [...companions.reduce(withCompanion, before), ...lists.flat()] : undefined;
 }
