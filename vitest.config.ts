@@ -25,15 +25,16 @@ export default defineConfig({
     silent: "passed-only",
     reporters: ["default", secondTries],
     expect: { poll: { timeout: 15_000 } },
+    // What takes seconds takes minutes on a busy machine.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    retry,
     projects: [
       {
         extends: true,
         test: {
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}"],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          retry,
         },
       },
       {
@@ -45,9 +46,6 @@ export default defineConfig({
           // A file keeps a browser and a service busy, so half of the cores are enough; the unit tests go first.
           maxWorkers: "50%",
           sequence: { groupOrder: 1 },
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          retry,
         },
       },
     ],

@@ -19,7 +19,7 @@ afterAll(async () => {
   if (screen) for (const id of processesWith(dataDir)) process.kill(id, "SIGKILL");
   await screen?.close();
   rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
-}, 90_000);
+});
 
 /** Runs the command as a writer does. The process that it returns leads a group. */
 function desktop(...args: readonly string[]): ChildProcess {

@@ -93,7 +93,7 @@ test("a word that is replaced in 20,000 texts is replaced once in each, also whe
   expect(writers.flatMap(({ problems }) => problems)).toEqual([]);
   ada.close();
   bea.close();
-}, 120_000);
+});
 
 test("the last letters still arrive after the application was killed, and a new one can't join its service", async () => {
   const service = await serviceProcess();

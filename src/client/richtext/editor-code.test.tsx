@@ -24,4 +24,4 @@ test("a view that the editor's code reaches in the middle of drawing is drawn wi
   await vi.waitFor(() => expect(element.textContent).toBe("Ready"), 20_000);
   expect(errors).toEqual([]);
   root.unmount();
-}, 60_000);
+});

@@ -8,7 +8,7 @@ let bob: TestClient;
 beforeAll(async () => {
   service = await testService({ flavour: "kestranepro" });
   [ada, bob] = await Promise.all([signedUp(service, "Ada"), signedUp(service, "Bob")]);
-}, 60_000);
+});
 afterAll(() => service.close());
 
 async function projectWithKey() {

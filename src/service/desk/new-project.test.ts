@@ -8,7 +8,7 @@ let ada: TestClient;
 beforeAll(async () => {
   service = await testService({ flavour: "kestranepro", featuresOff: [":breakdown-mode"] });
   ada = await signedUp(service, "Ada");
-}, 60_000);
+});
 afterAll(() => service.close());
 
 const made = async (name: string, ...mutation: readonly unknown[]) =>

@@ -69,7 +69,7 @@ test("the challenge counts by day, gives each code once and mails one report a d
   const reports = () =>
     mailsTo(service.dataDir, "ada@example.com").filter((mail) => mail.includes("Yesterday"));
   await expect.poll(reports).toEqual([expect.stringContaining("200 of 1667")]);
-}, 60_000);
+});
 
 test("a scene is translated in one step, and only where nothing stands", async () => {
   let answer = (_: string) => {};
@@ -109,4 +109,4 @@ test("a scene is translated in one step, and only where nothing stands", async (
   dispatch(event(":undo"));
   expect(await translated()).toEqual(["", "Niesel", "", ""]);
   expect(window.problems).toEqual([]);
-}, 60_000);
+});

@@ -185,4 +185,4 @@ test("the report of a series holds the scenes of all its scripts", async () => {
   const report = await ada.ask([":reports/bible", project]);
   expect(JSON.stringify(report["locations"])).toMatch(/pier.*shed|shed.*pier/i);
   expect((await eve.query(":reports/bible", project)).status).not.toBe(200);
-}, 60_000);
+});

@@ -253,7 +253,7 @@ test("a window that is far behind isn't sent all that it missed", async () => {
   await expect.poll(() => ada.received.length, { timeout: 50_000 }).toBe(changes);
   ada.send(":editor/join", { topic, "base-id": head });
   expect(await ada.next(":backend/subscribed")).toMatchObject({ "far-behind?": true, opss: [] });
-}, 60_000);
+});
 
 test("what nobody could have written is left out, and the words beside it are in a copy", async () => {
   const { send, topic, head, id } = await openScript();

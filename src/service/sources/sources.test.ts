@@ -76,7 +76,7 @@ test("a PDF becomes a source whose paragraphs know their pages", async () => {
   expect(ada.note(id)?.title?.t).toBe("Channel Change");
   expect((await upload(riverPdf, id)).status).toBe(422);
   expect((await upload(Buffer.from("Plain words"))).status).toBe(422);
-}, 60_000);
+});
 
 test.each([
   ["a scan", pdfOf([[]]), "no text"],
@@ -143,7 +143,7 @@ test("an attachment is cited as the work that it hangs on, and its download gets
   });
   expect(await contentOf(id)).toMatchObject({ title: { t: "Floods" }, "zotero-item": { key: "A" } });
   expect(zotero.asked.at(-1)).toEqual({ path: "/storage", key: undefined });
-}, 60_000);
+});
 
 test("a source that undo brings back after its import has given up shows as failed", async () => {
   const note = newParagraph(":document/note", {
@@ -168,4 +168,4 @@ test("an import that a restart cuts off shows as failed", async () => {
   await expect.poll(() => asked).toContain("/never");
   await service.restart();
   await expect.poll(() => ada.note(id)?.source?.["failed?"], patient).toBe(true);
-}, 60_000);
+});

@@ -10,7 +10,7 @@ beforeAll(async () => {
   service = await testService();
   [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
   await eve.connected();
-}, 60_000);
+});
 afterAll(async () => {
   eve.close();
   await service.close();

@@ -12,7 +12,7 @@ let eve: TestClient;
 beforeAll(async () => {
   service = await testService({ flavour: "kestranepro" });
   [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
-}, 60_000);
+});
 afterAll(() => service.close());
 
 const listOf = async (client: TestClient) =>

@@ -44,7 +44,7 @@ test("a library whose items share one version arrives whole, follows changes, an
   await client.mutate(":zotero/revoke");
   expect((await synced(client))[0]).toMatchObject({ connection: null, items: [] });
   zotero.library.key = TEST_KEY;
-}, 60_000);
+});
 
 test("an approval at Zotero connects the account that asked, once", async () => {
   const client = await signedUp(service, "Eve");

@@ -13,7 +13,7 @@ let cleo: TestClient;
 beforeAll(async () => {
   service = await testService();
   [bob, cleo] = await Promise.all([signedUp(service, "Bob"), signedUp(service, "Cleo")]);
-}, 60_000);
+});
 afterAll(() => service.close());
 
 const roleIn = async (client: TestClient, kind: ":scripts" | ":projects", id: unknown) =>
