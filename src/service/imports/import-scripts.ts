@@ -2,6 +2,7 @@ import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { decode, dict, merge, put, values } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { comparableTitle, type ReadFile, type ScriptFields } from "@model/files/import/read-file";
+import { removeScript } from "@service/accounts/closing/removals";
 import type { Account } from "@service/accounts/records";
 import { addImportedThreads } from "@service/comments/add-comment";
 import { inTurns } from "@service/in-turns";
@@ -117,6 +118,12 @@ serveRoute("POST /import_scripts", async (request) => {
     },
   });
   const draft = request.store.get(":drafts", script["master-id"]);
-  if (draft) await addImportedThreads(request, draft, account.id, result.threads);
+  try {
+    if (draft) await addImportedThreads(request, draft, account.id, result.threads);
+  } catch (error) {
+    // Whoever reads that it failed imports the file again.
+    removeScript(request, script.id);
+    throw error;
+  }
   return createdAnswer(script);
 });

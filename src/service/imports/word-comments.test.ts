@@ -1,8 +1,9 @@
+import { randomBytes } from "node:crypto";
 import { byArrival, type CommentRecord, LONGEST_COMMENT } from "@model/comments/records";
 import { signedUp, testService } from "@service/test-client";
 import * as word from "docx";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, onTestFinished, test } from "vitest";
 import { imported } from "./test-files";
 
 const service = await testService({ flavour: "plumetta" });
@@ -94,4 +95,20 @@ test("what is too long for one comment goes on in a reply", async () => {
   expect(second!["reply-to"]).toBe(first!.id);
   expect([first!, second!].map(({ content }) => content.t.replace("Tom Reed: ", "")).join(" ")).toBe(words);
   expect(first!.content.t.length).toBeLessThanOrEqual(LONGEST_COMMENT);
+});
+
+test.each([
+  ["long", 2000],
+  ["short", 50],
+])("an import whose %s comments find no room leaves nothing behind", async (_, words) => {
+  const small = await testService({ flavour: "plumetta", maxAccountFileBytes: 200 * 1024 });
+  onTestFinished(small.close);
+  const eve = await signedUp(small, "Eve");
+  const numbers = Array.from({ length: 100_000 / words }, (_, id) => id);
+  const comments = { children: numbers.map((id) => comment(id, "word ".repeat(words))) };
+  const children = numbers.map((id) => paragraph(start(id), `Line ${id}.`, ...end(id)));
+  const file = await word.Packer.toBuffer(new word.Document({ comments, sections: [{ children }] }));
+  await expect(imported(eve, "river.docx", file)).rejects.toThrow("all the room");
+  expect(await eve.ask([":desk"])).toMatchObject({ "script-ids": [] });
+  await imported(eve, "long.md", randomBytes(75 * 1024).toString("base64"));
 });

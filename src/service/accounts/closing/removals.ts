@@ -55,11 +55,12 @@ export function removeProject(service: Service, projectId: string): void {
   service.store.remove(":projects", projectId);
 }
 
-function removeScript(service: Service, scriptId: string): void {
+/** With all that belongs to it, but for the logs of its drafts, which `removeWaiting` takes away. */
+export function removeScript(service: Service, scriptId: string): void {
   const { store } = service;
   changeAccess(service, "", () => {
     // Another account that was closed meanwhile may have been quicker.
-    if (!store.get(":removals", scriptId)) return;
+    if (!store.get(":scripts", scriptId)) return;
     for (const draft of store.find(":drafts", "script-id", scriptId)) removeDraft(service, draft.id);
     forgetRecordsOf(service, ":scripts", scriptId);
     releaseFilesIn(store, [encode(store.get(":scripts", scriptId))]);
