@@ -254,6 +254,11 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       ["title: Low water", "general: Tides."],
     ],
     ["a title", "---\ntitle: Tides\n---\n# Low water", ["heading-1: Low water"]],
+    [
+      "formulas",
+      String.raw`*Let* $\{a*b*c\}$ cost \$5 or $6.` + "\n\n$$\nx \\\\\n\\hat{y}_i\n$$",
+      [String.raw`general: i<Let> $\{a*b*c\}$ cost $5 or $6.`, String.raw`general: $$ x \\ \hat{y}_i $$`],
+    ],
   ])("Markdown with %s comes in as it is meant: %j", (_, source, expected) => {
     expect(shown(readMarkdown(source).paragraphs)).toEqual(expected);
   });

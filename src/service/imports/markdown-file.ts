@@ -74,6 +74,21 @@ parser.inline.ruler.before("link", "line break", (state, isSilent) => {
   return true;
 });
 
+const FORMULA = /\$\$(?:\\.|[^\\$])+\$\$|\$(?=\S)(?:\\.|[^\\$])+(?<=\S)\$(?!\d)/sy;
+
+/** Others write a formula as it is. Our own files escape its signs like all others, so these never stand there. */
+const isUnescaped = (formula: string): boolean =>
+  /\\[{},;%]|\\\\/.test(formula.replace(/\\\\(?=[!-/:-@[-`{-~])/g, ""));
+
+parser.inline.ruler.before("escape", "formula", (state, isSilent) => {
+  FORMULA.lastIndex = state.pos;
+  const [whole] = FORMULA.exec(state.src) ?? [];
+  if (!whole || !isUnescaped(whole)) return false;
+  if (!isSilent) state.push("text", "", 0).content = whole.replaceAll("\n", " ");
+  state.pos += whole.length;
+  return true;
+});
+
 const marksByTag = new Map<string, keyof Marks>([
   ["strong", "b"],
   ["em", "i"],

@@ -58,6 +58,7 @@ to here -->
 C:\\dir\\* \\\\server\\share \\# \\"so\\" end\\
 \`\`\`
 | a | b |
+$\\{a_i\\} * \\hat{b}_i \\\\ c$ or $5 \\ 6$
 two  spaces\tand a tab
 `
   .trim()

@@ -38,8 +38,12 @@ const PARTS_WITH_TEXT = /^word\/(?:document|footnotes|endnotes|comments)\d*\.xml
 const ASKED_BREAK =
   /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>[^<]*(?:<(?!\/w:pPr>|w:pageBreakBefore)[^<]*)*<\/w:pPr>/g;
 
+/** Between scenes of a novel it is a part of the text. */
+const DRAWN_LINE = /<v:rect\b[^<>]* o:hr="t"[^<>]*>/g;
+const STARS = `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runOf("* * *")}</w:p>`;
+
 /**
- * The library reads no formulas and no colours, only the marker's and the font's name, and page breaks in the text
+ * The library reads no formulas, no drawn lines and no colours, only the marker's and the font's name, and page breaks in the text
  * only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, so that takes the place of
  * the item's indent.
  */
@@ -53,6 +57,7 @@ const withAllSaid = (part: Uint8Array): Uint8Array =>
       withReading,
     )
       .replace(WRAPPERS, "")
+      .replace(DRAWN_LINE, `${STARS}$&`)
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
       .replace(/<w:rFonts\b[^<>]*>/g, "")

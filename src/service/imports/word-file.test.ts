@@ -138,13 +138,14 @@ test("a file of nothing but page breaks takes no minutes", () => {
   expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
 });
 
-test("what stands inside a formula's line, a field, a turned text or a reading aid is no less text", async () => {
+test("formulas, fields, turned texts, reading aids and the lines drawn between scenes come in as text", async () => {
   const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   const inner = [
     '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath xmlns:m="m"><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
     `${words("Figure")}<w:fldSimple w:instr=" SEQ Figure ">${words("1")}</w:fldSimple>`,
     `<w:dir w:val="rtl"><w:bdo w:val="rtl">${words("سلام")}</w:bdo></w:dir>`,
     `<w:r><w:ruby><w:rubyPr/><w:rt>${words("うみ")}</w:rt><w:rubyBase>${words("海")}</w:rubyBase></w:ruby></w:r>`,
+    '<w:r><w:pict><v:rect style="width:0;height:1.5pt" o:hr="t"/></w:pict></w:r>',
   ];
   const file = new word.Document({ sections: [{ children: [paragraph(run("HERE"))] }] });
   const parts = unzipSync(await word.Packer.toBuffer(file));
@@ -156,6 +157,7 @@ test("what stands inside a formula's line, a field, a turned text or a reading a
     "general: Figure1",
     "general: سلام",
     "general: 海(うみ)",
+    "general center: * * *",
   ]);
 });
 
