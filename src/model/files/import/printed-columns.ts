@@ -63,12 +63,12 @@ function linesOf(pieces: readonly TextPiece[]): Line[] {
 
 const isAcross = (line: Line, x: number): boolean => line.x < x && line.right > x;
 
-/** Where two columns of prose part, or the first from two others. The cells of a table are shorter than their column. */
+/** Where two columns of prose part, or the first from two others. Few cells of a table are as long as a full line. */
 function gutterOf(lines: readonly Line[], mayHaveThird = true): number | undefined {
   const left = Math.min(...lines.map(({ x }) => x));
   const right = Math.max(...lines.map((line) => line.right));
   const fills = (column: readonly Line[], width: number) =>
-    column.reduce((sum, line) => sum + line.right - line.x, 0) > 0.6 * width * column.length;
+    column.filter((line) => line.right - line.x > 0.8 * width).length > 0.3 * column.length;
   let best: { readonly x: number; readonly across: number } | undefined;
   // Words may stand far outside of the paper.
   const step = Math.max(3, (right - left) / 200);

@@ -131,6 +131,20 @@ test("a page in three columns is read from the first to the last, and then what 
   ]);
 });
 
+test("the wide spaces of a few full lines are no gaps between columns", () => {
+  const lines = ["So the", "boats", "lie on", "the sand", "till", "noon,", "and then", "they lift."];
+  const pieces = [72, 316].flatMap((left) =>
+    lines.flatMap((text, k) => {
+      const words = k % 4 === 1 ? ["one", "by", "one", text] : [text];
+      const width = words.length > 1 ? 40 : 220;
+      return words.map((word, at) => ({ text: word, x: left + 60 * at, y: 100 + 12 * k, width, size: 10 }));
+    }),
+  );
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  const text = "So the one by one boats lie on the sand till one by one noon, and then they lift.";
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual([text, text]);
+});
+
 type Look = {
   /** Between the paragraphs. */
   readonly gap?: number;
@@ -332,4 +346,20 @@ test("footnotes follow the paragraph that goes on overleaf, and their numbers pa
     "¹Twice a day, as everywhere on this coast, but for the days after a storm.",
     "Nobody sees it.",
   ]);
+});
+
+/** Each second page becomes the right column of the one before it. */
+const inColumns = (pages: readonly PrintedPage[]): PrintedPage[] =>
+  pages.flatMap(({ pieces, ...page }, index) => {
+    const beside = pages[index + 1]?.pieces.map((piece) => ({ ...piece, x: piece.x + 250 })) ?? [];
+    return index % 2 ? [] : [{ ...page, pieces: [...pieces, ...beside] }];
+  });
+
+test.each<readonly [string, Look, typeof inColumns]>([
+  ["page", { indent: 12 }, (pages) => [...pages]],
+  ["column", { indent: 12, isJustified: true, right: 310 }, inColumns],
+])("where paragraphs are indented, a sentence may end with its %s", (_, look, onPaper) => {
+  const texts = many(200, () => many(random.between(1, 7), () => `${capitalised(some(4, 22))}.`).join(" "));
+  const { paragraphs } = readPrintedDocument(onPaper(printed(texts, look)));
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual(texts);
 });

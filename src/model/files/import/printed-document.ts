@@ -154,18 +154,25 @@ export function readPrintedDocument(
   const stepsInside = steps.filter((step, index) => step > 0 && !hadRoom[index]);
   const step = Math.min(2.4 * size, commonest(stepsInside) ?? commonest(steps.filter(Boolean)) ?? size);
   const textStart = commonest(rows.map(({ start }) => start)) ?? 0;
+  const firstLines = rows.filter(
+    (row, index) => hadRoom[index] && kindOf(rowText(row), row.size / size) === ":general",
+  );
+  const indent = commonest(firstLines.map(({ start }) => start - textStart)) ?? 0;
+  const isIndented = indent > 0.5 * size;
   const drafts: Draft[] = [];
   // They wait for the end of the paragraph that goes on overleaf.
   const notes: Draft[] = [];
   for (const [index, row] of rows.entries()) {
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
     const kind = kindOf(text, row.size / size);
-    // Overleaf or in the next column a sentence goes on, but not in what stands below both.
+    const startsAt = (place: number) => isIndented && Math.abs(row.start - textStart - place) < 0.2 * size;
+    // Overleaf or in the next column a sentence goes on, but not in what stands below both. Where each paragraph is
+    // indented, so does one whose sentence has ended.
     const isBelowColumns = above?.isColumn && !row.isColumn && row.y > above.y;
     const isClose =
       row.step > 0
         ? row.step < (1.25 * step * row.size) / size
-        : !isBelowColumns && !endsSentence(last?.t ?? "");
+        : !isBelowColumns && (!endsSentence(last?.t ?? "") || startsAt(0));
     const further = row.start - (above?.start ?? 0);
     // Below an item of a list a paragraph begins where the text does.
     const isBelowList =
@@ -174,7 +181,8 @@ export function readPrintedDocument(
       further < -0.5 * size &&
       Math.abs(row.start - textStart) < 0.5 * size;
     const isSetOff =
-      (isBelowList || (last?.kind === ":general" && further > 0.9 * size)) && endsSentence(last?.t ?? "");
+      (isBelowList || (last?.kind === ":general" && (further > 0.9 * size || startsAt(indent)))) &&
+      endsSentence(last?.t ?? "");
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
     if (last && isClose && isAlike && !isSetOff && !hadRoom[index])
       last.t = withNextLine(last.t, text, words);
