@@ -134,17 +134,26 @@ test("a script whose writer has only set in the speeches is no printed one", () 
   expect(laidOutPages(`INT. MILL - DAY\n\nForty clocks tick in the harbour house.${speech}`)).toBeUndefined();
 });
 
-test("a heading ends above the words of its scene, and a title page above the first heading", () => {
-  const address = "               12 Quay Street";
-  const first =
-    "               EXT. QUAY - NIGHT\n               Boats lie in the mud, and nobody looks at them.\n";
-  const close = text.replace(/\n{5}(?= +FADE IN)/, `\n\n\n\n\n${address}\n${first}\n`);
-  const file = readPrintedScreenplay(laidOutPages(`${close}${rest}`)!);
-  expect(shown(file.paragraphs).slice(0, 3)).toEqual([
-    "scene: EXT. QUAY - NIGHT",
-    "action: Boats lie in the mud, and nobody looks at them.",
-    "action: FADE IN:",
-  ]);
-  expect(file.fields?.["written-by"]).toBe("Ines Maar");
-  expect(file.info?.["title-page"]?.["contact-left"]?.t).toBe("12 Quay Street");
+test.each([0, 3])(
+  "a heading ends above the words of its scene, and a title page %i empty lines above the first heading",
+  (gap) => {
+    const address = "               12 Quay Street";
+    const first =
+      "               EXT. QUAY - NIGHT\n               Boats lie in the mud, and nobody looks at them.\n";
+    const close = text.replace(/\n{5}(?= +FADE IN)/, `\n\n\n\n\n${address}\n${"\n".repeat(gap)}${first}\n`);
+    const file = readPrintedScreenplay(laidOutPages(`${close}${rest}`)!);
+    expect(shown(file.paragraphs).slice(0, 3)).toEqual([
+      "scene: EXT. QUAY - NIGHT",
+      "action: Boats lie in the mud, and nobody looks at them.",
+      "action: FADE IN:",
+    ]);
+    expect(file.fields?.["written-by"]).toBe("Ines Maar");
+    expect(file.info?.["title-page"]?.["contact-left"]?.t).toBe("12 Quay Street");
+  },
+);
+
+test("the words above the first heading are no title page without a gap below them", () => {
+  const [, page] = text.split(/\n{5}(?= +FADE IN)/);
+  const file = readPrintedScreenplay(laidOutPages(`               Waves.\n\n${page}${rest}`)!);
+  expect([file.fields, shown(file.paragraphs)[0]]).toEqual([undefined, "action: Waves."]);
 });

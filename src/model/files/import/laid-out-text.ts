@@ -71,7 +71,7 @@ function sheetsOf(text: string): (readonly string[])[] {
   const credit = lines.slice(0, Math.max(0, opening)).findLastIndex((line) => creditOf(line.trim()));
   const writer = credit < 0 ? -1 : lines.findIndex((line, k) => k > credit && line.trim());
   const gap = lines.findLastIndex(
-    (_, k) => k > writer && k < opening && lines.slice(k - 3, k).every((line) => !line.trim()),
+    (_, k) => k > Math.max(2, writer) && k <= opening && lines.slice(k - 3, k).every((line) => !line.trim()),
   );
   // On one page a heading has an empty line above it.
   const isOnTop = credit >= 0 && (gap < 0 || lines[opening - 1]!.trim() !== "");
