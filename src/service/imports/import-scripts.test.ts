@@ -256,8 +256,10 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     ["a title", "---\ntitle: Tides\n---\n# Low water", ["heading-1: Low water"]],
     [
       "formulas",
-      String.raw`*Let* $\{a*b*c\}$ cost \$5 or $6.` + "\n\n$$\nx \\\\\n\\hat{y}_i\n$$",
-      [String.raw`general: i<Let> $\{a*b*c\}$ cost $5 or $6.`, String.raw`general: $$ x \\ \hat{y}_i $$`],
+      String.raw`*Let* $\{a*b*c\}$ cost \$5 or $6. $$ x \\ y $$ $\hat{x}_i + \hat{y}_{i}$ and $x^* + y^*$`,
+      [
+        String.raw`general: i<Let> $\{a*b*c\}$ cost $5 or $6. $$ x \\ y $$ $\hat{x}_i + \hat{y}_{i}$ and $x^* + y^*$`,
+      ],
     ],
   ])("Markdown with %s comes in as it is meant: %j", (_, source, expected) => {
     expect(shown(readMarkdown(source).paragraphs)).toEqual(expected);

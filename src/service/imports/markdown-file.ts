@@ -78,7 +78,7 @@ const FORMULA = /\$\$(?:\\.|[^\\$])+\$\$|\$(?=\S)(?:\\.|[^\\$])+(?<=\S)\$(?!\d)/
 
 /** Others write a formula as it is. Our own files escape its signs like all others, so these never stand there. */
 const isUnescaped = (formula: string): boolean =>
-  /\\[{},;%]|\\\\/.test(formula.replace(/\\\\(?=[!-/:-@[-`{-~])/g, ""));
+  /\\[{},;%]|\\\\|\}_|_\{|\^\*/.test(formula.replace(/\\\\(?=[!-/:-@[-`{-~])/g, ""));
 
 parser.inline.ruler.before("escape", "formula", (state, isSilent) => {
   FORMULA.lastIndex = state.pos;
