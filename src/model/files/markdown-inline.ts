@@ -1,7 +1,9 @@
 import {
   joinRichTexts,
+  type MarkKey,
   type Marks,
   markSegments,
+  mergeMarkRanges,
   normaliseRichText,
   type ParagraphId,
   type RichText,
@@ -157,7 +159,7 @@ const markers = [
 ] as const;
 
 /** Underscores at the edge of a word, and whatever else begins a markup. */
-const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[|[^[\]]*\][({])|=(?==)|~(?=~)/gu;
+const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[)|\](?=[({])|=(?==)|~(?=~)/gu;
 
 /** Footnotes, comments and characters that are written by name begin with these. */
 const SIGNS_IN_DOCUMENT = new RegExp(
@@ -165,40 +167,68 @@ const SIGNS_IN_DOCUMENT = new RegExp(
   "gu",
 );
 
-const escaped = (text: string, backslashes: RegExp, signs: RegExp): string =>
+/** Whether a backslash of the text needs another one only shows with what is written behind it, such as a marker. */
+const BACKSLASH = String.fromCharCode(FIRST_STAND_IN + SIGNS_OF_MARKUP.indexOf("\\"));
+const BEFORE_SIGN_IN_SCREENPLAY = new RegExp(
+  String.raw`${BACKSLASH}(?=[${BACKSLASH}\\]*[*_@<>#[\]()\x60!.+=~^&-])`,
+  "g",
+);
+/** In Markdown a backslash escapes whatever sign follows, another one too. */
+const BEFORE_SIGN_IN_DOCUMENT = new RegExp(String.raw`${BACKSLASH}(?=[${BACKSLASH}!-/:-@[-\x60{-~])`, "g");
+
+const withBackslashes = (written: string, beforeSign: RegExp): string =>
+  written.replace(beforeSign, "\\\\").replaceAll(BACKSLASH, "\\");
+
+const escaped = (text: string, signs: RegExp): string =>
   text
-    .replace(backslashes, "\\\\")
+    .replaceAll("\\", BACKSLASH)
     .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>")
     .replace(signs, "\\$&");
 
 const escapedInScreenplay = (text: string): string =>
-  escaped(text, /\\(?=\\*[*_@<>#[\]()`!.+=~^&-])/g, SIGNS).replace(/(?<=[\p{L}\p{N}])_/gu, "\\_");
+  escaped(text, SIGNS).replace(/(?<=[\p{L}\p{N}])_/gu, "\\_");
 
-/** In Markdown a backslash escapes whatever sign follows, another one too. */
-const escapedInDocument = (text: string): string => escaped(text, /\\(?=[!-/:-@[-`{-~])/g, SIGNS_IN_DOCUMENT);
+const escapedInDocument = (text: string): string => escaped(text, SIGNS_IN_DOCUMENT);
 
 /** An address may hold what would end it here. */
 export const linkAddress = (link: string): string =>
   link.replace(/[()\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, "0")}`);
 
-const SIGN = String.raw`(?:\\[!-/:-@[-\x60{-~]|\\(?![!-/:-@[-\x60{-~])|(?!\\)[\p{P}\p{S}\s])`;
+const SIGN = String.raw`(?:\\.|(?!\\)[${BACKSLASH}\p{P}\p{S}\s])`;
 /** A reader takes markers for text where they part a letter from a sign: the sign goes to the other side. */
 const SIGNS_AFTER_WORD = new RegExp(String.raw`(?<=[\p{L}\p{N}])${SIGN}+$`, "u");
 const SIGNS_BEFORE_WORD = new RegExp(`^${SIGN}+`, "u");
 
 /** These would make something else of a marker, and the last one a picture of a link. Two tildes end one. */
 const beforeMarker = (text: string, isLink: boolean): string =>
-  text.replace(isLink ? /\\$|(?<!\\)[[!]$|(?<!\\|(?<!\\)~)~$/ : /\\$|(?<!\\)\[$|(?<!\\|(?<!\\)~)~$/, "\\$&");
+  text.replace(isLink ? /(?<!\\)[[!]$|(?<!\\|(?<!\\)~)~$/ : /(?<!\\)\[$|(?<!\\|(?<!\\)~)~$/, "\\$&");
 
 const escapedInLink = (text: string): string =>
-  beforeMarker(text, false).replace(/\\[!-/:-@[-`{-~]|^\^|[[\]]/g, (sign) =>
-    sign.startsWith("\\") ? sign : `\\${sign}`,
-  );
+  beforeMarker(text, false).replace(/\\.|^\^|[[\]]/g, (sign) => (sign.startsWith("\\") ? sign : `\\${sign}`));
 
-/** What a picture shows, as it stands in the brackets before its address. */
-export const writtenDescription = (text: string): string => escapedInLink(escapedInDocument(text));
+/** What a picture shows, in the brackets before its address. */
+export const writtenDescription = (text: string): string =>
+  withBackslashes(`[${escapedInLink(escapedInDocument(text))}]`, BEFORE_SIGN_IN_DOCUMENT);
 export const readDescription = (written: string): string =>
   withSigns(withStandIns(written, ESCAPED_IN_DOCUMENT));
+
+const keysInScreenplay = [
+  "b",
+  "i",
+  "u",
+  "link",
+  "footnote",
+  "upper-case",
+] as const satisfies readonly MarkKey[];
+const keysInDocument = [...keysInScreenplay, "s", "paragraph-link"] as const;
+
+/** Markdown can't underline a part of a word: there its underscores would be letters. */
+function withWholeWordsUnderlined({ t, ms = [] }: RichText): RichText {
+  const parted = (mergeMarkRanges(ms, { "keep-ms": ["u"] }) ?? []).filter(({ start, end }) =>
+    [start, end].some((at) => /^[\p{L}\p{N}]{2}$/u.test(t.slice(at - 1, at + 1))),
+  );
+  return normaliseRichText(t, [...ms, ...parted.map((range) => ({ ...range, marks: { u: null } }))]);
+}
 
 type Writing = {
   readonly footnoteText?: (id: ParagraphId) => string;
@@ -235,7 +265,13 @@ export function richTextToMarkdown(
     mark(added, last?.[0]);
     open = open.slice(0, kept);
   };
-  const segments = markSegments((text, marks) => ({ text, marks }), value);
+  // Who wrote a sign and the like parts it from no other that makes a markup with it.
+  const keys = isScreenplay ? keysInScreenplay : keysInDocument;
+  const shownMarks = { t: value.t, ms: mergeMarkRanges(value.ms, { "keep-ms": keys }) ?? [] };
+  const segments = markSegments(
+    (text, marks) => ({ text, marks }),
+    isScreenplay ? shownMarks : withWholeWordsUnderlined(shownMarks),
+  );
   for (const [index, { text, marks }] of segments.entries()) {
     const words = text.trimStart();
     if (words === "") {
@@ -251,7 +287,7 @@ export function richTextToMarkdown(
     const shown = (isScreenplay ? escapedInScreenplay : escapedInDocument)(
       marks["upper-case"] ? words.toUpperCase() : words,
     );
-    const isInWord = !isScreenplay && text === words && /[\p{L}\p{N}]$/u.test(written);
+    const isInWord = !isScreenplay && text === words && /[\p{L}\p{N}]$/u.test(plain);
     const signs = SIGNS_BEFORE_WORD.exec(shown)?.[0] ?? "";
     const isBeforeWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(segments[index + 1]?.text ?? "");
     // Beside a letter signs alone can't be marked.
@@ -274,5 +310,5 @@ export function richTextToMarkdown(
     plain = body === shown ? body.slice(start.length) : "";
   }
   closeFrom(0);
-  return written;
+  return withBackslashes(written, isScreenplay ? BEFORE_SIGN_IN_SCREENPLAY : BEFORE_SIGN_IN_DOCUMENT);
 }

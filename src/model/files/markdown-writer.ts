@@ -126,7 +126,7 @@ function documentPiece(
     case ":quote":
       return `${start}> ${text}${end}`;
     case ":image":
-      return `\n![${writtenDescription(paragraph.content?.t ?? "")}](${pictureAddress(options, paragraph)})`;
+      return `\n!${writtenDescription(paragraph.content?.t ?? "")}(${pictureAddress(options, paragraph)})`;
     case ":footnote":
       return referencesText(options, [paragraph]) || `[^${number}]: ${inline}`;
     case ":citation":

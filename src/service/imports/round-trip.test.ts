@@ -127,19 +127,28 @@ test("the words under a picture come back from Markdown as they were typed", asy
 });
 
 const words =
-  "she ran to * ** / his/her #1 (so there) “No.” a*b \\ C:\\d ! ~ <b> R&D 5* [x] [ ] rock'n'roll".split(" ");
-const looks: readonly Marks[] = [{ b: true }, { i: true }, { b: true, i: true }, { link: "https://b.c/d" }];
+  "she ran to * ** / his/her #1 (so there) “No.” a*b \\ \\\\ C:\\d ! ~ <b> R&D 5* [x] [ ] rock'n'roll".split(
+    " ",
+  );
+const looks: readonly Marks[] = [
+  { b: true },
+  { i: true },
+  { b: true, i: true },
+  { u: true },
+  { link: "https://b.c/d" },
+];
 
 test.each([
-  ["a.md", ":general", { s: true }],
-  // Markdown can't underline a part of a word.
-  ["a.fountain", ":action", { u: true }],
-] as const)("no sign in or beside marked words gets lost in %s", async (name, kind, look) => {
+  ["a.md", ":general", [...looks, { s: true }]],
+  ["a.fountain", ":action", looks],
+] as const)("no sign in or beside marked words gets lost in %s", async (name, kind, chosen) => {
   const paragraphs = Array.from({ length: 1500 }, (_, seed) => {
     const random = new SeededRandom(seed);
     const text = `So ${Array.from({ length: 6 }, () => random.pick(words) + random.pick([" ", " ", ""])).join("")}.`;
     const [start, end] = [0, 0].map(() => random.between(0, text.length - 1)).sort((a, b) => a - b);
-    return line(kind, marked(text, [start!, end! + 1, random.pick([...looks, look])]));
+    const pieces = [start!, end! + 1, text.length] as const;
+    const look = () => random.pick(chosen);
+    return line(kind, marked(text, [pieces[0], pieces[1], look()], [pieces[1], pieces[2], look()]));
   });
   const file = await readAnyFile(name, Buffer.from(asText(paragraphs)), kind === ":general");
   const texts = (all: readonly Paragraph[]) => all.map(({ content }) => content?.t);
