@@ -286,8 +286,7 @@ test.each<readonly [string, number, readonly TextEdit[], string]>([
   applyToState(window.system, noteRemoteOps(window.state, typing));
   for (const each of remoteOpEvents(typing)) window.dispatch(each);
   expect(text()).toBe("The old XY waits.");
-  // Deleting letter by letter past the caret takes two steps.
-  while (window.state.edit?.history?.undos?.length) window.dispatch(event(":undo"));
+  window.dispatch(event(":undo"));
   expect(text()).toBe(whole);
 });
 

@@ -34,7 +34,7 @@ import { simulateSession } from "./simulation/session";
 import { scriptOf, textsOf } from "./test-documents";
 import { insertionOf } from "./text/text-change";
 import { transformOpLists } from "./transform";
-import type { DocumentOperation } from "./types";
+import type { DocumentOperation, TextChange } from "./types";
 import { inverseOf } from "./undoing/inverse";
 import { type OperationList, squashOpLists } from "./undoing/squash";
 import { undoStep } from "./undoing/undo";
@@ -515,6 +515,16 @@ test("two who make a dual dialogue of a speech at once make one", () => {
   expect(shown(crossed(speeches, making, local))).toBe("a|NORA/XLate.Again.\n    (low)/IVO/Twice.|g");
 });
 
+test("what is typed into a translation keeps its speech from becoming a dual dialogue, whichever is first", () => {
+  const typing: OperationList = [
+    [":change-content", { "paragraph-id": "c", field: [":translations", "fr"], change: [{ p: 0, i: "X" }] }],
+  ];
+  for (const served of [crossed(speeches, making, typing), crossed(speeches, typing, making)])
+    expect(
+      documentDifference(served.document, applyDocumentOperations(speeches, typing).document),
+    ).toBeNull();
+});
+
 test("an alternate of a line goes to the dual dialogue that a co-writer makes of it, new or written in", () => {
   const path = childOrder("c", ":alts");
   const alternate: Paragraph = { id: "x", kind: ":dialogue", content: { t: "Early." } };
@@ -623,6 +633,29 @@ test("what was typed can still be undone when a co-writer has deleted its paragr
   const undoing = undoStep(state, typing, remote);
   expect(textsOf(applyDocumentOperations(state, undoing.operations))).toBe(textsOf(start));
   expect(textsOf(applyDocumentOperations(start, undoing.remote))).toBe(textsOf(start));
+});
+
+test.each<readonly [string, changes: readonly TextChange[], undoing: readonly TextChange[]]>([
+  ["deleted", [[{ p: 5, d: "de" }], [{ p: 4, d: "c" }]], [[{ p: 4, i: "cde" }]]],
+  [
+    "typed over",
+    [
+      [
+        { p: 4, i: "X" },
+        { p: 5, d: "cde" },
+      ],
+      [{ p: 5, i: "Y" }],
+    ],
+    [[{ p: 4, d: "XY" }], [{ p: 4, i: "cde" }]],
+  ],
+])("undoing takes back letters that a co-writer has %s and brought back", (_, changes, undoing) => {
+  const [typed, typing] = edited(scriptOf("a:ab"), "type a 2 abcdef");
+  const remote = [...changes, ...undoing].map((change, k): DocumentOperation => {
+    return [":change-content", { "paragraph-id": "a", change, "undo?": k >= changes.length }];
+  });
+  const state = applyDocumentOperations(typed, remote);
+  const { operations } = undoStep(state, typing, remote);
+  expect(textsOf(applyDocumentOperations(state, operations))).toBe("ab");
 });
 
 test("words typed at the end of a paragraph stay there when a co-writer joins the next one to it and undoes that", () => {

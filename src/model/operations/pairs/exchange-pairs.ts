@@ -9,7 +9,7 @@ import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { opOrderPath } from "../applying/document-operations";
 import { lettersOf, SameLetters, textFieldsOf } from "../making/same-letters";
-import { replacementOf, respellingOf } from "../text/text-change";
+import { isInsert, replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { inverse } from "../undoing/inverse";
 import {
@@ -95,6 +95,9 @@ function exchangeAndWriting(
         const [old, wanted] = [fieldValue(paragraph, field), fieldValue(after, field)];
         return [field, equal(old, wanted) ? [] : replacementOf(old, wanted)] as const;
       });
+  // What is typed into a translation has no place on the other side.
+  if (changes.length === 0 && isKind(writing, ":change-content") && writing[1].change.some(isInsert))
+    return apart(exchange, writing);
   const { "merged-from": _, ...common } = writing[1] as FieldsOperation[1] & TextOperation[1];
   const { "paragraph-id": __, field: ___, change, to, from, unset, ...flags } = common;
   const operations: DocumentOperation[] = [];

@@ -4,7 +4,7 @@ import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText } from "@model/document/rich-text";
 import { opOrderPath, opsParagraphIds } from "../applying/document-operations";
 import { applyPathOperation } from "../applying/path-operations";
-import { isDelete, isInsert, squashEdits } from "../text/text-change";
+import { isDelete, isInsert, isMarkChange, squashEdits } from "../text/text-change";
 import type { DocumentOperation, OperationKind, OperationParams, TextChange } from "../types";
 
 export type OperationList = readonly DocumentOperation[];
@@ -80,8 +80,10 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
       earlier["paragraph-id"] === later["paragraph-id"] && isSameField(earlier.field, later.field);
     const [x, y] = [earlier.change[0], later.change[0]];
     // What undoing brings back stays apart from what is typed next: its writer may never have sent that it was gone. And
-    // what is replaced everywhere is no writing.
-    const isOneWay = (["undo?", "everywhere?"] as const).every((flag) => !earlier[flag] === !later[flag]);
+    // what is replaced everywhere, or has gone to another paragraph, is no writing.
+    const isOneWay = (["undo?", "everywhere?", "other-id"] as const).every(
+      (flag) => !earlier[flag] === !later[flag],
+    );
     if (!isOneField || !isOneWay || !x || !y || earlier.change.length !== 1 || later.change.length !== 1)
       return apart;
     const edit = squashEdits(x, y);
@@ -89,7 +91,7 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
     if (!edit) return [];
     const [before, at = before] = [earlier["writer-at"], later["writer-at"]];
     // Whoever deletes past a co-writer's caret has deleted on both sides of it.
-    if (before && at !== before) return apart;
+    if (before && at !== before) return [[a, b]];
     const beside = at && { "writer-at": at };
     return [[[":change-content", { ...earlier, ...beside, change: [edit], "squashed?": true }]]];
   }
@@ -185,7 +187,7 @@ function typedBehind(change: TextChange): TextChange {
   return change;
 }
 
-/** The letters that the step has typed last, apart from all that it did before, such as removing a selection. */
+/** The letters that the step has typed or deleted last, apart from all that it did before, such as removing a selection. */
 function typedLast(
   step: OperationList,
 ): readonly [before: OperationList, typed: DocumentOperation] | undefined {
@@ -196,7 +198,7 @@ function typedLast(
   const [kind, params] = last;
   const change = typedBehind(params.change);
   const [typed, others] = [change.at(-1), change.slice(0, -1)];
-  if (!typed || !isInsert(typed)) return undefined;
+  if (!typed || isMarkChange(typed)) return undefined;
   const removal: OperationList = others.length > 0 ? [[kind, { ...params, change: others }]] : [];
   return [
     [...before, ...removal],

@@ -1,4 +1,4 @@
-import { getIn } from "@model/data";
+import { equal, getIn } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -7,13 +7,13 @@ import { exactOperations } from "../making/exact-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
 import { isKind, type Of } from "../pairs/pair-basics";
 import { plainOperation } from "../text/strip-change-marks";
-import { isDelete, isInsert, sameMarks } from "../text/text-change";
+import { invertTextChange, isDelete, isInsert, sameMarks } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
 import { transformOpLists } from "../transform";
 import type { DocumentOperation, TextChange } from "../types";
 import { builtOn } from "./built-on";
 import { inverse, inverseOf } from "./inverse";
-import { squash } from "./squash";
+import { grownStep } from "./squash";
 
 type Operations = readonly DocumentOperation[];
 
@@ -111,15 +111,16 @@ function asOneEdit(a: DocumentOperation | undefined, b: DocumentOperation): Oper
   if (a[1]["paragraph-id"] !== params["paragraph-id"] || !isSameField(a[1].field, params.field))
     return undefined;
   if (a[1]["other-id"] || params["other-id"]) return undefined;
+  if (params["undo?"] && equal(invertTextChange(params.change), a[1].change)) return [];
   const change = withoutTyped(a[1].change, params.change);
   if (change) return change.length > 0 ? [[kind, { ...params, change }]] : [];
-  const lists = squash(a, b);
-  return lists.length < 2 ? lists.flat() : undefined;
+  return grownStep([a], [b]);
 }
 
 /**
- * What others have typed since and taken back counts as never typed. Else it would keep a line that goes, and what they
- * took back with it, written before the step, would return with the line.
+ * What others have done to a text since and taken back counts as never done. Else letters that they have typed would keep
+ * a line that goes, and what they took back with them, written before the step, would return with the line. Letters that
+ * they have deleted and brought back would stay as theirs.
  */
 const withoutTakenBack = (remote: Operations): Operations =>
   remote.reduce<DocumentOperation[]>((left, operation) => {
