@@ -8,6 +8,7 @@ import { ReviewList } from "./reviews/ReviewList";
 import { SidebarCard } from "./SidebarCard";
 import "./dashboard/offer-events";
 import "./kanban/drag-state";
+import "./projects/folder-events";
 import "./desk-late.css";
 
 placeView("desk/banners", DeskBanners);
