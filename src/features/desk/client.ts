@@ -10,7 +10,6 @@ import "./fetch";
 import "./imports/imports";
 import "./lists/list-events";
 import "./scripts/new-script";
-import "./projects/project-events";
 import "./scripts/script-events";
 import "./desk-events";
 import "./desk.css";

@@ -9,6 +9,7 @@ import { SidebarCard } from "./SidebarCard";
 import "./dashboard/offer-events";
 import "./kanban/drag-state";
 import "./projects/folder-events";
+import "./projects/project-events";
 import "./desk-late.css";
 
 placeView("desk/banners", DeskBanners);
