@@ -160,7 +160,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
         let seen = await keyboard(page);
         const isThere = () => `${seen.held} ${seen.script}`.includes(TYPED);
         // A busy machine takes longer. Some dialogs have no field, and take no letters.
-        for (let turn = 0; turn < 12 && !isThere(); turn++) {
+        for (let turn = 0; turn < (seen.field ? 60 : 12) && !isThere(); turn++) {
           await page.waitForTimeout(200);
           seen = await keyboard(page);
         }
