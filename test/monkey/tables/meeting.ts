@@ -14,8 +14,8 @@ const SENTENCE = "Rain falls over the quay, nobody sings now";
 const PACE = 70;
 /** How many letters stand there when the other one begins. */
 const LEAD = 12;
-/** Longer than a message and its answer take. */
-const PAUSE = 400;
+/** So long one waits for a deed that may well do nothing. */
+const IN_VAIN = 1000;
 
 /** A letter that is on its way while a line is taken away keeps that line. After a pause none is. */
 const moments = ["while typing", "in a pause"] as const;
@@ -92,11 +92,12 @@ async function meet(
   await Promise.all(pair.hands.map((hands) => hands.lag(true)));
   const type = (text: string) => a.page.keyboard.type(text, { delay: PACE });
   await type(SENTENCE.slice(0, LEAD));
-  if (moment === "in a pause") await sleep(PAUSE);
-  const seen = moment === "in a pause" ? a.changed() : Promise.resolve();
+  if (moment === "in a pause") await pair.inStep();
+  const seen =
+    moment === "in a pause" ? a.othersEdit(deed["idle?"] ? IN_VAIN : undefined) : Promise.resolve();
   await Promise.all([deed.act(b, scene), seen.then(() => type(SENTENCE.slice(LEAD)))]);
   if ((await b.undos()) === undefined && !deed["idle?"])
-    return "Nothing done: the co-writer's deed has changed nothing";
+    return pair.faults[0] ?? "Nothing done: the co-writer's deed has changed nothing";
   const written = await pair.rest(draft);
   const wrong = pair.faults[0] ?? misplaced(written, scene, deed);
   if (wrong && !wrong.startsWith("Torn")) return wrong;

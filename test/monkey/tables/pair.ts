@@ -86,6 +86,8 @@ const REST = 3000;
 /** How long a message takes, and its answer again. */
 const ONE_WAY = 150;
 const PATIENCE = 15_000;
+/** A busy machine may take that long to open a draft. */
+const OPENING = 60_000;
 
 /** One writer's window. */
 export class Hands {
@@ -118,8 +120,8 @@ export class Hands {
     await this.lag(false);
     await this.press("Escape", "Escape");
     await this.send(":transition", { topic: [":drafts", draft] });
-    await this.page.waitForURL(new RegExp(draft), { timeout: PATIENCE });
-    await this.page.locator(shown).first().waitFor({ timeout: PATIENCE });
+    await this.page.waitForURL(new RegExp(draft), { timeout: OPENING });
+    await this.page.locator(shown).first().waitFor({ timeout: OPENING });
   }
 
   async press(...keys: readonly string[]): Promise<void> {
@@ -198,14 +200,15 @@ export class Hands {
     });
   }
 
-  /** Until a change of the document has come; whoever waits in vain for long goes on. */
-  changed(): Promise<void> {
-    return this.page.evaluate(async () => {
-      const document = () => window.probe.system?.[":app-state"].value.document;
-      const before = document();
-      for (let turn = 0; turn < 100 && document() === before; turn++)
+  /** Until a co-writer's edit has come; whoever waits in vain for so many milliseconds goes on. */
+  othersEdit(patience = PATIENCE): Promise<void> {
+    return this.page.evaluate(async (most) => {
+      // The document itself also changes when the marks of changes are drawn anew.
+      const newest = () => window.probe.system?.[":app-state"].value.edit?.["page/others-edit"];
+      const before = newest();
+      for (const end = Date.now() + most; Date.now() < end && newest() === before; )
         await new Promise((resolve) => setTimeout(resolve, 10));
-    });
+    }, patience);
   }
 
   /** How many steps of this writer can be undone; nothing before the first one was done. */
@@ -268,6 +271,14 @@ export class Pair {
   async enter(draft: string): Promise<void> {
     await this.a.writer.share(draft, this.b.writer);
     await Promise.all(this.hands.map((hands) => hands.enter(draft)));
+  }
+
+  /** Until both windows show the same, however slow the line is. */
+  async inStep(): Promise<void> {
+    for (const end = Date.now() + PATIENCE; Date.now() < end; await sleep(80)) {
+      const [mine, theirs] = await Promise.all(this.hands.map((each) => each.document()));
+      if (!difference(theirs, mine)) return;
+    }
   }
 
   /** The document once both windows and the service hold the same. */

@@ -1,3 +1,4 @@
+import { stripVTControlCharacters } from "node:util";
 import type { Flavour } from "../../../scripts/flavours.js";
 
 /** One case of a table. What it tells is wrong; before a colon stands the kind of fault. */
@@ -12,7 +13,12 @@ export const isHere =
   (row: { readonly flavour?: Flavour }): boolean =>
     (row.flavour ?? flavour) === flavour;
 
-const short = (fault: unknown) => String(fault).split("\n")[0]!.slice(0, 400);
+/** With what the browser was waiting for, which its log tells. */
+function short(fault: unknown): string {
+  const [first = "", ...log] = stripVTControlCharacters(String(fault)).split("\n");
+  const awaited = log.find((line) => line.includes("waiting for"))?.trim();
+  return [first, awaited].filter(Boolean).join(" ").slice(0, 400);
+}
 
 /** What stays open from case to case. */
 export type Open = { begin?(): void; close(): Promise<void> };
