@@ -438,18 +438,26 @@ describe("a co-writer's edit", () => {
   ])(
     "that makes a dual dialogue of a speech leaves it there once for who writes in %s",
     (_, written, field) => {
-      const at = editor("character:A|dialogue:b|action:d");
       const beside = childOrder(id(1), ":alts");
       const alternate: Paragraph = { id: id(5), kind: ":dialogue", "parent-id": id(1), content: { t: "b2" } };
-      at.run(...remoteOpEvents([[":insert-paragraphs-after", { path: beside, paragraphs: [alternate] }]]));
+      const [at, other] = [1, 2].map(() => {
+        const each = editor("character:A|dialogue:b|action:d");
+        each.run(
+          ...remoteOpEvents([[":insert-paragraphs-after", { path: beside, paragraphs: [alternate] }]]),
+        );
+        return each;
+      });
       const place = { "paragraph-id": written, field, "order-path": written === id(5) ? beside : path };
-      at.run(event(":focus/set", place), event(":change-content", { ...place, change: [{ p: 0, i: "X" }] }));
-      const [made, old] = makeDualDialogue(orderParagraphs(at.system.state))!;
-      at.run(...remoteOpEvents(exchangeDualOps({ path, "after-paragraph-id": null }, old, [made])));
-      expect(at.run(event(":focus/write-on"))).toBe("dual:A/b//|action:d");
-      const alternates = orderParagraphs(at.system.state, childOrder(made.id, ":alts"));
-      expect(alternates.map(({ content }) => content?.t)).toEqual(written === id(5) ? ["Xb2"] : []);
-      expect(focusedId(at.system.state)).toBe(written === id(5) ? written : undefined);
+      const typing = event(":change-content", { ...place, change: [{ p: 0, i: "X" }] });
+      at!.run(event(":focus/set", place), typing);
+      other!.run(typing, event(":dual/create", { "paragraph-id": id(0), "order-path": path }));
+      const making = other!.system.state.edit!.history!.undos!.at(-1)!.change;
+      at!.run(...remoteOpEvents(making));
+      expect(at!.run(event(":focus/write-on"))).toBe("dual:A/b//|action:d");
+      const made = orderParagraphs(at!.system.state)[0]!;
+      const alternates = orderParagraphs(at!.system.state, childOrder(made.id, ":alts"));
+      expect(alternates.map(({ content }) => content?.t)).toEqual([written === id(5) ? "Xb2" : "b2"]);
+      expect(focusedId(at!.system.state)).toBe(written === id(5) ? written : undefined);
     },
   );
 

@@ -533,7 +533,7 @@ test("an alternate of a line goes to the dual dialogue that a co-writer makes of
   const having = applyDocumentOperations(speeches, adding);
   const exchange = exactOperations(
     having,
-    exchangeDualOps(place, orderParagraphs(having).slice(1, 6), [dual]),
+    exchangeDualOps(place, orderParagraphs(having).slice(1, 6), [{ ...dual, alts: ["x"] }]),
   );
   for (const served of [
     crossed(speeches, making, adding),

@@ -276,6 +276,16 @@ function gapInHolder(before: () => State, gap: CaretGap, operation: DocumentOper
   return within && { ...gap, within };
 }
 
+/** The alternates of a speech are those of the dual dialogue that a co-writer makes of it, or the other way round. */
+function handedOn(before: () => State, { start, path, gap }: Caret, operation: DocumentOperation) {
+  const holder = path[1] === ":paragraphs" && path[2];
+  if (gap || !holder || !("dual-texts" in operation[1]) || !goneWith(operation).has(holder as ParagraphId))
+    return undefined;
+  const state = before();
+  const holds = (order: OrderPath) => orderIds(state, order).includes(start["paragraph-id"]);
+  return state.document && allOrderPaths(state.document).find((order) => order[2] !== holder && holds(order));
+}
+
 const bringsBack = (id: ParagraphId, path: OrderPath, [kind, params]: DocumentOperation): boolean =>
   (kind === ":insert-paragraphs-after" && params.paragraphs.some((paragraph) => paragraph.id === id)) ||
   (kind === ":paragraphs/move" &&
@@ -392,6 +402,8 @@ export function caretAfter(
   const along = alongWithText(before, caret, operation) ?? inWhole(before, caret, operation);
   if (along) return along;
   const [kind, params] = operation;
+  const heir = handedOn(before, caret, operation);
+  if (heir) return { ...caret, path: heir };
   const isMoved = kind === ":paragraphs/move" && params["paragraph-ids"].includes(id);
   const to = isMoved ? (params["to-path"] ?? mainOrder) : path;
   const left = gap

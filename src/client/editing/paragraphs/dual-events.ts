@@ -3,7 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { lookup, newId } from "@model/data";
-import { derivedId, newParagraph } from "@model/document/new-paragraph";
+import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
   mainOrder,
@@ -23,6 +23,7 @@ import {
 } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { DocumentOperation } from "@model/operations/types";
+import { changeFields } from "@model/production/set-fields";
 import { caretBeside } from "../focus/caret-follows";
 import {
   caretEffects,
@@ -46,35 +47,32 @@ function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
   return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
 }
 
-/** Copies each alternate to its speaker's first new paragraph of its kind, or else to the start of that speech. */
-function carryAlternates(
+/** The new paragraphs with the alternates: each goes to its speaker's first of its kind, or else to that speech. */
+function withAlternates(
   state: State,
   old: readonly Paragraph[],
   fresh: readonly Paragraph[],
-): readonly DocumentOperation[] {
+): readonly [fresh: readonly Paragraph[], links: readonly DocumentOperation[]] {
   const oldRight = secondSpeech(old);
   const freshRight = secondSpeech(fresh);
   const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
-  const carried = old.flatMap((parent) =>
-    orderParagraphs(state, childOrder(parent.id, ":alts")).map(({ "right?": wasRight, ...alternate }) => {
-      const isRight = parent.kind === ":dual" ? wasRight : oldRight.includes(parent);
+  const handed = old.flatMap((parent) =>
+    orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => {
+      const isRight = parent.kind === ":dual" ? alternate["right?"] : oldRight.includes(parent);
       const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
       const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
-      // The same for everybody, so that two who do this at once bring one copy.
-      const copyId = derivedId(alternate.id, heir.id);
-      return {
-        ...alternate,
-        ...(isRight && heir.kind === ":dual" && { "right?": true }),
-        id: paragraphById(state, copyId) ? newId() : copyId,
-        "parent-id": heir.id,
-      };
+      return { alternate, heir, "right?": isRight && heir.kind === ":dual" ? true : null };
     }),
   );
-  return fresh.flatMap((heir): DocumentOperation[] => {
-    const paragraphs = carried.filter((alternate) => alternate["parent-id"] === heir.id);
-    const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null, "copied?": true };
-    return paragraphs.length > 0 ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
-  });
+  return [
+    fresh.map((each) => {
+      const alts = handed.filter(({ heir }) => heir === each).map(({ alternate }) => alternate.id);
+      return alts.length > 0 ? { ...each, alts } : each;
+    }),
+    handed.flatMap(({ alternate, heir, "right?": isRight }) =>
+      changeFields(alternate, { "parent-id": heir.id, "right?": isRight }),
+    ),
+  ];
 }
 
 /** The new paragraphs stand where the old ones stood: on their locked page, the first at the head of their beat. */
@@ -94,14 +92,12 @@ function replace(
     ...(beatId && index === 0 && { "beat-id": beatId }),
   }));
   const place = { path, "after-paragraph-id": neighbourOf(state, path, id, ":up")?.id ?? null };
+  const [holders, links] = withAlternates(state, old, paragraphs);
   const last = paragraphs.at(-1);
   return mergeEffects(
     {
       "dispatch-first": hasSelectedParagraphs(state) ? [event(":selection/clear")] : [],
-      "document-ops": [
-        ...exchangeDualOps(place, old, paragraphs),
-        ...carryAlternates(state, old, paragraphs),
-      ],
+      "document-ops": [...exchangeDualOps(place, old, holders), ...links],
     },
     last && caretEffects(state, path, last.id, { field, offset: ":end" }),
   );

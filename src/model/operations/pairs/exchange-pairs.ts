@@ -3,6 +3,7 @@
 // another one of the same speech, or removes or moves a part of it.
 import { entries, equal, getIn, type Keyword } from "@model/data";
 import { derivedId } from "@model/document/new-paragraph";
+import { childIds } from "@model/document/orders";
 import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
@@ -62,19 +63,13 @@ const apart = (
 
 /* Words */
 
-/** An alternate belongs to what is spoken rather than to a cue. */
+/** A new alternate belongs to what is spoken rather than to a cue. */
 const heirOf = ({ fresh }: Exchange[1]): Paragraph => fresh.find(isDialoguePart) ?? fresh[0]!;
 
-/** Keeps an alternate that somebody writes in: the exchange has brought only a copy of the old wording along. */
+/** An edit of an alternate names the line that the alternate is in. */
 function exchangeAndAlternate(exchange: Exchange, writing: TextOperation): TransformedPair | undefined {
-  const id = writing[1]["paragraph-id"];
-  const heir = heirOf(exchange[1]);
-  if (!exchange[1].old.some(({ alts }) => alts?.includes(id)) || heir.alts?.includes(id)) return undefined;
-  const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null };
-  // Safe: of a reference only the id counts.
-  const paragraphs = [{ id } as Paragraph];
-  const keeping: Insertion = [":insert-paragraphs-after", { ...place, paragraphs, "only-refs?": true }];
-  return [[withBoth(exchange, [], [keeping])], [keeping, writing]];
+  const holder = exchange[1].fresh.find(({ alts }) => alts?.includes(writing[1]["paragraph-id"]));
+  return holder && [[exchange], [[writing[0], { ...writing[1], "parent-id": holder.id }]]];
 }
 
 function exchangeAndWriting(
@@ -116,27 +111,30 @@ function exchangeAndWriting(
 
 /** What is done to an order that one of the old paragraphs has, such as its alternates. */
 function exchangeAndHeld(exchange: Exchange, other: ArrangingOperation): TransformedPair | undefined {
-  const { old } = exchange[1];
+  const { old, fresh } = exchange[1];
   const { from, to } = rearrangementOf(other);
   if (!containerOf(from?.path, old) && !containerOf(to?.path, old)) return undefined;
   if (isKind(other, ":paragraphs/move")) return apart(exchange, other);
-  // What was copied is still there when an exchange is taken back.
-  if (isKind(other, ":insert-paragraphs-after") && other[1]["copied?"]) return without(exchange, other);
-  const heir = heirOf(exchange[1]);
   // Safe: a path into a container ends with the name of its order.
   const field = opOrderPath(other[1]).at(-1) as Keyword;
-  const isHere = (id: ParagraphId) => [getIn(heir, [field]) ?? []].flat().includes(id);
-  const ids = idsOf(other[1].paragraphs);
-  if (isKind(other, ":remove-paragraphs-after") && !ids.every(isHere))
-    return [[withBoth(exchange, [other], [])], [other]];
-  const after = other[1]["after-paragraph-id"];
-  const place = {
-    path: childOrder(heir.id, field),
-    "after-paragraph-id": after && isHere(after) ? after : null,
+  const heldBy = (heir: Paragraph) => childIds(heir, field) ?? [];
+  const { paragraphs, "after-paragraph-id": above } = other[1];
+  const movedTo = (heir: Paragraph, after: ParagraphId | null, held = paragraphs) => {
+    const place = { path: childOrder(heir.id, field), "after-paragraph-id": after, paragraphs: held };
+    // Safe: the same operation in another place.
+    return [other[0], { ...other[1], ...place }] as typeof other;
   };
-  // Safe: the same operation in another place.
-  const moved = [other[0], { ...other[1], ...place }] as typeof other;
-  return [[withBoth(exchange, [other], [moved])], [moved]];
+  if (isKind(other, ":insert-paragraphs-after")) {
+    const beside = above && fresh.find((heir) => heldBy(heir).includes(above));
+    const moved = beside ? movedTo(beside, above) : movedTo(heirOf(exchange[1]), null);
+    return [[withBoth(exchange, [other], [moved])], [moved]];
+  }
+  const moved = fresh.flatMap((heir) => {
+    const ids = heldBy(heir);
+    const held = paragraphs.filter(({ id }) => ids.includes(id));
+    return held.length > 0 ? [movedTo(heir, ids[ids.indexOf(held[0]!.id) - 1] ?? null, held)] : [];
+  });
+  return [[withBoth(exchange, [other], moved)], moved.length > 0 ? moved : [other]];
 }
 
 /** Only what the exchange needs comes back. What was removed beside it may be elsewhere by now. */
