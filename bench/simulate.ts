@@ -1,5 +1,5 @@
 import { parseArgs } from "node:util";
-import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
+import { dualWorld, mixedWorld, versionsWorld } from "@model/operations/simulation/random-duals";
 import {
   alternatesWorld,
   compoundWorld,
@@ -36,7 +36,8 @@ function simulate(seed: number): number {
   const options = { inParts: values["in-parts"] ?? false, writesOn: values["writes-on"] ?? false };
   if (values.compound) return simulateSession(seed, compoundWorld, options);
   if (values.mixed) return simulateSession(seed, mixedWorld, options);
-  if (values.duals) return simulateSession(seed, dualWorld, options);
+  if (values.duals)
+    return simulateSession(seed, dualWorld, options) + simulateSession(seed, versionsWorld, options);
   return (
     simulateSession(seed, plainWorld, options) +
     simulateSession(seed, alternatesWorld, { ...options, pastes: true }) +

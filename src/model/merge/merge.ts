@@ -98,7 +98,9 @@ function strayAlternates(versions: Versions, changes: BranchChanges, actions: Ac
   const pathIn = (id: ParagraphId) => branch.orders.get(branch.homes.get(id)?.[0] ?? "")?.path;
   for (const [id, kind] of changes.kinds) {
     const isWritten = kind === ":insert" || changes.edited.has(id);
-    if (pathIn(id)?.[3] !== ":alts" || !isWritten || !takesBranch(actions.get(id))) continue;
+    // It may have gone along with the words already.
+    if (pathIn(id)?.[3] !== ":alts" || !isWritten || main.homes.has(id) || !takesBranch(actions.get(id)))
+      continue;
     let owner = ownerOf(pathIn(id));
     // An alternate may have some itself.
     while (owner && !base.homes.has(owner) && !main.homes.has(owner)) owner = ownerOf(pathIn(owner));

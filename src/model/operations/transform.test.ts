@@ -22,7 +22,7 @@ import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
-import { dualWorld, mixedWorld } from "./simulation/random-duals";
+import { dualWorld, mixedWorld, versionsWorld } from "./simulation/random-duals";
 import {
   alternatesWorld,
   compoundWorld,
@@ -1335,6 +1335,7 @@ test("thousands of lines at the end of a text stand beside those that others wro
 
 test.each([
   ["make and break up dual dialogues alone", dualWorld],
+  ["do so with speeches that have alternates", versionsWorld],
   ["make and break up dual dialogues beside notes and cards", mixedWorld],
   ["stash, bring back and paste", compoundWorld],
 ])("writers who %s end with one document and all their letters", (_, world) => {

@@ -100,8 +100,6 @@ type Common = {
   readonly "imported?"?: boolean;
   /** It is done wherever it applies. A paragraph that a co-writer removes meanwhile doesn't stay for it. */
   readonly "everywhere?"?: boolean;
-  /** It brings a copy of what a paragraph had that a dual dialogue takes the place of, or the other way round. */
-  readonly "copied?"?: boolean;
   /** Takes back a removal because something else needs what was removed. No writer asked for it. */
   readonly "revived?"?: boolean;
   /** Only while it is worked out what has become of it: it was for somebody's sake already when it was sent. */

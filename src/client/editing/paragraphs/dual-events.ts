@@ -5,7 +5,6 @@ import type { State } from "@client/core/state/state";
 import { lookup, newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
-  childOrder,
   mainOrder,
   type OrderPath,
   orderIds,
@@ -21,9 +20,7 @@ import {
   isDialoguePart,
   makeDualDialogue,
 } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps } from "@model/operations/making/dual-ops";
-import type { DocumentOperation } from "@model/operations/types";
-import { changeFields } from "@model/production/set-fields";
+import { exchangeDualOps, withAlternates } from "@model/operations/making/dual-ops";
 import { caretBeside } from "../focus/caret-follows";
 import {
   caretEffects,
@@ -32,48 +29,6 @@ import {
   hasSelectedParagraphs,
   neighbourOf,
 } from "../focus/focus-ops";
-
-declare module "@model/document/paragraph" {
-  interface Paragraph {
-    /** Of an alternate of a dual dialogue: it is a version of the right cue or speech. */
-    readonly "right?"?: boolean;
-  }
-}
-
-/** The paragraphs from the second speaker's cue on. */
-function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
-  const speech = paragraphs.findIndex(isDialoguePart);
-  const cue = paragraphs.findIndex(({ kind }, index) => kind === ":character" && index > speech);
-  return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
-}
-
-/** The new paragraphs with the alternates: each goes to its speaker's first of its kind, or else to that speech. */
-function withAlternates(
-  state: State,
-  old: readonly Paragraph[],
-  fresh: readonly Paragraph[],
-): readonly [fresh: readonly Paragraph[], links: readonly DocumentOperation[]] {
-  const oldRight = secondSpeech(old);
-  const freshRight = secondSpeech(fresh);
-  const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
-  const handed = old.flatMap((parent) =>
-    orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => {
-      const isRight = parent.kind === ":dual" ? alternate["right?"] : oldRight.includes(parent);
-      const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
-      const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
-      return { alternate, heir, "right?": isRight && heir.kind === ":dual" ? true : null };
-    }),
-  );
-  return [
-    fresh.map((each) => {
-      const alts = handed.filter(({ heir }) => heir === each).map(({ alternate }) => alternate.id);
-      return alts.length > 0 ? { ...each, alts } : each;
-    }),
-    handed.flatMap(({ alternate, heir, "right?": isRight }) =>
-      changeFields(alternate, { "parent-id": heir.id, "right?": isRight }),
-    ),
-  ];
-}
 
 /** The new paragraphs stand where the old ones stood: on their locked page, the first at the head of their beat. */
 function replace(

@@ -1,5 +1,6 @@
 import { dictById, values } from "@model/data";
 import {
+  childOrder,
   mainOrder,
   orderIds,
   orderParagraphs,
@@ -9,10 +10,11 @@ import {
 import { fieldValue } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps } from "../making/dual-ops";
+import { exchangeDualOps, withAlternates } from "../making/dual-ops";
 import { exactOperations } from "../making/exact-operations";
+import { joinOps } from "../making/paragraph-ops";
 import type { Random } from "../random";
-import { deletionOf, insertionOf } from "../text/text-change";
+import { deletionOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { type Holder, plainWorld, randomChange, type Source, type World } from "./random-edits";
 
@@ -41,7 +43,8 @@ function exchange(
   const paragraphs = fresh.map((each) =>
     paragraphById(state, each.id) ? { ...each, id: source.newId() } : each,
   );
-  return exchangeDualOps(place, old, paragraphs);
+  const [holders, links] = withAlternates(state, old, paragraphs);
+  return [...exchangeDualOps(place, old, holders), ...links];
 }
 
 function randomOperations(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
@@ -101,8 +104,7 @@ function randomOperations(random: Random, state: Holder, source: Source): readon
   }
   const previous = paragraphById(state, ids[at - 1]);
   if (choice < 13 && !isDual && previous && previous.kind !== ":dual") {
-    const insertion = insertionOf(content, previous.content?.t.length ?? 0);
-    return [[":merge", { "base-id": previous.id, "order-path": path, paragraph, insertion }]];
+    return joinOps(state, path, previous, paragraph);
   }
   const field = isDual ? random.pick(dualFields) : ":content";
   const value = fieldValue(paragraph, field);
@@ -160,5 +162,34 @@ export const mixedWorld: World = {
     return plainWorld.randomStep(random, state, source, (operation) => {
       return isWanted(operation) && fitsDuals(state, operation);
     });
+  },
+};
+
+/** The same writers, whose speeches have alternates. */
+export const versionsWorld: World = {
+  ...dualWorld,
+  randomStep(random, state, source, isWanted) {
+    const holder = random.once(3) ? paragraphById(state, random.pick(orderIds(state))) : undefined;
+    if (!holder) return dualWorld.randomStep(random, state, source, isWanted);
+    const path = childOrder(holder.id, ":alts");
+    const alternate = paragraphById(state, random.pick([undefined, ...(holder.alts ?? [])]));
+    const added = { id: source.newId(), kind: random.pick(kinds), "parent-id": holder.id };
+    const operation: DocumentOperation = !alternate
+      ? [
+          ":insert-paragraphs-after",
+          { path, paragraphs: [{ ...added, content: { t: source.newLetters(2) } }] },
+        ]
+      : random.once(4)
+        ? [":remove-paragraphs-after", { path, paragraphs: [alternate] }]
+        : [
+            ":change-content",
+            {
+              "paragraph-id": alternate.id,
+              change: randomChange(random, alternate.content ?? emptyRichText, source),
+            },
+          ];
+    return !isWanted || isWanted(operation)
+      ? exactOperations(state, [operation])
+      : dualWorld.randomStep(random, state, source, isWanted);
   },
 };
