@@ -1,9 +1,10 @@
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dictById, getIn } from "@model/data";
+import { dictById, getIn, newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { expect, test } from "vitest";
 import "@client/editing/client";
@@ -12,11 +13,18 @@ import "@client/sync/undo";
 import "@client/ui/client";
 import "./rename-together";
 
-test("the new name of a source that is cited is one step of undo, after which one is still there", () => {
-  const source = newParagraph(":document/note", { title: { t: "Tides" }, source: {} });
-  const reference = newParagraph(":reference", {
-    metadata: { csljson: { id: source.id, title: "Tides", publisher: "Quay" } },
-  });
+test.each([
+  ["a source", (id: ParagraphId) => ({ "force-id": id, source: {} })],
+  [
+    "a source's text",
+    (id: ParagraphId, metadata: object) =>
+      ({ "note-type": ":source-content", "source-id": id, metadata }) as const,
+  ],
+])("the new name of %s that is cited is one step of undo, after which one is still there", (_, fields) => {
+  const id = newId();
+  const metadata = { csljson: { id, title: "Tides", publisher: "Quay" } };
+  const source = newParagraph(":document/note", { title: { t: "Tides" }, ...fields(id, metadata) });
+  const reference = newParagraph(":reference", { metadata });
   const footnote = newParagraph(":footnote", { "paragraph-order": [reference.id] });
   const document = {
     paragraphs: dictById([source, reference, footnote]),

@@ -225,9 +225,9 @@ function withCompanion(step: OperationList, edit: DocumentOperation): OperationL
   return grown ? step.toSpliced(at, 1, ...grown) : [...step, edit];
 }
 
-/** A letter goes along with others, and so does a name with the one that is typed. */
-const goesAlong = ([kind, params]: DocumentOperation): boolean =>
-  kind === ":change-content" || Boolean(params["everywhere?"]);
+/** A letter goes along with those in other paragraphs, and so does a name with the one that is typed. */
+const goesAlong = ([kind, params]: DocumentOperation, letter: DocumentOperation): boolean =>
+  kind === ":change-content" ? !meets([[kind, params]], [letter]) : Boolean(params["everywhere?"]);
 
 /**
  * The step together with the next edit, when that goes on with the same writing: the next letter there, or the first
@@ -241,7 +241,7 @@ export function grownStep(step: OperationList, next: OperationList): OperationLi
   const [before, typed] = typedLast(step) ?? [];
   const [letter, companions] = [next.at(-1), next.slice(0, -1)];
   if (!before || !typed || letter?.[0] !== ":change-content") return undefined;
-  if (!companions.every(goesAlong) || meets(companions, [letter])) return undefined;
+  if (!companions.every((each) => goesAlong(each, letter))) return undefined;
   const lists = squash(typed, letter);
   return lists.length < 2 ? [...companions.reduce(withCompanion, before), ...lists.flat()] : undefined;
 }
