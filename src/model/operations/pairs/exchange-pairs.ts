@@ -8,7 +8,6 @@ import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
-import { opOrderPath } from "../applying/document-operations";
 import { lettersOf, SameLetters, textFieldsOf } from "../making/same-letters";
 import { isInsert, replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
@@ -112,28 +111,36 @@ function exchangeAndWriting(
 /** What is done to an order that one of the old paragraphs has, such as its alternates. */
 function exchangeAndHeld(exchange: Exchange, other: ArrangingOperation): TransformedPair | undefined {
   const { old, fresh } = exchange[1];
-  const { from, to } = rearrangementOf(other);
-  if (!containerOf(from?.path, old) && !containerOf(to?.path, old)) return undefined;
-  if (isKind(other, ":paragraphs/move")) return apart(exchange, other);
+  const { ids, from, to } = rearrangementOf(other);
+  const [source, target] = [from, to].map((place) => place && containerOf(place.path, old) && place);
+  const place = source ?? target;
+  if (!place) return undefined;
+  // Two speeches become one dual dialogue.
+  if (source && target) return [[withBoth(exchange, [other], [])], []];
   // Safe: a path into a container ends with the name of its order.
-  const field = opOrderPath(other[1]).at(-1) as Keyword;
-  const heldBy = (heir: Paragraph) => childIds(heir, field) ?? [];
-  const { paragraphs, "after-paragraph-id": above } = other[1];
-  const movedTo = (heir: Paragraph, after: ParagraphId | null, held = paragraphs) => {
-    const place = { path: childOrder(heir.id, field), "after-paragraph-id": after, paragraphs: held };
-    // Safe: the same operation in another place.
-    return [other[0], { ...other[1], ...place }] as typeof other;
-  };
-  if (isKind(other, ":insert-paragraphs-after")) {
-    const beside = above && fresh.find((heir) => heldBy(heir).includes(above));
-    const moved = beside ? movedTo(beside, above) : movedTo(heirOf(exchange[1]), null);
-    return [[withBoth(exchange, [other], [moved])], [moved]];
-  }
-  const moved = fresh.flatMap((heir) => {
-    const ids = heldBy(heir);
-    const held = paragraphs.filter(({ id }) => ids.includes(id));
-    return held.length > 0 ? [movedTo(heir, ids[ids.indexOf(held[0]!.id) - 1] ?? null, held)] : [];
-  });
+  const field = place.path.at(-1) as Keyword;
+  const orders = fresh.map((heir) => ({
+    path: childOrder(heir.id, field),
+    held: childIds(heir, field) ?? [],
+  }));
+  const beside = orders.find(({ held }) => place.after && held.includes(place.after));
+  const steps = source
+    ? orders.flatMap(({ path, held }) => {
+        const own = ids.filter((id) => held.includes(id));
+        const after = held[held.indexOf(own[0]!) - 1] ?? null;
+        return own.length > 0 ? [{ ids: own, from: { path, after }, ...(to && { to }) }] : [];
+      })
+    : [
+        {
+          ids,
+          ...(from && { from }),
+          to: beside
+            ? { path: beside.path, after: place.after }
+            : { path: childOrder(heirOf(exchange[1]).id, field), after: null },
+        },
+      ];
+  const paragraphs = isKind(other, ":paragraphs/move") ? [] : other[1].paragraphs;
+  const moved = operationsFor(steps, other, new Map(paragraphs.map((each) => [each.id, each])));
   return [[withBoth(exchange, [other], moved)], moved.length > 0 ? moved : [other]];
 }
 
