@@ -119,26 +119,21 @@ function exchangeAndHeld(exchange: Exchange, other: ArrangingOperation): Transfo
   if (source && target) return [[withBoth(exchange, [other], [])], []];
   // Safe: a path into a container ends with the name of its order.
   const field = place.path.at(-1) as Keyword;
-  const orders = fresh.map((heir) => ({
-    path: childOrder(heir.id, field),
-    held: childIds(heir, field) ?? [],
-  }));
+  let orders = fresh.map((heir) => ({ path: childOrder(heir.id, field), held: childIds(heir, field) ?? [] }));
   const beside = orders.find(({ held }) => place.after && held.includes(place.after));
-  const steps = source
-    ? orders.flatMap(({ path, held }) => {
-        const own = ids.filter((id) => held.includes(id));
-        const after = held[held.indexOf(own[0]!) - 1] ?? null;
-        return own.length > 0 ? [{ ids: own, from: { path, after }, ...(to && { to }) }] : [];
-      })
-    : [
-        {
-          ids,
-          ...(from && { from }),
-          to: beside
-            ? { path: beside.path, after: place.after }
-            : { path: childOrder(heirOf(exchange[1]).id, field), after: null },
-        },
-      ];
+  const heir = beside
+    ? { path: beside.path, after: place.after }
+    : { path: childOrder(heirOf(exchange[1]).id, field), after: null };
+  // There they may stand apart, and in another order.
+  const leaving = ids.flatMap((id, k) => {
+    const at = orders.findIndex(({ held }) => held.includes(id));
+    if (at < 0) return [];
+    const { path, held } = orders[at]!;
+    orders = orders.with(at, { path, held: held.filter((each) => each !== id) });
+    const from = { path, after: held[held.indexOf(id) - 1] ?? null };
+    return [{ ids: [id], from, ...(to && { to: { ...to, after: ids[k - 1] ?? to.after } }) }];
+  });
+  const steps = source ? leaving : [{ ids, ...(from && { from }), to: heir }];
   const paragraphs = isKind(other, ":paragraphs/move") ? [] : other[1].paragraphs;
   const moved = operationsFor(steps, other, new Map(paragraphs.map((each) => [each.id, each])));
   return [[withBoth(exchange, [other], moved)], moved.length > 0 ? moved : [other]];
