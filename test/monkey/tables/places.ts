@@ -62,6 +62,31 @@ const inText = (flavour: Flavour | undefined, [name, ...lines]: Row): Place => (
 const old = (flavour: Flavour, fields: object = {}) =>
   newParagraph(prose[flavour], { content: { t: "The old boat waits." }, ...fields });
 
+const alternateOf = (
+  name: string,
+  flavour: Flavour | undefined,
+  linesOf: (flavour: Flavour) => readonly Paragraph[],
+): Place => ({
+  name,
+  ...(flavour && { flavour }),
+  scene: (shown) => {
+    const lines = linesOf(shown);
+    const { id, kind } = lines.at(-1)!;
+    const path = childOrder(id, ":alts");
+    const fields = { content: { t: "A new ship waits." }, "alt?": true, "parent-id": id };
+    const alternate = newParagraph(kind, fields);
+    return {
+      lines: script(shown, lines),
+      ops: [[":insert-paragraphs-after", { path, paragraphs: [alternate] }]],
+      line: id,
+      order: mainOrder,
+      field: { id: alternate.id, order: path, within: "#alts-container" },
+      ...around("A new ^ship waits."),
+      show: (window) => window.send(":history/open", { "paragraph-id": id, tab: ":alts", "open?": true }),
+    };
+  },
+});
+
 const inScript: readonly Place[] = [
   ...(
     [
@@ -126,28 +151,11 @@ const besideScript: readonly Place[] = [
       };
     },
   },
-  {
-    name: "alternate",
-    scene: (flavour) => {
-      const line = old(flavour);
-      const alternate = {
-        ...old(flavour),
-        content: { t: "A new ship waits." },
-        "alt?": true,
-        "parent-id": line.id,
-      };
-      return {
-        lines: script(flavour, [line]),
-        ops: [[":insert-paragraphs-after", { path: childOrder(line.id, ":alts"), paragraphs: [alternate] }]],
-        line: line.id,
-        order: mainOrder,
-        field: { id: alternate.id, order: childOrder(line.id, ":alts"), within: "#alts-container" },
-        ...around("A new ^ship waits."),
-        show: (window) =>
-          window.send(":history/open", { "paragraph-id": line.id, tab: ":alts", "open?": true }),
-      };
-    },
-  },
+  alternateOf("alternate", undefined, (flavour) => [old(flavour)]),
+  alternateOf("alternate of a speech", "kestrane", () => [
+    newParagraph(":character", { content: { t: "MARA" } }),
+    newParagraph(":dialogue", { content: { t: "The old boat waits." } }),
+  ]),
   {
     name: "note",
     scene: (flavour) => {

@@ -20,7 +20,8 @@ import {
   isDialoguePart,
   makeDualDialogue,
 } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps, withAlternates } from "@model/operations/making/dual-ops";
+import { withAlternates } from "@model/operations/making/dual-alternates";
+import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import { caretBeside } from "../focus/caret-follows";
 import {
   caretEffects,

@@ -1,23 +1,8 @@
-import {
-  childOrder,
-  type HoldsDocument,
-  type OrderPath,
-  orderParagraphs,
-  type Paragraph,
-} from "@model/document/paragraph";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
-import { changeFields } from "@model/production/set-fields";
 import { opOrderPath } from "../applying/document-operations";
 import type { DocumentOperation, DualText, OperationParams } from "../types";
 import { haveSameLetters, SameLetters } from "./same-letters";
-
-declare module "@model/document/paragraph" {
-  interface Paragraph {
-    /** Of an alternate of a dual dialogue: it is a version of the right cue or speech. */
-    readonly "right?"?: boolean;
-  }
-}
 
 type Place = { readonly "paragraph-id": ParagraphId; readonly field: Field; readonly offset: number };
 
@@ -109,38 +94,3 @@ export const exchangeDualOps = (
   old: readonly Paragraph[],
   fresh: readonly Paragraph[],
 ): Operations => exchangeSteps({ ...place, old, fresh });
-
-/** The paragraphs from the second speaker's cue on. */
-function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
-  const speech = paragraphs.findIndex(isDialoguePart);
-  const cue = paragraphs.findIndex(({ kind }, index) => kind === ":character" && index > speech);
-  return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
-}
-
-/** The new paragraphs with the alternates: each goes to its speaker's first of its kind, or else to that speech. */
-export function withAlternates(
-  state: HoldsDocument,
-  old: readonly Paragraph[],
-  fresh: readonly Paragraph[],
-): readonly [fresh: readonly Paragraph[], links: Operations] {
-  const oldRight = secondSpeech(old);
-  const freshRight = secondSpeech(fresh);
-  const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
-  const handed = old.flatMap((parent) =>
-    orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => {
-      const isRight = parent.kind === ":dual" ? alternate["right?"] : oldRight.includes(parent);
-      const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
-      const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
-      return { alternate, heir, "right?": isRight && heir.kind === ":dual" ? true : null };
-    }),
-  );
-  return [
-    fresh.map((each) => {
-      const alts = handed.filter(({ heir }) => heir === each).map(({ alternate }) => alternate.id);
-      return alts.length > 0 ? { ...each, alts } : each;
-    }),
-    handed.flatMap(({ alternate, heir, "right?": isRight }) =>
-      changeFields(alternate, { "parent-id": heir.id, "right?": isRight }),
-    ),
-  ];
-}

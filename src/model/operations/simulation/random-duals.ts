@@ -10,7 +10,8 @@ import {
 import { fieldValue } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { exchangeDualOps, withAlternates } from "../making/dual-ops";
+import { withAlternates } from "../making/dual-alternates";
+import { exchangeDualOps } from "../making/dual-ops";
 import { exactOperations } from "../making/exact-operations";
 import { joinOps } from "../making/paragraph-ops";
 import type { Random } from "../random";

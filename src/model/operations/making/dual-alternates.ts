@@ -1,0 +1,46 @@
+import { childOrder, type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
+import { changeFields } from "@model/production/set-fields";
+import type { DocumentOperation } from "../types";
+
+declare module "@model/document/paragraph" {
+  interface Paragraph {
+    /** Of an alternate of a dual dialogue: it is a version of the right cue or speech. */
+    readonly "right?"?: boolean;
+  }
+}
+
+/** The paragraphs from the second speaker's cue on. */
+function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  const speech = paragraphs.findIndex(isDialoguePart);
+  const cue = paragraphs.findIndex(({ kind }, index) => kind === ":character" && index > speech);
+  return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
+}
+
+/** The new paragraphs with the alternates: each goes to its speaker's first of its kind, or else to that speech. */
+export function withAlternates(
+  state: HoldsDocument,
+  old: readonly Paragraph[],
+  fresh: readonly Paragraph[],
+): readonly [fresh: readonly Paragraph[], links: readonly DocumentOperation[]] {
+  const oldRight = secondSpeech(old);
+  const freshRight = secondSpeech(fresh);
+  const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
+  const handed = old.flatMap((parent) =>
+    orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => {
+      const isRight = parent.kind === ":dual" ? alternate["right?"] : oldRight.includes(parent);
+      const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
+      const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
+      return { alternate, heir, "right?": isRight && heir.kind === ":dual" ? true : null };
+    }),
+  );
+  return [
+    fresh.map((each) => {
+      const alts = handed.filter(({ heir }) => heir === each).map(({ alternate }) => alternate.id);
+      return alts.length > 0 ? { ...each, alts } : each;
+    }),
+    handed.flatMap(({ alternate, heir, "right?": isRight }) =>
+      changeFields(alternate, { "parent-id": heir.id, "right?": isRight }),
+    ),
+  ];
+}
