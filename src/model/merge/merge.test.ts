@@ -309,20 +309,23 @@ test.each([
 test.each([
   ["joined to another", "A=A.C Z", "A", "A.C(new) Z"],
   ["put into a dual dialogue", "A D=C Z", "D", "A C(new) Z"],
-])("a new wording of an alternate that main has %s with its line is there once", (_, text, heir, expected) => {
-  const having = (written: string, owner: string, t: string) => {
-    const document = script(written);
-    const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t } };
-    return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
-  };
-  const versions = {
-    base: having("A C Z", "C", "old"),
-    main: having(text, heir, "old"),
-    branch: having("A C Z", "C", "new"),
-  };
-  expect(shown(merged(versions))).toBe(expected);
-  expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
-});
+])(
+  "a new wording of an alternate that main has %s with its line is there once",
+  (_, text, heir, expected) => {
+    const having = (written: string, owner: string, t: string) => {
+      const document = script(written);
+      const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t } };
+      return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
+    };
+    const versions = {
+      base: having("A C Z", "C", "old"),
+      main: having(text, heir, "old"),
+      branch: having("A C Z", "C", "new"),
+    };
+    expect(shown(merged(versions))).toBe(expected);
+    expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
+  },
+);
 
 test("a paragraph that moves to another locked page leaves its lock behind", () => {
   const versions = versionsOf("A B C D E", "A B C D E", "B C D A E");
