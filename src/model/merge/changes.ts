@@ -25,6 +25,7 @@ import {
   orderKey,
   ownerOf,
   type Places,
+  partsOf,
   placesIn,
 } from "./places";
 
@@ -161,8 +162,19 @@ function movedTogether(base: Places, branch: Places, kinds: BranchChanges["kinds
 const standsAlone = (path: OrderPath | undefined): boolean =>
   ownerOf(path) ? path?.[3] === ":paragraph-order" : path?.[1] !== ":footnotes";
 
-const isReworded = ({ base, main }: Versions, id: ParagraphId): boolean =>
+export const isReworded = ({ base, main }: Versions, id: ParagraphId): boolean =>
   differingTexts(lookup(base.paragraphs, id), lookup(main.paragraphs, id)).length > 0;
+
+/** A paragraph that the branch removed, and what the main draft has of it that went along. */
+export function goneWith({ main, branch }: Versions, id: ParagraphId): Order {
+  const gone = new Set([id]);
+  for (const each of gone) {
+    const paragraph = lookup(main.paragraphs, each);
+    for (const part of paragraph ? partsOf(paragraph) : [])
+      if (!placesIn(branch).homes.has(part)) gone.add(part);
+  }
+  return [...gone];
+}
 
 /** The paragraph that the main draft joined this one to. */
 export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | undefined {
@@ -245,9 +257,13 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   const leaders = leadersOf(versions, kinds);
   yield;
   // What goes with another paragraph is decided with that one.
-  for (const id of removed)
-    if (!spared.has(id) && !leaders.has(id) && isReworded(versions, id))
-      (groups.has(id) ? conflicts : contested).add(id);
+  for (const id of removed) {
+    if (spared.has(id) || leaders.has(id)) continue;
+    // Its words, and its alternates, may have gone to another one.
+    if (groups.get(id)?.some((other) => branch.homes.has(other))) {
+      if (isReworded(versions, id)) conflicts.add(id);
+    } else if (goneWith(versions, id).some((each) => isReworded(versions, each))) contested.add(id);
+  }
   for (const id of contested) conflicts.add(id);
   const movedBehind = movedTogether(base, branch, kinds);
   return { kinds, edited, conflicts, contested, joined, moves, movedBehind, groups, spared, leaders };

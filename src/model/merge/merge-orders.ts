@@ -1,13 +1,12 @@
 // Which paragraphs a merge leaves, and where.
 import { lookup, remembered } from "@model/data";
 import { headingLevel } from "@model/document/element-kinds";
-import { childOrderFields } from "@model/document/orders";
-import { childOrder, type OrderPath } from "@model/document/paragraph";
+import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch, takesPlace } from "./decisions";
 import { splitOff } from "./main-seams";
-import { idsAt, linksOf, type Order, type OrderKey, orderKey, ownerOf, placesIn } from "./places";
+import { idsAt, type Order, type OrderKey, ownerOf, partsOf, placesIn } from "./places";
 
 export type Arrangement = {
   /** Those of paragraphs that are gone may be among them. */
@@ -51,8 +50,7 @@ export function* arrange(
   /** Reworded by the branch and removed by the main draft: it returns with what belongs to it. */
   function restore(id: ParagraphId): void {
     place(id, branch.homes.get(id)!);
-    const own = childOrderFields.flatMap((field) => idsAt(branch, orderKey(childOrder(id, field))));
-    for (const each of [...own, ...linksOf(lookup(versions.branch.paragraphs, id)!)])
+    for (const each of partsOf(lookup(versions.branch.paragraphs, id)!))
       if (branch.homes.has(each) && !homes.has(each) && changes.kinds.get(each) !== ":insert") restore(each);
   }
 

@@ -12,18 +12,18 @@ import {
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { type Random, randomOf } from "@model/operations/random";
+import { versionsWorld } from "@model/operations/simulation/random-duals";
 import {
   type Holder,
   isDeletion,
   newSource,
-  randomDocument,
-  randomStep,
+  plainWorld,
   type Source,
 } from "@model/operations/simulation/random-edits";
 import type { DocumentOperation } from "@model/operations/types";
 import { inverseOf } from "@model/operations/undoing/inverse";
 import { expect, test } from "vitest";
-import { branchChanges, type Versions } from "./changes";
+import { branchChanges, textsOf, type Versions } from "./changes";
 import { compareForMerge, markedBranch, subdocHunks } from "./comparison";
 import {
   type Decisions,
@@ -35,7 +35,7 @@ import {
 } from "./decisions";
 import { filterBranchDocument } from "./excerpt";
 import { mergeOps } from "./merge";
-import { placesIn } from "./places";
+import { partsOf, placesIn } from "./places";
 
 const [accept, reject] = [strategyOf(":accept", false), strategyOf(":drop", false)];
 
@@ -225,7 +225,14 @@ test("a bold word conflicts with a new wording, and a note of its writer doesn't
   expect([conflicts({ b: true }), conflicts({ by: "owner" })]).toEqual([["A"], []]);
 });
 
-const kinds: Record<string, Keyword> = { B: ":character", C: ":dialogue", D: ":dual", P: ":parens" };
+const kinds: Record<string, Keyword> = {
+  B: ":character",
+  C: ":dialogue",
+  D: ":dual",
+  P: ":parens",
+  Q: ":character",
+  R: ":dialogue",
+};
 const script = (written: string) => {
   const document = documentOf(written);
   const all = [...values(document.paragraphs)];
@@ -324,6 +331,56 @@ test.each([
     };
     expect(shown(merged(versions))).toBe(expected);
     expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
+  },
+);
+
+test.each([
+  ["put into a dual dialogue", "A C Z", "C", "A D=C Z", "A C(new) Z"],
+  ["taken out of a dual dialogue", "A D=C Z", "D", "A B C Z", "A B C(new) Z"],
+  ["joined to another", "A C Z", "C", "A=A.C Z", "A.C(new) Z"],
+  ["removed", "A C Z", "C", "A Z", "A Z"],
+  ["removed with its note", "A | C", "C", "A", "A"],
+])(
+  "what main writes in an alternate of a line that the branch has %s",
+  (_, base, owner, branch, accepted) => {
+    const having = (t: string) => {
+      const document = script(base);
+      const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t } };
+      return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
+    };
+    const pairs = branch.includes("A.C") ? [["A", "C"] as const] : [];
+    const main = having("new");
+    for (const before of [script(base), having("old")]) {
+      const versions = { base: before, main, branch: script(branch), "branch-hints": { pairs } };
+      expect(shown(merged(versions))).toBe(accepted);
+      expect(shown(merged(versions, dict(), reject))).toBe(shown(main));
+      // What goes is a conflict.
+      const isKept = accepted.includes("new");
+      expect(branchChanges(versions).conflicts.size).toBe(isKept ? 0 : 1);
+      expect(shown(merged(versions, dict(), strategyOf(":accept", true)))).toBe(
+        isKept ? accepted : shown(main),
+      );
+    }
+  },
+);
+
+test.each([
+  ["A B C Q R Z", "R", false, "A D Z", "D", true],
+  ["A D Z", "D", true, "A B C Q R Z", "R", false],
+])(
+  "a new alternate of the second speaker stays with that one: %s",
+  (base, owner, isRight, branch, heir, staysRight) => {
+    const before = script(base);
+    const alternate: Paragraph = {
+      id: "X",
+      kind: ":dialogue",
+      content: { t: "new" },
+      ...(isRight && { "right?": true }),
+    };
+    const main = changed(before, { ...lookup(before.paragraphs, owner)!, alts: ["X"] }, alternate);
+    const result = merged({ base: before, main, branch: script(branch) });
+    expect(lookup(result.paragraphs, heir)?.alts).toEqual(["X"]);
+    expect(Boolean(lookup(result.paragraphs, "X")?.["right?"])).toBe(staysRight);
   },
 );
 
@@ -540,7 +597,11 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
 const ONCE_FAILED = [1044, 2403, 4352, 12326, 15340];
 
-function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
+function* randomForks(
+  mainSteps: number,
+  isWanted?: (operation: DocumentOperation) => boolean,
+  { randomDocument, randomStep } = plainWorld,
+) {
   for (const seed of [...ONCE_FAILED, ...Array.from({ length: SEEDS }, (_, k) => k + 1)]) {
     const random = randomOf(seed);
     let count = 0;
@@ -583,9 +644,12 @@ const textsByOrder = (document: Document) =>
     ])
     .sort();
 
+const lettersOf = (paragraph: Paragraph | undefined): string[] =>
+  [...textsOf(paragraph).values()].flatMap(({ t }) => [...t]);
+
 const letters = (document: Document): string[] =>
   orderParagraphs({ document }, null, [...placesIn(document).homes.keys()])
-    .flatMap(({ title, content }) => [...(title?.t ?? ""), ...(content?.t ?? "")])
+    .flatMap(lettersOf)
     .sort();
 
 test("with all accepted an untouched main draft becomes the branch", { timeout: 600_000 }, () => {
@@ -649,3 +713,26 @@ test("with all accepted no word of the branch is lost, whatever the main draft r
     expect(letters(merged(versions)), which).toEqual(expect.arrayContaining([...written]));
   }
 });
+
+test.each([
+  ["texts", plainWorld],
+  ["dual dialogues with alternates", versionsWorld],
+])(
+  "with all accepted no word that main wrote is lost without a conflict: %s",
+  { timeout: 600_000 },
+  (_, world) => {
+    for (const { versions, which } of randomForks(8, undefined, world)) {
+      const { main, base } = versions;
+      const shown = new Set(branchChanges(versions).conflicts);
+      for (const id of shown)
+        for (const part of partsOf(lookup(main.paragraphs, id) ?? { id, kind: ":action" })) shown.add(part);
+      const texts = [...placesIn(main).orders.values()]
+        .filter(({ path }) => path.at(-1) !== ":footnotes")
+        .flatMap(({ ids }) =>
+          ids.flatMap((id) => (shown.has(id) ? [] : lettersOf(lookup(main.paragraphs, id)))),
+        );
+      const written = setOf(texts).without(letters(base));
+      expect(letters(merged(versions)), which).toEqual(expect.arrayContaining([...written]));
+    }
+  },
+);

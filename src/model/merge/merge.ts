@@ -5,9 +5,18 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { handedAlternates } from "@model/operations/making/dual-alternates";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { type BranchChanges, changesInSteps, differingTexts, joinedTo, type Versions } from "./changes";
+import {
+  type BranchChanges,
+  changesInSteps,
+  differingTexts,
+  goneWith,
+  isReworded,
+  joinedTo,
+  type Versions,
+} from "./changes";
 import {
   type Decisions,
   type MergeAction,
@@ -114,6 +123,29 @@ function strayAlternates(versions: Versions, changes: BranchChanges, actions: Ac
   return { heirs, missing };
 }
 
+/** Alternates that the main draft made or reworded, for what now holds the words of their paragraph in the branch. */
+function* handedOn(versions: Versions, { kinds, groups }: BranchChanges): Generator<Paragraph> {
+  const [main, branch] = [{ document: versions.main }, { document: versions.branch }];
+  const inOrder = (document: Document, ids: readonly ParagraphId[]) => {
+    const wanted = new Set(ids);
+    return [...placesIn(document).homes.keys()].filter((id) => wanted.has(id));
+  };
+  for (const ids of new Set(groups.values())) {
+    const removed = ids.filter((id) => kinds.get(id) === ":remove");
+    if (!orderParagraphs(main, null, removed).some(({ alts }) => alts?.length)) continue;
+    // An alternate may have some itself.
+    const gone = inOrder(versions.main, removed).flatMap((id) => goneWith(versions, id));
+    const old = orderParagraphs(main, null, gone);
+    const fresh = orderParagraphs(branch, null, inOrder(versions.branch, ids));
+    if (fresh.length === 0) continue;
+    for (const { alternate, heir, "right?": isRight } of handedAlternates(main, old, fresh)) {
+      const { "right?": _, ...own } = withoutChildren(alternate);
+      if (isReworded(versions, alternate.id))
+        yield { ...own, "parent-id": heir.id, ...(isRight && { "right?": true }) };
+    }
+  }
+}
+
 /** A link to a beat that is gone, or that an earlier paragraph heads, is taken away. */
 function mendBeatLinks(paragraphs: Paragraphs, main: Document, { orders }: Arrangement): void {
   for (const { ids } of orders) {
@@ -201,6 +233,10 @@ function* mergedInSteps(
   for (const [id, heir] of strays.heirs) addAlternate(lookup(versions.branch.paragraphs, id)!, heir);
   yield;
   const decided = yield* arrange(versions, changes, actions, missing, doubled);
+  for (const alternate of handedOn(versions, changes)) {
+    const heir = alternate["parent-id"]!;
+    if (!decided.standing.has(alternate.id)) added.set(heir, [...(added.get(heir) ?? []), alternate]);
+  }
   yield;
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))

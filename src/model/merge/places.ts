@@ -1,6 +1,7 @@
 // Where the paragraphs of one version stand, and what they point to.
 import { print, remembered } from "@model/data";
 import { ordersFromOutside } from "@model/diff/reset";
+import { childIds, childOrderFields } from "@model/document/orders";
 import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -55,4 +56,10 @@ export const linksOf = (paragraph: Paragraph): Order => [
   ...(paragraph["beat-id"] ? [paragraph["beat-id"]] : []),
   ...footnotesOf(paragraph),
   ...markTargets(paragraph, "production-tagging"),
+];
+
+/** The same with what it holds. */
+export const partsOf = (paragraph: Paragraph): Order => [
+  ...childOrderFields.flatMap((field) => childIds(paragraph, field) ?? []),
+  ...linksOf(paragraph),
 ];

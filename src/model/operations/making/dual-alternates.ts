@@ -17,16 +17,18 @@ function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
   return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
 }
 
-/** The new paragraphs with the alternates: each goes to its speaker's first of its kind, or else to that speech. */
-export function withAlternates(
+type Handed = { readonly alternate: Paragraph; readonly heir: Paragraph; readonly "right?": true | null };
+
+/** Each alternate goes to its speaker's first new paragraph of its kind, or else to that speech. */
+export function handedAlternates(
   state: HoldsDocument,
   old: readonly Paragraph[],
   fresh: readonly Paragraph[],
-): readonly [fresh: readonly Paragraph[], links: readonly DocumentOperation[]] {
+): readonly Handed[] {
   const oldRight = secondSpeech(old);
   const freshRight = secondSpeech(fresh);
   const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
-  const handed = old.flatMap((parent) =>
+  return old.flatMap((parent) =>
     orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => {
       const isRight = parent.kind === ":dual" ? alternate["right?"] : oldRight.includes(parent);
       const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
@@ -34,6 +36,15 @@ export function withAlternates(
       return { alternate, heir, "right?": isRight && heir.kind === ":dual" ? true : null };
     }),
   );
+}
+
+/** The new paragraphs with the alternates of the old ones. */
+export function withAlternates(
+  state: HoldsDocument,
+  old: readonly Paragraph[],
+  fresh: readonly Paragraph[],
+): readonly [fresh: readonly Paragraph[], links: readonly DocumentOperation[]] {
+  const handed = handedAlternates(state, old, fresh);
   return [
     fresh.map((each) => {
       const alts = handed.filter(({ heir }) => heir === each).map(({ alternate }) => alternate.id);
