@@ -113,7 +113,10 @@ function strayAlternates(versions: Versions, changes: BranchChanges, actions: Ac
     let owner = ownerOf(pathIn(id));
     // An alternate may have some itself.
     while (owner && !base.homes.has(owner) && !main.homes.has(owner)) owner = ownerOf(pathIn(owner));
-    if (!owner || main.homes.has(owner)) continue;
+    if (!owner || main.homes.has(owner)) {
+      missing.add(id);
+      continue;
+    }
     const fresh = replaced.find(({ old }) => old.includes(owner))?.fresh;
     const heir = fresh ? heirAmong(fresh, versions.main) : joinedTo(versions, owner);
     const isHeirGone = heir && changes.kinds.get(heir) === ":remove" && takesBranch(actions.get(heir));
