@@ -80,6 +80,8 @@ export function* arrange(
       const owner = ownerOf(path);
       const cameHere = changes.kinds.get(id) === ":move" && placed.has(id);
       if (owner && (path[3] === ":paragraph-order" || cameHere)) bringBack(owner);
+      // The branch may have it elsewhere than what it removed.
+      else if (owner && !homes.has(owner) && branch.homes.has(id)) place(id, branch.homes.get(id)!);
     }
 
   /** From 1 for the highest; 0 for what is no heading. */

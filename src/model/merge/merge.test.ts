@@ -19,6 +19,7 @@ import {
   newSource,
   plainWorld,
   type Source,
+  type World,
 } from "@model/operations/simulation/random-edits";
 import type { DocumentOperation } from "@model/operations/types";
 import { inverseOf } from "@model/operations/undoing/inverse";
@@ -597,10 +598,16 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
 const ONCE_FAILED = [1044, 2403, 4352, 12326, 15340];
 
-function* randomForks(
+function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
+  yield* forksIn("texts", plainWorld, mainSteps, isWanted);
+  yield* forksIn("dual dialogues", versionsWorld, mainSteps, isWanted);
+}
+
+function* forksIn(
+  name: string,
+  { randomDocument, randomStep }: World,
   mainSteps: number,
   isWanted?: (operation: DocumentOperation) => boolean,
-  { randomDocument, randomStep } = plainWorld,
 ) {
   for (const seed of [...ONCE_FAILED, ...Array.from({ length: SEEDS }, (_, k) => k + 1)]) {
     const random = randomOf(seed);
@@ -631,7 +638,7 @@ function* randomForks(
     const [[main, mainHints], [branch, hints]] = [edit(mainSteps), edit(10)];
     if (branch["paragraph-order"].length === 0) continue;
     const versions: Versions = { base, main, branch, "main-hints": mainHints, "branch-hints": hints };
-    yield { versions, random, newId: source.newId, which: `seed ${seed}` };
+    yield { versions, random, newId: source.newId, which: `${name}, seed ${seed}` };
   }
 }
 
@@ -699,40 +706,21 @@ test("where nothing was deleted, no decision loses or doubles a letter", { timeo
   }
 });
 
-test("with all accepted no word of the branch is lost, whatever the main draft removed", {
+/** What one side has written since, but for what these paragraphs hold. */
+function writtenIn(document: Document, base: Document, without: Iterable<string> = []): readonly string[] {
+  const left = new Set(without);
+  for (const id of left) for (const part of partsOf(lookup(document.paragraphs, id)!)) left.add(part);
+  const ids = [...placesIn(document).homes.keys()].filter((id) => !left.has(id));
+  return [...setOf(orderParagraphs({ document }, null, ids).flatMap(lettersOf)).without(letters(base))];
+}
+
+test("with all accepted no word of the branch is lost, and of main only in a conflict", {
   timeout: 600_000,
 }, () => {
   for (const { versions, which } of randomForks(8)) {
-    // Footnotes go with their paragraph.
-    const texts = [...placesIn(versions.branch).orders.values()]
-      .filter(({ path }) => path.at(-1) !== ":footnotes")
-      .flatMap(({ ids }) =>
-        ids.flatMap((id) => [...(lookup(versions.branch.paragraphs, id)?.content?.t ?? "")]),
-      );
-    const written = setOf(texts).without(letters(versions.base));
-    expect(letters(merged(versions)), which).toEqual(expect.arrayContaining([...written]));
+    const { base, main, branch } = versions;
+    const conflicts = [...branchChanges(versions).conflicts].filter((id) => lookup(main.paragraphs, id));
+    const written = [...writtenIn(branch, base), ...writtenIn(main, base, conflicts)];
+    expect(letters(merged(versions)), which).toEqual(expect.arrayContaining(written));
   }
 });
-
-test.each([
-  ["texts", plainWorld],
-  ["dual dialogues with alternates", versionsWorld],
-])(
-  "with all accepted no word that main wrote is lost without a conflict: %s",
-  { timeout: 600_000 },
-  (_, world) => {
-    for (const { versions, which } of randomForks(8, undefined, world)) {
-      const { main, base } = versions;
-      const shown = new Set(branchChanges(versions).conflicts);
-      for (const id of shown)
-        for (const part of partsOf(lookup(main.paragraphs, id) ?? { id, kind: ":action" })) shown.add(part);
-      const texts = [...placesIn(main).orders.values()]
-        .filter(({ path }) => path.at(-1) !== ":footnotes")
-        .flatMap(({ ids }) =>
-          ids.flatMap((id) => (shown.has(id) ? [] : lettersOf(lookup(main.paragraphs, id)))),
-        );
-      const written = setOf(texts).without(letters(base));
-      expect(letters(merged(versions)), which).toEqual(expect.arrayContaining([...written]));
-    }
-  },
-);

@@ -95,6 +95,9 @@ function alternates(
   return made;
 }
 
+const isTakenAway = ({ kinds }: BranchChanges, actions: Actions, id: ParagraphId): boolean =>
+  kinds.get(id) === ":remove" && takesBranch(actions.get(id));
+
 /**
  * Alternates that the branch made or reworded, of paragraphs that the main draft has removed. What holds the words of
  * such a paragraph now gets them; otherwise it has to come back with them.
@@ -119,8 +122,7 @@ function strayAlternates(versions: Versions, changes: BranchChanges, actions: Ac
     }
     const fresh = replaced.find(({ old }) => old.includes(owner))?.fresh;
     const heir = fresh ? heirAmong(fresh, versions.main) : joinedTo(versions, owner);
-    const isHeirGone = heir && changes.kinds.get(heir) === ":remove" && takesBranch(actions.get(heir));
-    if (heir && !isHeirGone) heirs.set(id, heir);
+    if (heir && !isTakenAway(changes, actions, heir)) heirs.set(id, heir);
     else for (let each: ParagraphId | undefined = id; each; each = ownerOf(pathIn(each))) missing.add(each);
   }
   return { heirs, missing };
@@ -222,15 +224,14 @@ function* mergedInSteps(
   const inBranch = placesIn(versions.branch).homes;
   const addAlternate = (wording: Paragraph, whole: ParagraphId) => {
     // A dual dialogue may have taken its place.
-    const heir = inBranch.has(whole) ? undefined : changes.groups.get(whole)?.find((id) => inBranch.has(id));
-    const id = heir ?? whole;
+    const isGone = isTakenAway(changes, actions, whole);
+    const id = (isGone && changes.groups.get(whole)?.find((each) => inBranch.has(each))) || whole;
     added.set(id, [...(added.get(id) ?? []), alternateOf(wording, id, makeId())]);
   };
   for (const half of reworded) addAlternate(lookup(main.paragraphs, half)!, halves.get(half)!);
   for (const [half, whole] of changes.joined) {
     if (!takesBranch(actions.get(half)) || missing.includes(half)) continue;
-    const isWholeGone = changes.kinds.get(whole) === ":remove" && takesBranch(actions.get(whole));
-    if (isWholeGone) missing.push(half);
+    if (isTakenAway(changes, actions, whole)) missing.push(half);
     else addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
   }
   for (const [id, heir] of strays.heirs) addAlternate(lookup(versions.branch.paragraphs, id)!, heir);
