@@ -651,8 +651,9 @@ const textsByOrder = (document: Document) =>
     ])
     .sort();
 
+/** A dual dialogue has line breaks and indents of its own. */
 const lettersOf = (paragraph: Paragraph | undefined): string[] =>
-  [...textsOf(paragraph).values()].flatMap(({ t }) => [...t]);
+  [...textsOf(paragraph).values()].flatMap(({ t }) => [...t.replace(/\s/g, "")]);
 
 const letters = (document: Document): string[] =>
   orderParagraphs({ document }, null, [...placesIn(document).homes.keys()])
