@@ -112,7 +112,10 @@ export function movesWithin(before: Order, after: Order, hints: Hints = {}): Rea
 const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
   a.length === b.length && a.every((key) => b.includes(key));
 
-function leadersOf({ base, branch }: Versions, kinds: BranchChanges["kinds"]): BranchChanges["leaders"] {
+function leadersOf(
+  { base, branch }: Versions,
+  { kinds, edited, spared }: Pick<BranchChanges, "kinds" | "edited" | "spared">,
+): BranchChanges["leaders"] {
   const leaders = new Map<ParagraphId, ParagraphId>();
   const sides = [
     [":insert", branch],
@@ -125,8 +128,12 @@ function leadersOf({ base, branch }: Versions, kinds: BranchChanges["kinds"]): B
       const paragraph = homes.has(id) ? lookup(document.paragraphs, id) : undefined;
       for (const link of paragraph ? linksOf(paragraph) : [])
         if (kinds.get(link) === kind && !leaders.has(link)) leaders.set(link, id);
-      const owner = own === kind && ownerOf(orders.get(homes.get(id)?.[0] ?? "")?.path);
-      if (owner && kinds.get(owner) === kind) leaders.set(id, owner);
+      const path = orders.get(homes.get(id)?.[0] ?? "")?.path;
+      // Where a line becomes a dual dialogue, or is joined to another, its alternates move.
+      const wentAlong = own === ":move" && path?.[3] === ":alts" && !edited.has(id);
+      const owner = ownerOf(path);
+      if (owner && kinds.get(owner) === kind && (own === kind || (wentAlong && !spared.has(owner))))
+        leaders.set(id, owner);
     }
   }
   return leaders;
@@ -254,7 +261,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     !isSameHomes(base.homes.get(id), main.homes.get(id)) || groups.get(id)?.some(isLostTarget);
   const removed = [...kinds.keys()].filter((id) => kinds.get(id) === ":remove");
   const spared = new Set(removed.filter(isSpared));
-  const leaders = leadersOf(versions, kinds);
+  const leaders = leadersOf(versions, { kinds, edited, spared });
   yield;
   // What goes with another paragraph is decided with that one.
   for (const id of removed) {

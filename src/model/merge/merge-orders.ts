@@ -74,14 +74,21 @@ export function* arrange(
 
   for (const id of doubled) homes.delete(id);
   for (const id of needed) bringBack(id);
-  // A note or stash item is there as long as anything is in it. Alternates go with their paragraph.
+  const isHeld = (keys: readonly OrderKey[] = []) =>
+    keys.some((key) => homes.has(ownerOf(pathOf(key)) ?? ""));
+  // A note or stash item is there as long as anything is in it. Alternates go with their paragraph, which is another
+  // one in each draft where one of them has made a dual dialogue or joined two lines.
   for (const [id, keys] of homes)
     for (const path of keys.map(pathOf)) {
       const owner = ownerOf(path);
-      const cameHere = changes.kinds.get(id) === ":move" && placed.has(id);
-      if (owner && (path[3] === ":paragraph-order" || cameHere)) bringBack(owner);
-      // The branch may have it elsewhere than what it removed.
-      else if (owner && !homes.has(owner) && branch.homes.has(id)) place(id, branch.homes.get(id)!);
+      if (!owner || homes.has(owner)) continue;
+      const [own, theirs] = [branch.homes.get(id), main.homes.get(id)];
+      if (path[3] === ":paragraph-order") bringBack(owner);
+      else if (own && isHeld(own)) place(id, own);
+      else if (theirs && isHeld(theirs)) {
+        homes.set(id, theirs);
+        placed.delete(id);
+      } else if (changes.kinds.get(id) === ":move" && placed.has(id)) bringBack(owner);
     }
 
   /** From 1 for the highest; 0 for what is no heading. */

@@ -385,6 +385,24 @@ test.each([
   },
 );
 
+test.each<[string, Record<string, MergeAction>, string]>([
+  ["accepted", {}, "A C(old) Z"],
+  ["discarded", { D: ":drop" }, "A B C(old) Z"],
+  ["discarded, with its alternate accepted", { D: ":drop", X: ":keep" }, "A B C(old) Z"],
+  ["accepted, with its alternate discarded", { X: ":drop" }, "A C(old) Z"],
+])("the alternates of a new dual dialogue, %s, are where the speech is", (_, actions, expected) => {
+  const having = (written: string, owner: string) => {
+    const document = script(written);
+    const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t: "old" } };
+    return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
+  };
+  const base = having("A B C Z", "C");
+  const versions = { base, main: base, branch: having("A D=C Z", "D") };
+  const decisions = decideAll(versions, (id) => actions[id] ?? null);
+  expect(shown(merged(versions, decisions))).toBe(expected);
+  expect([...compareForMerge(versions).subdocs.keys()]).toEqual([null]);
+});
+
 test("a paragraph that moves to another locked page leaves its lock behind", () => {
   const versions = versionsOf("A B C D E", "A B C D E", "B C D A E");
   const locked = orderParagraphs({ document: versions.main }).map((each, k) => ({
