@@ -102,6 +102,9 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   const { page } = asked;
   const act = await action.lead(asked);
   const before = await action.count(asked);
+  // Who heads an organization may have one from an earlier case.
+  const shown = () => action.shown(page).filter({ visible: true }).count();
+  const shownBefore = await shown();
   const count = async () => (await action.count(asked)) - before;
   // Some notices go by themselves.
   let isShown = false;
@@ -109,7 +112,7 @@ async function fault(desk: Desk, action: Action, moment: string, asked: Asked): 
   let isInterrupted = false;
   const watch = async (milliseconds: number, isEnough = async () => false) => {
     for (const end = Date.now() + milliseconds; Date.now() < end; await sleep(200)) {
-      isShown ||= await action.shown(page).first().isVisible();
+      isShown ||= (await shown()) > shownBefore;
       isInterrupted ||= await page.getByText(INTERRUPTED).first().isVisible();
       for (const notice of await page.locator(".notice-toast").allTextContents()) heard.add(notice);
       if (await isEnough()) break;
