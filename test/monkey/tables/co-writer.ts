@@ -61,8 +61,11 @@ export const undo = async (hands: Hands) => {
   await hands.press("Control+z");
 };
 
-const stashed = (hands: Hands) =>
-  hands.page.evaluate(() => window.probe.system?.[":app-state"].value.document?.stash?.[0]);
+/** A busy machine may take longer than a look to stash something. */
+const stashed = async (hands: Hands) => {
+  const newest = () => window.probe.system?.[":app-state"].value.document?.stash?.[0];
+  return (await hands.page.waitForFunction(newest)).jsonValue();
+};
 
 export const deeds: readonly Deed[] = [
   { name: "nothing", "idle?": true, act: async () => {} },
