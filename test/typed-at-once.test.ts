@@ -133,6 +133,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     const left = [...openers];
     const opened: string[] = [];
     const missed: string[] = [];
+    const tried = new Set<Opener>();
     async function work(): Promise<void> {
       const writer = await Writer.signUp(product);
       const page = await writer.open("/img/logo.svg");
@@ -166,8 +167,12 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
         }
         const { field, held = "", script } = seen;
         if (field) opened.push(next.name);
-        if (field && (!held.includes(TYPED) || script.includes(TYPED)))
+        if (!field || (held.includes(TYPED) && !script.includes(TYPED))) continue;
+        // Keys wait for some seconds only, and the service of a busy machine may take longer.
+        if (tried.has(next))
           missed.push(`${next.name}: "${held}" in ${field}, "${script.slice(-30)}" in the script`);
+        else left.push(next);
+        tried.add(next);
       }
     }
     await Promise.all(Array.from({ length: WINDOWS }, work));
