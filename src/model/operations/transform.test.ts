@@ -1364,7 +1364,8 @@ test("writers who join lines beside a translator end with one document and all t
 });
 
 test("writers who change lines for their alternates end with one document and all their letters", () => {
-  for (const seed of Array(150).keys())
+  // In the first one somebody writes in an alternate that has come to a line of which another has deleted one half.
+  for (const seed of [330019358, ...Array(150).keys()])
     expect(() => simulateSession(seed, alternatesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
 });
 

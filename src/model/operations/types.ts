@@ -192,7 +192,7 @@ export type OperationParams = {
     readonly text: RichText;
     readonly from: TextPlace;
     readonly to: TextPlace;
-    /** Takes another one back because a paragraph has gone. */
+    /** Takes another one back because a paragraph has gone, or can't be taken back itself for that reason. */
     readonly "returning?"?: boolean;
     /** Takes such a one back because the other paragraph has gone, too, and never gives way to a third one. */
     readonly "restoring?"?: boolean;

@@ -216,6 +216,16 @@ test.each([
   expect(meeting(having, writers)).toBe(expected);
 });
 
+test("what is typed in an alternate that has come to the page stays when two delete its line, one of them in halves", () => {
+  const having = applyDocumentOperations(start, edits(start, "save b xz, write b 1 2"));
+  const [halves, writing, whole] = ["cut b n, remove b", "swap b xz, write b 1 y", "remove b"];
+  for (const writers of [
+    [halves, writing, whole],
+    [halves, whole, writing],
+  ])
+    expect(meeting(having, writers)).toBe("a/A xyz2/ c/C");
+});
+
 test("what is typed in a line whose text has become an alternate keeps the note that holds them", () => {
   const note: Paragraph = { id: "n", kind: ":document/note", "paragraph-order": ["a"] };
   const held = applyDocumentOperations({ document: { ...start.document, "paragraph-order": [] } }, [

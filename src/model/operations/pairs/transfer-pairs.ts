@@ -230,8 +230,13 @@ export function transferAndOther(
     const [undone, standing] = undoneBy(transfer, other);
     return [standing, undone];
   }
+  if (isMerge) return undefined;
   const [isFromGone, isToGone] = [from, to].map((place) => gone.includes(place["paragraph-id"]));
-  if (isMerge || !(isFromGone || isToGone)) return undefined;
+  if (!isFromGone && !isToGone) {
+    // Back in the alternate of a line that is gone, nobody would see the text, nor what is typed in it by then.
+    const isHomeless = gone.some((id) => id === from["parent-id"]);
+    return isHomeless ? [[[transfer[0], { ...transfer[1], "returning?": true }]], [other]] : undefined;
+  }
   const { "returning?": isReturning, "restoring?": isRestoring } = transfer[1];
   if (isRestoring || (isToGone && (isReturning || isShift(transfer))))
     return isFromGone ? leavingAndRemoval(transfer, other as Removal) : undefined; // safe: it removes paragraphs
