@@ -15,7 +15,7 @@ import { encode, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { emptyRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
-import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
+import { FOOTNOTE_MARKER } from "@model/files/inline-writer";
 import { documentToMarkdown, footnotesOf, paragraphsToMarkdown } from "@model/files/markdown-writer";
 import { citationText, footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";

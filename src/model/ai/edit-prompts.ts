@@ -1,7 +1,7 @@
 // The editors that go through a text paragraph by paragraph.
 import type { Keyword } from "@model/data";
 import { childOrder, type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
-import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
+import { FOOTNOTE_MARKER } from "@model/files/inline-writer";
 import { paragraphsToMarkdown } from "@model/files/markdown-writer";
 import type { Message } from "./chat";
 

@@ -1,7 +1,7 @@
 // A model sees plain text. Its answer becomes small changes, so that all marks outside the changed words stay.
 import { retextKeepMarksOps } from "@model/diff/text-diff";
 import { markSegments, type RichText, splitRichText } from "@model/document/rich-text";
-import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
+import { FOOTNOTE_MARKER } from "@model/files/inline-writer";
 import type { TextChange } from "@model/operations/types";
 import { UNCHANGED } from "./edit-prompts";
 

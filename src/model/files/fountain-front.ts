@@ -1,7 +1,7 @@
 // The title page of a screenplay in its text form.
 import type { Marks } from "@model/document/rich-text";
 import type { PrintFacts } from "@model/print/templates";
-import { richTextToMarkdown } from "./markdown-inline";
+import { richTextToMarkdown } from "./inline-writer";
 
 type Entry = readonly [key: string, ...values: readonly string[]];
 

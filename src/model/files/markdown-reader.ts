@@ -27,7 +27,7 @@ export const hasScenePrefix = (line: string): boolean =>
   sceneWords.has(
     line
       .toLowerCase()
-      .replace(/^\s*\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
+      .replace(/^[*_]*\s*(?:\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*)?/, "")
       .split(/[ .]/)[0]!,
   );
 
@@ -110,7 +110,7 @@ function screenplayParagraph(kind: Keyword, line: string): Paragraph {
 }
 
 /** The description may hold brackets in pairs, and escaped ones. */
-const IMAGE = /(?<!\\)!\[((?:\\.|\[[^[\]]*\]|[^\]\\])*)\]\(([^)]*)\)(?:\{([^}]*)\})?/;
+export const IMAGE = /(?<!\\)!\[((?:\\.|\[[^[\]]*\]|[^\]\\])*)\]\(([^)]*)\)(?:\{([^}]*)\})?/;
 const PX_PER_INCH = 72;
 
 export function imageParagraph(
@@ -125,7 +125,12 @@ export function imageParagraph(
   };
 }
 
-function markdownImage([, description = "", source = "", attributes = ""]: RegExpExecArray): ReadParagraph {
+export function markdownImage([
+  ,
+  description = "",
+  source = "",
+  attributes = "",
+]: RegExpExecArray): ReadParagraph {
   const side = (name: string) =>
     PX_PER_INCH * Number(new RegExp(`${name}="([\\d.]+)in"`).exec(attributes)?.[1]);
   return imageParagraph(readDescription(description), source, [side("width"), side("height")]);

@@ -34,7 +34,7 @@ import {
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
-import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./markdown-inline";
+import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./inline-writer";
 import { hasScenePrefix } from "./markdown-reader";
 import { isParenthetical, isPlainAction, isPlainCapitals, isPlainTransition } from "./screenplay-lines";
 
@@ -81,7 +81,7 @@ function inlineForm(
 /** So that a text which only looks like a heading, a list, a rule or the definition of a link doesn't become one. */
 const withoutPrefix = (inline: string): string =>
   inline
-    .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=[^\]]*\]:|[ xX]?\](?: |$)))/, "$1\\$2")
+    .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=(?:\\.|[^\]\\])*\]:|[ xX]?\](?: |$)))/, "$1\\$2")
     .replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
 
 /** Of one that could never be had, where it was to come from. */

@@ -1,9 +1,9 @@
 // How a line of a screenplay reads when no sign forces its kind. Readers go by it, and the writer forces the rest.
 import { hasScenePrefix } from "./markdown-reader";
 
-/** An extension such as "(cont'd)" may have small letters. */
+/** An extension such as "(cont'd)" may have small letters. A link's address is none. */
 export const isInCapitals = (line: string): boolean => {
-  const words = line.replace(/\([^()]*\)/g, "");
+  const words = line.replace(/(?<!\])\([^()]*\)/g, "");
   return /\p{Lu}/u.test(words) && !/\p{Ll}/u.test(words);
 };
 

@@ -127,7 +127,7 @@ test("the words under a picture come back from Markdown as they were typed", asy
 });
 
 const words =
-  "she ran to * ** / his/her #1 (so there) “No.” a*b \\ \\\\ C:\\d ! ~ <b> R&D 5* [x] [ ] rock'n'roll".split(
+  "she ran to * ** / his/her #1 (so there) “No.” a*b \\ \\\\ C:\\d ! ~ <b> <br> R&amp;D [^1] 5* [x] [ ] rock'n'roll हिन्दी".split(
     " ",
   );
 const looks: readonly Marks[] = [
@@ -135,11 +135,12 @@ const looks: readonly Marks[] = [
   { i: true },
   { b: true, i: true },
   { u: true },
-  { link: "https://b.c/d" },
+  { link: "https://b.c/d_(e)_*f*" },
+  { i: true, link: "https://b.c/d" },
 ];
 
 test.each([
-  ["a.md", ":general", [...looks, { s: true }]],
+  ["a.md", ":general", [...looks, { s: true }, { s: true, b: true }]],
   ["a.fountain", ":action", looks],
 ] as const)("no sign in or beside marked words gets lost in %s", async (name, kind, chosen) => {
   const paragraphs = Array.from({ length: 1500 }, (_, seed) => {
@@ -153,4 +154,24 @@ test.each([
   const file = await readAnyFile(name, Buffer.from(asText(paragraphs)), kind === ":general");
   const texts = (all: readonly Paragraph[]) => all.map(({ content }) => content?.t);
   expect(texts(file.paragraphs)).toEqual(texts(paragraphs));
+});
+
+const link = "https://b.c/d_(e)_*f*";
+test.each<readonly [string, Paragraph]>([
+  ["a linked word in capitals", line(":action", marked("NASA", [0, 4, { link }]))],
+  ["what looks like a picture", line(":action", "[A](B)")],
+  ["an underlined link", line(":action", marked("Go there now.", [3, 8, { u: true, link }]))],
+  ["an underlined text that begins like a heading", line(":action", marked("Int one", [0, 7, { u: true }]))],
+  ["what a picture shows", line(":image", "Map [detail] *A*", { "image-id": "a" })],
+  [
+    "a bold speech of several lines",
+    line(":dual", marked("So.\nI go. Now.", [0, 3, { b: true }], [4, 9, { b: true }]), {
+      character: { t: "ANN" },
+      "right-character": { t: "BEN" },
+      "right-content": { t: "No." },
+    }),
+  ],
+])("%s comes back from a screenplay's text", async (_, paragraph) => {
+  const file = await readAnyFile("a.fountain", Buffer.from(asText([paragraph])), false);
+  expect(shown(file.paragraphs)).toEqual(shown([paragraph]));
 });

@@ -6,7 +6,7 @@ import { layMarks } from "@model/document/rich-text";
 import { isDialoguePart, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fountainToRichText } from "../markdown-inline";
-import { CENTRED, hasScenePrefix, imageParagraph } from "../markdown-reader";
+import { CENTRED, hasScenePrefix, IMAGE, markdownImage } from "../markdown-reader";
 import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
 import type { ReadFile } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
@@ -110,8 +110,8 @@ type Surroundings = {
 function lineParagraph(raw: string, { isFirst, isLast, isBeforeGap, startsPage }: Surroundings): Paragraph {
   const line = raw.trim();
   const close = isFirst ? {} : { top: 0 };
-  const [, description = "", source] = /^!\[([^\]]*)\]\(([^\s)]+)\)$/.exec(line) ?? [];
-  if (source) return imageParagraph(description, source);
+  const image = IMAGE.exec(line);
+  if (image?.[0] === line) return markdownImage(image);
   const act = /^>_((?:\\_|[^_\p{Ll}])*)_<$/u.exec(line)?.[1]?.trim();
   if (line.startsWith("!!")) return paragraphOf(":shot", line.slice(2));
   if (line.startsWith("!")) return paragraphOf(":action", line.slice(1), close);
@@ -121,7 +121,7 @@ function lineParagraph(raw: string, { isFirst, isLast, isBeforeGap, startsPage }
   if (act !== undefined && isFirst && isLast) return paragraphOf(startsPage ? ":start-act" : ":end-act", act);
   if (CENTRED.test(line)) return paragraphOf(":action", line, close);
   if (line.startsWith(">")) return paragraphOf(":transition", line.slice(1).trim());
-  if (isFirst && hasScenePrefix(line.replace(/^[*_]+/, ""))) return sceneOf(line, false);
+  if (isFirst && hasScenePrefix(line)) return sceneOf(line, false);
   if (isFirst && (isLast || isBeforeGap) && isTransitionLine(line)) return paragraphOf(":transition", line);
   if (isFirst && isPlainCapitals(line)) return paragraphOf(isLast ? ":shot" : ":character", line);
   return paragraphOf(":action", line, close);

@@ -10,7 +10,7 @@ import type { Keyword } from "@model/data";
 import { type HoldsDocument, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
+import { FOOTNOTE_MARKER } from "@model/files/inline-writer";
 import type { Operations } from "@model/outline/beat-ops";
 import { type Model, ModelFailure } from "../model";
 import { Declined } from "../writing";

@@ -1,0 +1,219 @@
+// Writes the text of a paragraph as Markdown, or as it stands in a screenplay's file.
+import {
+  type MarkKey,
+  type MarkRange,
+  type Marks,
+  markSegments,
+  mergeMarkRanges,
+  normaliseRichText,
+  type ParagraphId,
+  type RichText,
+} from "@model/document/rich-text";
+import { standInFor, withSigns } from "./markdown-inline";
+
+/** Stands for a footnote in a text that is written without its footnotes. */
+export const FOOTNOTE_MARKER = "[__footnote__]";
+
+const markers = [
+  ["u", "_"],
+  ["i", "*"],
+  ["b", "**"],
+  ["s", "~~"],
+] as const;
+
+/** Underscores at the edge of a word, and whatever else begins a markup. */
+const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[)|\](?=[({])|=(?==)|~(?=~)/gu;
+const SIGNS_IN_SCREENPLAY = new RegExp(`${SIGNS.source}|_`, "gu");
+/** Footnotes, comments and characters that are written by name begin with these. */
+const SIGNS_IN_DOCUMENT = new RegExp(String.raw`${SIGNS.source}|\[(?=\^)|<(?=!--)|&(?=#?\w+;)`, "gu");
+
+/** Has stand-ins for backslashes and for what would be markup. Each letter keeps its place, so marks do, too. */
+const withoutMarkup = (text: string, signs: RegExp): string =>
+  text
+    .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, `${standInFor("<")}$1${standInFor(">")}`)
+    .replace(signs, standInFor)
+    .replace(/\\/g, standInFor);
+
+const BACKSLASH = standInFor("\\");
+/** Whether a backslash of the text needs another one only shows with what is written behind it, such as a marker. */
+const BEFORE_SIGN_IN_SCREENPLAY = new RegExp(
+  String.raw`${BACKSLASH}(?=${BACKSLASH}*(?!${BACKSLASH})[\ufdd0-\ufdef*_@<>#[\]()\x60!.+=~^&-])`,
+  "g",
+);
+/** In Markdown a backslash escapes whatever sign follows, another one too. */
+const BEFORE_SIGN_IN_DOCUMENT = new RegExp(String.raw`${BACKSLASH}(?=[\ufdd0-\ufdef!-/:-@[-\x60{-~])`, "g");
+
+const withBackslashes = (written: string, beforeSign: RegExp): string =>
+  written
+    .replace(beforeSign, "\\\\")
+    .replaceAll(BACKSLASH, "\\")
+    .replace(/[\ufdd0-\ufdef]/g, (standIn) => `\\${withSigns(standIn)}`);
+
+/** An address may hold what would end it here. */
+export const linkAddress = (link: string): string =>
+  link.replace(/[()\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, "0")}`);
+
+const inBrackets = (text: string): string => text.replace(/^\^|[[\]]/g, standInFor);
+
+/** What a picture shows, in the brackets before its address. */
+export const writtenDescription = (text: string): string =>
+  withBackslashes(`[${inBrackets(withoutMarkup(text, SIGNS_IN_DOCUMENT))}]`, BEFORE_SIGN_IN_DOCUMENT);
+
+type Stretch = {
+  readonly start: number;
+  readonly end: number;
+  /** The signs around it. */
+  readonly before: string;
+  readonly behind: string;
+};
+
+/** What markers leave outside: behind the place where they would begin, and before the one where they would end. */
+type Edges = readonly [start: RegExp, end: RegExp];
+
+const SIGN = String.raw`[\ufdd0-\ufdef\p{P}\p{S}\s]`;
+const LETTER = String.raw`[^\ufdd0-\ufdef\p{P}\p{S}\s]`;
+const IN_WORD = new RegExp(`(?<=${LETTER})(${LETTER})`, "uy");
+
+const spaces: Edges = [/(\s*)/y, /(?<=(\s*))/y];
+/** Readers take markers for text where they part a letter from a sign. */
+const edgesOfWords = (inWord = ""): Edges => [
+  new RegExp(`((?<=${LETTER})(?:${SIGN}+|${inWord})|\\s*)`, "uy"),
+  new RegExp(`(?<=(${SIGN}+(?=${LETTER})|${inWord}(?=${LETTER})|\\s*))`, "uy"),
+];
+/** By the first sign of the marker. An underscore inside a word would be a letter, so all of its stretch is left out. */
+const edgesInDocument = new Map([
+  ["*", edgesOfWords()],
+  ["~", edgesOfWords()],
+  ["_", edgesOfWords("[^]*")],
+]);
+/** Between digits a star multiplies, and before a slash it ends a cut passage. */
+const edgesInScreenplay = new Map<string, Edges>([["*", [/((?:\s|(?<=\d)\d)*)/y, /(?<=([\s/]*))/y]]]);
+
+function lengthAt(pattern: RegExp, text: string, at: number): number {
+  pattern.lastIndex = at;
+  return pattern.exec(text)?.[1]?.length ?? 0;
+}
+
+/** Cuts stretches where they overlap, so that each lies in another or beside it. The outer ones come first. */
+function nested(
+  stretches: readonly Stretch[],
+  placed: (stretch: Stretch) => readonly Stretch[],
+): readonly Stretch[] {
+  const byPlace = (a: Stretch, b: Stretch) => a.start - b.start || b.end - a.end;
+  const waiting = stretches.flatMap(placed).sort(byPlace);
+  const found: Stretch[] = [];
+  const open: Stretch[] = [];
+  for (let next = waiting.shift(); next; next = waiting.shift()) {
+    while (open.length > 0 && open.at(-1)!.end <= next.start) open.pop();
+    const cut = open.at(-1)?.end ?? next.end;
+    if (cut < next.end) {
+      // Stars right behind others would tell no reader which of them end something.
+      const rest = placed({ ...next, start: cut }).filter(
+        ({ start, before }) => start > cut || !before.startsWith("*"),
+      );
+      waiting.push(...placed({ ...next, end: cut }), ...rest);
+      waiting.sort(byPlace);
+    } else {
+      found.push(next);
+      open.push(next);
+    }
+  }
+  return found;
+}
+
+const rangesWith = ({ ms }: RichText, ...keys: readonly MarkKey[]): readonly MarkRange[] =>
+  mergeMarkRanges(ms, { "keep-ms": keys }) ?? [];
+
+/** What to write before each place of the text, which is without markup. */
+function markersIn(
+  t: string,
+  value: RichText,
+  implied: Marks,
+  titleOf: (id: string) => string,
+  isScreenplay: boolean,
+): ReadonlyMap<number, string> {
+  // In a screenplay's file double brackets would make a note of the words, and nothing strikes them.
+  const links = rangesWith(value, "link", ...(isScreenplay ? [] : ["paragraph-link" as const]));
+  const struck = isScreenplay ? [] : rangesWith(value, "s");
+  /** What begins in a line ends in it. */
+  const stretchesOf = ({ start, end }: MarkRange, before: string, behind: string): readonly Stretch[] =>
+    Array.from(t.slice(start, end).matchAll(/.+/g), ({ 0: line, index }) => {
+      const first = start + index;
+      return { start: first, end: first + line.length, before, behind };
+    });
+  /** Behind a slash a star would begin a cut passage, so the slash is marked, too. */
+  const withSlash = (range: MarkRange): MarkRange => ({
+    ...range,
+    start: range.start - lengthAt(/(?<=(\/*))/y, t, range.start),
+  });
+  const marked = markers.flatMap(([key, marker]) => {
+    if (implied[key]) return stretchesOf({ start: 0, end: t.length, marks: {} }, marker, marker);
+    const own = key === "s" ? struck : rangesWith(value, key);
+    const isStar = isScreenplay && marker.startsWith("*");
+    const ranges = isStar ? (normaliseRichText(t, own.map(withSlash)).ms ?? []) : own;
+    return ranges.flatMap((range) => stretchesOf(range, marker, marker));
+  });
+  const linked = links.flatMap((range) => {
+    const { link, "paragraph-link": id } = range.marks;
+    const title = id && titleOf(id);
+    const isShown = title === value.t.slice(range.start, range.end);
+    if (title) return stretchesOf(range, isShown ? "[[" : `[[${title}|`, "]]");
+    return link ? stretchesOf(range, "[", `](${linkAddress(link)})`) : [];
+  });
+  const isInWord = (at: number) => lengthAt(IN_WORD, t, at) > 0;
+  const placed = (stretch: Stretch): readonly Stretch[] => {
+    const sign = stretch.before.charAt(0);
+    const [startEdge, endEdge] = (isScreenplay ? edgesInScreenplay : edgesInDocument).get(sign) ?? spaces;
+    const start = stretch.start + lengthAt(startEdge, t, stretch.start);
+    const end = stretch.end - lengthAt(endEdge, t, stretch.end);
+    // Beside a letter there is no place for two kinds of markers.
+    const others = isScreenplay ? [] : sign === "*" ? [...links, ...struck] : sign === "~" ? links : [];
+    const isCrowded = others.some(
+      (other) => (other.start === start && isInWord(start)) || (other.end === end && isInWord(end)),
+    );
+    return start < end && !isCrowded ? [{ ...stretch, start, end }] : [];
+  };
+  const found = new Map<number, string>();
+  for (const { start, end, before, behind } of nested([...marked, ...linked], placed)) {
+    found.set(start, (found.get(start) ?? "") + before);
+    found.set(end, behind + (found.get(end) ?? ""));
+  }
+  return found;
+}
+
+type Writing = {
+  readonly footnoteText?: (id: ParagraphId) => string;
+  readonly isScreenplay?: boolean;
+};
+
+/** `implied` holds for the whole text; `titleOf` names what a link to a note or card leads to. */
+export function richTextToMarkdown(
+  value: RichText,
+  implied: Marks,
+  titleOf: (id: string) => string,
+  { footnoteText = () => FOOTNOTE_MARKER, isScreenplay = false }: Writing = {},
+): string {
+  const t = withoutMarkup(value.t, isScreenplay ? SIGNS_IN_SCREENPLAY : SIGNS_IN_DOCUMENT);
+  const found = markersIn(t, value, implied, titleOf, isScreenplay);
+  const written = markSegments(
+    (text, marks, [start]) => {
+      if (marks.footnote) return (found.get(start) ?? "") + footnoteText(marks.footnote);
+      return text.replace(/./gsu, (letter, at: number) => {
+        const before = found.get(start + at) ?? "";
+        const behind = found.get(start + at + letter.length) ?? "";
+        // These would make something else of a marker, and the last two a picture of a link.
+        const isMarkup =
+          ((before || behind) && /[_~]/.test(letter)) ||
+          (before.endsWith("[") && letter === "^") ||
+          (marks.link && /[[\]]/.test(letter)) ||
+          (behind.startsWith("[") && /[![]/.test(letter));
+        return before + (isMarkup ? standInFor(letter) : marks["upper-case"] ? letter.toUpperCase() : letter);
+      });
+    },
+    { t, ms: rangesWith(value, "footnote", "link", "upper-case") },
+  ).join("");
+  return withBackslashes(
+    written + (found.get(t.length) ?? ""),
+    isScreenplay ? BEFORE_SIGN_IN_SCREENPLAY : BEFORE_SIGN_IN_DOCUMENT,
+  );
+}
