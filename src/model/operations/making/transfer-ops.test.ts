@@ -165,6 +165,11 @@ test.each([
     "a/A b/yB+x c/C",
   ],
   [
+    "joins and deletes them, and a third deletes the first",
+    ["join b c, remove b", "remove b c, undo", "remove b"],
+    "a/A b/B c/C+x",
+  ],
+  [
     "has joined the second and writes in its alternate",
     ["remove b c", "join b c, write x 0 y"],
     "a/A c/C+yx",
@@ -216,15 +221,21 @@ test.each([
   expect(meeting(having, writers)).toBe(expected);
 });
 
-test("what is typed in an alternate that has come to the page stays when two delete its line, one of them in halves", () => {
-  const having = applyDocumentOperations(start, edits(start, "save b xz, write b 1 2"));
-  const [halves, writing, whole] = ["cut b n, remove b", "swap b xz, write b 1 y", "remove b"];
-  for (const writers of [
-    [halves, writing, whole],
-    [halves, whole, writing],
-  ])
-    expect(meeting(having, writers)).toBe("a/A xyz2/ c/C");
-});
+test.each([
+  ["what is typed in it stays", ["cut b n, remove b", "swap b xz, write b 1 y", "remove b"], "a/A xyz2/ c/C"],
+  [
+    "what is typed in it last stays",
+    ["cut b n, remove b", "remove b", "swap b xz, write b 1 y"],
+    "a/A xyz2/ c/C",
+  ],
+  ["the line comes back once", ["swap b xz", "cut b n, remove b", "remove b, undo"], "a/A b/B+xz 2/ c/C"],
+])(
+  "when an alternate comes to the page while two delete its line, one of them in halves, %s",
+  (_, writers, expected) => {
+    const having = applyDocumentOperations(start, edits(start, "save b xz, write b 1 2"));
+    expect(meeting(having, writers)).toBe(expected);
+  },
+);
 
 test("what is typed in a line whose text has become an alternate keeps the note that holds them", () => {
   const note: Paragraph = { id: "n", kind: ":document/note", "paragraph-order": ["a"] };

@@ -10,7 +10,7 @@ import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { handingAndOther } from "./handed-fields";
 import { asRemoved, outcomeOf, repeated } from "./origins";
 import { changedBy, type Insertion, isKind, type Of } from "./pair-basics";
-import { containerOf, heldIds } from "./removal-pairs";
+import { containerOf, heldIds, withChanges } from "./removal-pairs";
 import { transformPair } from "./transform-pair";
 
 /** What is left of a removal when another one took the same first: how the paragraphs had come to be, for their return. */
@@ -31,7 +31,10 @@ function waitingAfter(
   const removed = removal[1].paragraphs;
   if (isKind(operation, ":transfer")) {
     if (!operation[1]["returning?"]) return [];
-    const halves = transferSteps(operation[1]).flatMap((half) => waitingAfter(half, removal, after));
+    const [arriving, leaving] = transferSteps(operation[1]);
+    // Both may be in one paragraph: the second half meets it as the first has left it.
+    const next = withChanges(removal, arriving[1]["paragraph-id"], arriving);
+    const halves = [...waitingAfter(arriving, removal, after), ...waitingAfter(leaving, next, after)];
     return halves.length === 2 ? halves : [];
   }
   if (isKind(operation, ":paragraphs/move")) {
@@ -56,7 +59,8 @@ function moveAndReturn(move: Of<":paragraphs/move">, insertion: Insertion): Tran
   const { ids, from, to } = rearrangementOf(move);
   const { paragraphs } = insertion[1];
   const [source, target] = [from!, to!].map(({ path }) => containerOf(path, paragraphs));
-  if (source && target && paragraphs.some((each) => ids.every((id) => heldIds(each).includes(id))))
+  const holder = target && paragraphs.find(({ id }) => id === source);
+  if (holder && ids.every((id) => heldIds(holder).includes(id)))
     return [
       [move],
       [[insertion[0], { ...insertion[1], paragraphs: paragraphs.map((each) => changedBy(each, move)) }]],
