@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { alternatesOrder } from "@model/alternates/alternates";
+import { retextKeepMarksOps } from "@model/diff/text-diff";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
@@ -51,15 +52,27 @@ export function addingAlternate(
   ];
 }
 
+/**
+ * An alternate of what was a dual dialogue may have lines. Nothing else in the script can have some: once it was deleted,
+ * it would not come back.
+ */
+function inOneLineOps({ id, kind, content = emptyRichText }: Paragraph): readonly DocumentOperation[] {
+  if (kind === ":dual" || !content.t.includes("\n")) return [];
+  const change = retextKeepMarksOps(content, content.t.trim().replace(/\s*\n\s*/g, " "));
+  return [[":change-content", { "paragraph-id": id, change }]];
+}
+
 /** Whoever switches goes on in the same place. A co-writer in one of the texts goes along with that. */
 function switching(
   state: State,
   alternate: Paragraph,
-  ids: readonly ParagraphId[],
+  ids: readonly [parent: ParagraphId, ...others: ParagraphId[]],
   ops: readonly DocumentOperation[],
 ): Effects {
   const focus = focusedId(state);
-  const operations = [...lostFootnoteOps(state, alternate.content), ...ops];
+  const switched = [...lostFootnoteOps(state, alternate.content), ...ops];
+  const parent = paragraphById(applyDocumentOperations(state, switched), ids[0])!;
+  const operations = [...switched, ...inOneLineOps(parent)];
   const after = applyDocumentOperations(state, operations);
   const offset = fieldTextLength(paragraphById(after, focus));
   return {

@@ -1,0 +1,26 @@
+import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { dictById } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { mainOrder, orderParagraphs } from "@model/document/paragraph";
+import { expect, test } from "vitest";
+import "@client/editing/client";
+import "@client/richtext/mounted-editors";
+import "@client/sync/undo";
+import "@client/ui/client";
+import "./alternate-events";
+
+test("a line with the wording of a former dual dialogue comes back after it was deleted", () => {
+  const alternate = newParagraph(":dual", { content: { t: "    (low)\nStay." }, "alt?": true });
+  const line = newParagraph(":dialogue", { content: { t: "Go." }, alts: [alternate.id] });
+  const document = { paragraphs: dictById([line, alternate]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const texts = () => orderParagraphs(window.state).map(({ content }) => content?.t);
+  window.dispatch(event(":alts/switch-into-document", { "paragraph-id": line.id, "alt-id": alternate.id }));
+  expect(texts()).toEqual(["(low) Stay."]);
+  const paragraphs = orderParagraphs(window.state);
+  window.dispatch(event(":remove-paragraphs-after", { path: mainOrder, paragraphs }));
+  window.dispatch(event(":undo"));
+  expect(texts()).toEqual(["(low) Stay."]);
+});
