@@ -5,7 +5,7 @@ import { type Field, isRichText } from "@model/document/rich-text";
 import { opOrderPath, opsParagraphIds } from "../applying/document-operations";
 import { applyPathOperation } from "../applying/path-operations";
 import { isDelete, isInsert, isMarkChange, squashEdits } from "../text/text-change";
-import type { DocumentOperation, OperationKind, OperationParams, TextChange } from "../types";
+import type { DocumentOperation, OperationKind, OperationParams, TextChange, TextEdit } from "../types";
 
 export type OperationList = readonly DocumentOperation[];
 
@@ -176,12 +176,16 @@ function typedBehind(change: TextChange): TextChange {
     if (!isInsert(typed)) continue;
     const { length } = typed.i;
     let { p } = typed;
-    const others = change.slice(k + 1).flatMap((edit): TextChange => {
-      if (isDelete(edit) && edit.p === p + length) return [{ ...edit, p }];
-      if (!isInsert(edit) || edit.p !== typed.p) return [];
-      p += edit.i.length;
-      return [edit];
-    });
+    const others: TextEdit[] = [];
+    // No further than needed: a word may have been replaced in thousands of places.
+    for (let next = k + 1; next < change.length; next++) {
+      const edit = change[next]!;
+      if (isDelete(edit) && edit.p === p + length) others.push({ ...edit, p });
+      else if (isInsert(edit) && edit.p === typed.p) {
+        p += edit.i.length;
+        others.push(edit);
+      } else break;
+    }
     if (k + 1 + others.length === change.length) return [...change.slice(0, k), ...others, { ...typed, p }];
   }
   return change;
