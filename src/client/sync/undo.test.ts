@@ -106,22 +106,27 @@ test("whoever undoes a new note is back at the word of the card in which they wr
 });
 
 test.each([
-  [":alts", true],
-  [":history", false],
-  [undefined, false],
-])("with the panel %s, the undo of an alternate gives it the caret: %s", (tab, takesCaret) => {
-  const text = newParagraph(":action");
-  const alternate = newParagraph(":action", { "alt?": true, "parent-id": text.id });
-  const place = { "paragraph-id": alternate.id, "order-path": childOrder(text.id, ":alts") };
-  const document = {
-    paragraphs: dictById([{ ...text, alts: [alternate.id] }, alternate]),
-    "paragraph-order": [text.id],
-  };
-  const edit = { "history/paragraph": tab && { "paragraph-id": text.id, tab } };
-  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
-  window.dispatch(event(":undo/focus", place));
-  expect(window.state.edit?.selection?.["focus-id"] === alternate.id).toBe(takesCaret);
-});
+  [":alts", "its line", true],
+  [":history", "its line", false],
+  [undefined, "its line", false],
+  [":alts", "a line that a co-writer has joined to that", true],
+])(
+  "with the panel %s, the undo of an alternate that names %s gives it the caret: %s",
+  (tab, named, takesCaret) => {
+    const text = newParagraph(":action");
+    const line = named === "its line" ? text.id : newParagraph(":action").id;
+    const alternate = newParagraph(":action", { "alt?": true, "parent-id": line });
+    const place = { "paragraph-id": alternate.id, "order-path": childOrder(text.id, ":alts") };
+    const document = {
+      paragraphs: dictById([{ ...text, alts: [alternate.id] }, alternate]),
+      "paragraph-order": [text.id],
+    };
+    const edit = { "history/paragraph": tab && { "paragraph-id": text.id, tab } };
+    const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+    window.dispatch(event(":undo/focus", place));
+    expect(window.state.edit?.selection?.["focus-id"] === alternate.id).toBe(takesCaret);
+  },
+);
 
 test("undoing a dual dialogue leaves the caret in its speeches, and not in the one above", () => {
   const [above, cue, speech] = [":action", ":character", ":dialogue"].map((kind) =>

@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
-import { holdsTexts, type Place, placeAfter } from "@client/editing/focus/caret-follows";
+import { holdsTexts, orderHolding, type Place, placeAfter } from "@client/editing/focus/caret-follows";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { equal, has } from "@model/data";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -104,10 +104,14 @@ function lastPlace(
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
   kind === ":change-content" && params.change.every(isMarkChange);
 
+const lineOfAlternate = (state: State, id: ParagraphId): ParagraphId | undefined =>
+  // Safe: the order of alternates names their line.
+  paragraphById(state, id)?.["parent-id"] && (orderHolding(state, id)?.[2] as ParagraphId | undefined);
+
 /** The step's own panel may have taken the place of that in which one was writing before. */
 function reopening(state: State, { "paragraph-id": id, field, offset }: Place): readonly AppEvent[] {
   const paragraph = paragraphById(state, id);
-  const line = paragraph?.["parent-id"];
+  const line = lineOfAlternate(state, id);
   if (line) return [event(":history/open", { "paragraph-id": line, tab: ":alts", "open?": true })];
   const caret = { field, offset };
   if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
@@ -160,7 +164,7 @@ handle(":undo/focus", ({ state }, place) => {
   // Text outside the section that the page shows leaves the caret where it is, and so does an alternate whose panel is
   // closed.
   if (isHidden(state, id)) return;
-  const parent = paragraphById(state, id)?.["parent-id"];
+  const parent = lineOfAlternate(state, id);
   const panel = state.edit?.["history/paragraph"];
   if (parent && !(panel?.["paragraph-id"] === parent && panel.tab === ":alts")) return;
   const items = orderIds(state, [":document", ":stash"]);

@@ -217,6 +217,14 @@ const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =
         : [],
   );
 
+/**
+ * The order that the paragraph is in, apart from those of one that goes. An alternate also names its line, but that may
+ * have been joined to another or become a dual dialogue at the moment when the alternate came.
+ */
+export const orderHolding = (state: State, id: ParagraphId, gone: unknown = null): OrderPath | undefined =>
+  state.document &&
+  allOrderPaths(state.document).find((path) => path[2] !== gone && orderIds(state, path).includes(id));
+
 /** A text that becomes an alternate takes along who writes in it, and so does one that comes to the page. */
 function alongWithText(
   before: () => State,
@@ -229,17 +237,12 @@ function alongWithText(
   // Where two texts change places, it may stand right behind the one that leaves, at the start of its own.
   const isBehind = start.offset === sizeOf(params.change) && caret["came-from"] === params["other-id"];
   if (!place || isBehind) return undefined;
-  const state = before();
-  const id = place["paragraph-id"];
-  const line = paragraphById(state, id)?.["parent-id"];
-  const isBack = holdsAlternates(path) && !line && state.document;
-  const order = isBack && allOrderPaths(state.document).find((each) => orderIds(state, each).includes(id));
   return {
     ...caret,
     "came-from": start["paragraph-id"],
     start: place,
     end: place.offset + end - start.offset,
-    path: line ? childOrder(line, ":alts") : order || path,
+    path: orderHolding(before(), place["paragraph-id"]) ?? path,
   };
 }
 
@@ -281,9 +284,7 @@ function handedOn(before: () => State, { start, path, gap }: Caret, operation: D
   const holder = path[1] === ":paragraphs" && path[2];
   if (gap || !holder || !("dual-texts" in operation[1]) || !goneWith(operation).has(holder as ParagraphId))
     return undefined;
-  const state = before();
-  const holds = (order: OrderPath) => orderIds(state, order).includes(start["paragraph-id"]);
-  return state.document && allOrderPaths(state.document).find((order) => order[2] !== holder && holds(order));
+  return orderHolding(before(), start["paragraph-id"], holder);
 }
 
 const bringsBack = (id: ParagraphId, path: OrderPath, [kind, params]: DocumentOperation): boolean =>

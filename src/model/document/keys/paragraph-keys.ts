@@ -35,8 +35,6 @@ export type KeyContext = {
 /** The paragraph with what its field shows at the moment. */
 type KeyParagraph = Paragraph & {
   readonly autocompleter?: Autocompleter | null;
-  /** Of an alternate: the paragraph that it is a version of. */
-  readonly "parent-id"?: ParagraphId;
 };
 
 /** What the key methods need of the editor of a field. */
@@ -410,10 +408,11 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
   },
   ":dialogue": {
     "S-Enter": (context) => {
-      const { send, paragraph } = context;
-      if (paragraph["alt?"] && paragraph["parent-id"]) {
-        const parentId = paragraph["parent-id"];
-        send(":alts/create", { "paragraph-id": parentId, "focus-alt?": true, content: emptyRichText });
+      const { send, paragraph, "order-path": path } = context;
+      if (paragraph["alt?"]) {
+        // Safe: the order of alternates names their line.
+        const line = path[2] as ParagraphId;
+        send(":alts/create", { "paragraph-id": line, "focus-alt?": true, content: emptyRichText });
         return HANDLED;
       }
       if (isBlank(context)) return HANDLED;
