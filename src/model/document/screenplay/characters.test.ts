@@ -3,9 +3,11 @@ import { expect, test } from "vitest";
 import { analyseDocument } from "../analysis/analyse-document";
 import { mergeAnalysis } from "../analysis/merge-analysis";
 import { newParagraph } from "../new-paragraph";
+import type { Paragraph } from "../paragraph";
+import type { RichText } from "../rich-text";
 import { countWords } from "../text-patterns";
 import { characterNamePattern, characterStats } from "./characters";
-import { joinDialogueContent, makeDualDialogue } from "./dual-dialogue";
+import { breakDualDialogue, joinDialogueContent, makeDualDialogue } from "./dual-dialogue";
 
 const line = (id: string, kind: Keyword, t: string) => newParagraph(kind, { "force-id": id, content: { t } });
 
@@ -83,4 +85,22 @@ test("two speeches stand side by side", () => {
   expect(makeDualDialogue([cue, second, answer])?.[1]).toEqual([cue]);
   expect(makeDualDialogue([speech])).toBeUndefined();
   expect(joinDialogueContent([speech])).toBe(speech.content);
+});
+
+test("speeches have their translations again after they stood side by side", () => {
+  const translated = (id: string, kind: Keyword, fr?: RichText) => ({
+    ...line(id, kind, kind === ":parens" ? "(x)" : "x"),
+    ...(fr && { translations: dict([["fr", fr]]) }),
+  });
+  const bold: RichText = { t: "Reste ici", ms: [{ start: 0, end: 5, marks: { b: true } }] };
+  const speeches = [
+    translated("1", ":character"),
+    translated("2", ":parens", { t: "(bas)" }),
+    translated("3", ":dialogue", bold),
+    translated("4", ":character"),
+    translated("5", ":dialogue", { t: "Non" }),
+  ];
+  const french = (paragraphs: readonly Paragraph[]) =>
+    paragraphs.map(({ translations }) => lookup(translations, "fr"));
+  expect(french(breakDualDialogue(makeDualDialogue(speeches)![0]))).toEqual(french(speeches));
 });

@@ -1,3 +1,4 @@
+import { dict, entries, keys, lookup } from "@model/data";
 import { derivedId, newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
@@ -38,6 +39,15 @@ export const joinDialogueContent = (paragraphs: readonly Paragraph[]): RichText 
     ),
   );
 
+/** A line for each paragraph. A dual dialogue shows none of them, but keeps them for its speeches. */
+function joinedTranslations(paragraphs: readonly Paragraph[]): readonly (readonly [string, RichText])[] {
+  const ids = new Set(paragraphs.flatMap(({ translations }) => [...keys(translations)]));
+  return Array.from(ids, (id) => {
+    const texts = paragraphs.map(({ translations }) => lookup(translations, id) ?? emptyRichText);
+    return [id, joinAllRichTexts("\n", texts)] as const;
+  }).filter(([, { t }]) => t.trim());
+}
+
 /**
  * Puts a speech, and the one right after it, side by side. The paragraphs begin with the first cue; the result
  * names those that the new one replaces, and is nothing without a cue to begin with.
@@ -56,6 +66,8 @@ export function makeDualDialogue(
   const rightCue = left.length > 0 && next?.kind === ":character" ? next : undefined;
   const right = rightCue ? speechFrom(2 + left.length) : [];
   const idsOf = (part: readonly Paragraph[]) => part.map(({ id }) => id);
+  const replaced = [cue, ...left, ...(rightCue ? [rightCue, ...right] : [])];
+  const translations = joinedTranslations(replaced);
   const dual = newParagraph(":dual", {
     "force-id": dualIdFor(cue.id),
     "speech-ids": [[cue.id], idsOf(left), rightCue ? [rightCue.id] : [], idsOf(right)],
@@ -63,8 +75,9 @@ export function makeDualDialogue(
     content: joinDialogueContent(left),
     "right-character": rightCue?.content ?? emptyRichText,
     "right-content": joinDialogueContent(right),
+    ...(translations.length > 0 && { translations: dict(translations) }),
   });
-  return [dual, [cue, ...left, ...(rightCue ? [rightCue, ...right] : [])]];
+  return [dual, replaced];
 }
 
 /** The lines of a field with their marks, each with the text of its indent apart. */
@@ -87,7 +100,8 @@ export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
   const isOriginal = known[0]?.[0] !== undefined && dual.id === dualIdFor(known[0][0]);
   // The same cue may have been in another dual dialogue before, whose new lines are others.
   const idFor = (part: number, line: number) => derivedId(dual.id, part, line, ...known.flat());
-  return dualFields.flatMap((field, part) =>
+  const translated = Array.from(entries(dual.translations), ([id, text]) => [id, linesOf(text)] as const);
+  const speeches = dualFields.flatMap((field, part) =>
     linesOf(fieldValue(dual, field)).map(([indent, content], line) => {
       const isParens = indent === PARENTHETICAL_INDENT.t && content.t.startsWith("(");
       const kind = part % 2 === 0 ? ":character" : isParens ? ":parens" : ":dialogue";
@@ -95,6 +109,12 @@ export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
       return newParagraph(kind, { content, "force-id": id });
     }),
   );
+  return speeches.map((paragraph, k) => {
+    const translations = translated.flatMap(([id, lines]) =>
+      lines[k]?.[1].t ? [[id, lines[k][1]] as const] : [],
+    );
+    return translations.length > 0 ? { ...paragraph, translations: dict(translations) } : paragraph;
+  });
 }
 
 type DualSpeech = {
