@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { buffer } from "node:stream/consumers";
 import { dict, dictById, entries, lookup, print, putAll, size } from "@model/data";
 import { makeScript } from "@model/document/fixtures";
@@ -11,7 +12,7 @@ import { documentOf, line, shown } from "@model/files/test-script";
 import { field, signedUp, type TestClient, testService } from "@service/test-client";
 import { zipSync } from "fflate";
 import PdfDocument from "pdfkit";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { readMarkdown } from "./markdown-file";
 import { exported, GIF, imported, pagesOfPdf, upload } from "./test-files";
 
@@ -222,6 +223,17 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       expect(documentToMarkdown({ document }, paragraphs)).toContain(`![A lamp](${address})`);
     },
   );
+
+  test("an import that finds no room for its words leaves none of its pictures behind", async () => {
+    const small = await testService({ flavour: "plumetta", maxAccountFileBytes: 200 * 1024 });
+    onTestFinished(small.close);
+    const eve = await signedUp(small, "Eve");
+    const data = Buffer.concat([GIF, randomBytes(120 * 1024)]).toString("base64");
+    const picture = `![A gull](data:image/gif;base64,${data})`;
+    const words = randomBytes(100 * 1024).toString("base64");
+    await expect(imported(eve, "long.md", `${picture}\n\n${words}`)).rejects.toThrow("all the room");
+    expect(orderParagraphs(await imported(eve, "gull.md", picture)).at(-1)?.["image-id"]).toBeTruthy();
+  });
 
   test("the PDF of a document holds its footnotes, in the writer's language", async () => {
     const { draft } = await imported(running.ann, "notes.md", markdown);

@@ -1,5 +1,5 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
-import { decode, dict, merge, put, values } from "@model/data";
+import { decode, dict, lookup, merge, put, values } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { comparableTitle, type ReadFile, type ScriptFields } from "@model/files/import/read-file";
 import { removeScript } from "@service/accounts/closing/removals";
@@ -12,7 +12,9 @@ import { hourlyLimit } from "@service/requests/limits";
 import { type HttpRequest, serveRoute, type UploadedFile } from "@service/requests/registry";
 import { type Fields, fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 import { createdAnswer, createScript, placeOfNewScript, textFieldsOf } from "@service/scripts/new-script";
+import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
+import { removeFile } from "@service/storage/files";
 import type convertJob from "./convert.job";
 import { isUnkept, withKeptPicture } from "./kept-pictures";
 import { limitReasons } from "./limit-reasons";
@@ -107,23 +109,26 @@ serveRoute("POST /import_scripts", async (request) => {
   const read = { ...(decode(result.document) as Document), paragraphs };
   const document = await withPictures(request, account.id, read, result.pictures);
   const pageTarget = fields["page-target"];
-  const script = createScript(request, account.id, {
-    document,
-    stored: document === read ? Buffer.from(result.stored) : undefined,
-    fields: {
-      ...chosenFields(fields, result.fields ?? {}, offered, account),
-      info: { ...result.info, ...(typeof pageTarget === "number" && { "page-target": pageTarget }) },
-      // Asked again: the right may have gone while the file was read.
-      ...placeOfNewScript(request, account.id, fields),
-    },
-  });
-  const draft = request.store.get(":drafts", script["master-id"]);
+  let script: Script | undefined;
   try {
+    script = createScript(request, account.id, {
+      document,
+      stored: document === read ? Buffer.from(result.stored) : undefined,
+      fields: {
+        ...chosenFields(fields, result.fields ?? {}, offered, account),
+        info: { ...result.info, ...(typeof pageTarget === "number" && { "page-target": pageTarget }) },
+        // Asked again: the right may have gone while the file was read.
+        ...placeOfNewScript(request, account.id, fields),
+      },
+    });
+    const draft = request.store.get(":drafts", script["master-id"]);
     if (draft) await addImportedThreads(request, draft, account.id, result.threads);
+    return createdAnswer(script);
   } catch (error) {
-    // Whoever reads that it failed imports the file again.
-    removeScript(request, script.id);
+    // Whoever reads that it failed imports the file again, and needs the room for that.
+    if (script) removeScript(request, script.id);
+    for (const { id } of [...values(read.paragraphs)].filter(isUnkept))
+      await removeFile(request, lookup(document.paragraphs, id)?.["image-id"]);
     throw error;
   }
-  return createdAnswer(script);
 });
