@@ -141,7 +141,8 @@ const isOpen = ({ kind, text }: Draft): boolean => kind === ":parens" && !text.i
 /** Adds a line to the speech that the drafts end with. */
 function addSpoken(drafts: Draft[], text: string, x: number): void {
   const last = drafts.at(-1);
-  const isAside = text.startsWith("(") && (last?.kind !== ":dialogue" || x > last.x + CHAR);
+  // With words behind the bracket it is a speech that begins so.
+  const isAside = /^\((?!.*\)[^)]*\p{L})/u.test(text) && (last?.kind !== ":dialogue" || x > last.x + CHAR);
   if (last && (isOpen(last) || (last.kind === ":dialogue" && !isAside)))
     last.text = joinedLines(last.text, text);
   else drafts.push({ kind: isAside ? ":parens" : ":dialogue", text, x });
@@ -175,7 +176,8 @@ const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", 
 function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
   const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
   const name = rowText(line).replace(/\(.*\)/, "");
-  return name !== "" && !/\p{Ll}/u.test(name) && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
+  const isName = name !== "" && !/\p{Ll}/u.test(name) && !isTransitionLine(name);
+  return isName && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
 }
 
 /** Acts begin on a page of their own. */
