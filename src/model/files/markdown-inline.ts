@@ -128,15 +128,18 @@ function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichTex
 /** Beyond this a line is no writing with markup, and looking for that would take long. */
 const LONGEST_MARKED_LINE = 20_000;
 
-function readLine(line: string, rules: readonly Rule[], escapedSigns: RegExp): RichText {
-  // The signs in an address end nothing that began before it.
-  const text = withStandIns(line, escapedSigns).replace(
+/** What an address holds ends nothing that began before it. */
+const withPlainAddresses = (text: string): string =>
+  text.replace(
     LINKS,
     (_, words: string, address: string) => `[${words}](${address.replace(/[*_=~]/g, standInFor)})`,
   );
+
+function readLine(line: string, rules: readonly Rule[], escapedSigns: RegExp): RichText {
+  const text = withStandIns(line, escapedSigns);
   const isMarked =
     line.length <= LONGEST_MARKED_LINE && /[_*]|~~|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(text);
-  return isMarked ? readInline(text, {}, rules) : { t: withSigns(text) };
+  return isMarked ? readInline(withPlainAddresses(text), {}, rules) : { t: withSigns(text) };
 }
 
 /** Links come as they are written; whoever shows or stores them checks them. */
