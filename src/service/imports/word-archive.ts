@@ -43,9 +43,9 @@ const DRAWN_LINE = /<v:rect\b[^<>]* o:hr="t"[^<>]*>/g;
 const STARS = `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runOf("* * *")}</w:p>`;
 
 /**
- * The library reads no formulas, no drawn lines and no colours, only the marker's and the font's name, and page breaks in the text
- * only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, so that takes the place of
- * the item's indent.
+ * The library reads no formulas, no drawn lines and no colours, only the marker's and the font's name, and page breaks
+ * in the text only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, so that takes
+ * the place of the item's indent.
  */
 const withAllSaid = (part: Uint8Array): Uint8Array =>
   strToU8(
