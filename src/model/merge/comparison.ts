@@ -7,7 +7,15 @@ import { citationItem, citationReference } from "@model/document/citations/citat
 import { type Document, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type BranchChanges, branchChanges, differingTexts, movesWithin, type Versions } from "./changes";
+import {
+  type BranchChanges,
+  branchChanges,
+  differingTexts,
+  goneWith,
+  isReworded,
+  movesWithin,
+  type Versions,
+} from "./changes";
 import { type Decisions, decidedAction } from "./decisions";
 import { idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
 
@@ -30,7 +38,11 @@ export type Subdoc = {
   readonly isAlternates?: boolean;
 };
 
-export type Comparison = BranchChanges & { readonly subdocs: ReadonlyMap<SubdocId, Subdoc> };
+export type Comparison = BranchChanges & {
+  readonly subdocs: ReadonlyMap<SubdocId, Subdoc>;
+  /** By a paragraph in conflict: what main has written in its alternates, its beat and the like, which would go too. */
+  readonly goingAlong: ReadonlyMap<ParagraphId, Order>;
+};
 
 /**
  * Both orders as one. At one place the branch's insertions come first, and a moved paragraph stands where the
@@ -133,7 +145,12 @@ export function compareForMerge(versions: Versions): Comparison {
     const kind = own === ":insert" || own === ":remove" ? own : ":change";
     return [id, { id, kind, entries, isAlternates: alternates.has(id) }];
   });
-  return { ...changes, subdocs: new Map(subdocs) };
+  const inRows = new Set([...gathered.values()].flatMap((entries) => entries.map(({ id }) => id)));
+  const goingAlong = [...changes.contested].map((id): readonly [ParagraphId, Order] => [
+    id,
+    goneWith(versions, id).filter((each) => !inRows.has(each) && isReworded(versions, each)),
+  ]);
+  return { ...changes, subdocs: new Map(subdocs), goingAlong: new Map(goingAlong) };
 }
 
 /** The halves of a split or a join are one hunk, whatever stands between them. */

@@ -36,7 +36,7 @@ import {
 } from "./decisions";
 import { filterBranchDocument } from "./excerpt";
 import { mergeOps } from "./merge";
-import { partsOf, placesIn } from "./places";
+import { placesIn } from "./places";
 
 const [accept, reject] = [strategyOf(":accept", false), strategyOf(":drop", false)];
 
@@ -726,20 +726,23 @@ test("where nothing was deleted, no decision loses or doubles a letter", { timeo
 });
 
 /** What one side has written since, but for what these paragraphs hold. */
-function writtenIn(document: Document, base: Document, without: Iterable<string> = []): readonly string[] {
-  const left = new Set(without);
-  for (const id of left) for (const part of partsOf(lookup(document.paragraphs, id)!)) left.add(part);
-  const ids = [...placesIn(document).homes.keys()].filter((id) => !left.has(id));
+function writtenIn(document: Document, base: Document, without: readonly string[] = []): readonly string[] {
+  const ids = [...placesIn(document).homes.keys()].filter((id) => !without.includes(id));
   return [...setOf(orderParagraphs({ document }, null, ids).flatMap(lettersOf)).without(letters(base))];
 }
 
-test("with all accepted no word of the branch is lost, and of main only in a conflict", {
+test("with all accepted no word of the branch is lost, and of main only what a conflict shows", {
   timeout: 600_000,
 }, () => {
   for (const { versions, which } of randomForks(8)) {
     const { base, main, branch } = versions;
-    const conflicts = [...branchChanges(versions).conflicts].filter((id) => lookup(main.paragraphs, id));
-    const written = [...writtenIn(branch, base), ...writtenIn(main, base, conflicts)];
+    const { conflicts, goingAlong, subdocs } = compareForMerge(versions);
+    const shown = [...conflicts].flatMap((id) => [
+      id,
+      ...(goingAlong.get(id) ?? []),
+      ...(subdocs.get(id)?.entries.map((entry) => entry.id) ?? []),
+    ]);
+    const written = [...writtenIn(branch, base), ...writtenIn(main, base, shown)];
     expect(letters(merged(versions)), which).toEqual(expect.arrayContaining(written));
   }
 });

@@ -4,7 +4,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { ParagraphBlock } from "@client/page/paragraphs/ParagraphBlock";
 import { ParagraphField } from "@client/page/paragraphs/ParagraphField";
 import { IconButton } from "@client/ui/buttons/IconButton";
-import { Icon } from "@client/ui/icons/Icon";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
@@ -66,7 +66,10 @@ type RowProps = {
 };
 
 /** Under an id of its own, so that the caret, selections and deletions of the copy's side stay there. */
-function useMainParagraph({ entry: { id, path }, review: { versions } }: RowProps): Paragraph | undefined {
+function useMainParagraph(
+  { id, path }: Pick<Entry, "id" | "path">,
+  { versions }: Review,
+): Paragraph | undefined {
   const [before, now] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
   const order = listNumbers(now ? versions.main : versions.base, path).get(id);
   return useMemo(() => {
@@ -75,6 +78,30 @@ function useMainParagraph({ entry: { id, path }, review: { versions } }: RowProp
       : before && { ...asRead(before), del: true as const };
     return marked && { ...marked, id: `main-${id}`, "list-order": order };
   }, [before, now, id, order]);
+}
+
+type PartProps = Pick<Entry, "id" | "path"> & { readonly review: Review; readonly isCompact: boolean };
+
+/** What would go with the line above. */
+function MainPart({ review, isCompact, ...place }: PartProps) {
+  const { text } = useApp();
+  const part = useMainParagraph(place, review);
+  if (!part) return null;
+  const names: readonly (readonly [isIt: unknown, icon: IconId, name: string])[] = [
+    [part["alt?"], ":elements/alternate", text("alternates", "Alternates")],
+    [part.kind === ":outline/beat", ":beats/beat", text("beat", "Beat")],
+    [part.kind === ":footnote", ":format/footnote", text("footnote", "Footnote")],
+  ];
+  const [, icon, name] = names.find(([isIt]) => isIt) ?? [];
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame of its own
+    <div className="compared-part" role="group" aria-label={name}>
+      {icon && <Icon icon={icon} size={16} color=":muted" />}
+      <div>
+        <ComparedText paragraph={part} path={place.path} isStatic isCompact={isCompact} />
+      </div>
+    </div>
+  );
 }
 
 /** Where the copy has nothing, what it removed or moved away stands struck through. */
@@ -171,7 +198,7 @@ const Cell = ({ look, children }: { readonly look?: SideLook; readonly children:
 export const ComparedRow = memo(function ComparedRow(props: RowProps) {
   const { entry, review, isSplit } = props;
   const { id, path, inMain, isDuplicate } = entry;
-  const main = useMainParagraph(props);
+  const main = useMainParagraph(entry, review);
   const isHighlighted = useQuery(":merge/highlighted")?.includes(id);
   const format = useQuery(":document/format");
   const looks = useConflictLooks(props);
@@ -196,6 +223,9 @@ export const ComparedRow = memo(function ComparedRow(props: RowProps) {
           {(inMain || isGoneInMain) && main && (
             <ComparedText paragraph={main} path={path} isStatic isCompact={!isSplit} />
           )}
+          {review.comparison.goingAlong.get(id)?.map((part) => (
+            <MainPart key={part} id={part} path={path} review={review} isCompact={!isSplit} />
+          ))}
           <Marker {...props} />
         </Cell>
       )}
