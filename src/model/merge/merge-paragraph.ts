@@ -2,17 +2,10 @@ import { entriesOf, equal, getIn, isMap, type PathSegment, removeIn, setIn } fro
 import { textDiffOps } from "@model/diff/text-diff";
 import { childOrderFields } from "@model/document/orders";
 import type { Paragraph } from "@model/document/paragraph";
-import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { emptyRichText, isRichText, type RichText } from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
 import { transformTextOps } from "@model/operations/text/transform-text";
 import { readsAlike, textsOf } from "./changes";
-
-declare module "@model/document/paragraph" {
-  interface Paragraph {
-    /** An alternate that holds the other side of a conflict. */
-    readonly "merge-alt?"?: boolean;
-  }
-}
 
 /** Pages stay locked as they are in the main draft, and orders are merged by themselves. */
 const unmerged: readonly unknown[] = [":id", ":locked-page", ...childOrderFields];
@@ -64,11 +57,4 @@ export function mergedParagraph(
     if (isTaken) merged = { ...merged, [key]: value };
   }
   return merged;
-}
-
-/** A paragraph's wording as an alternate of `parentId`. */
-export function alternateOf(paragraph: Paragraph, parentId: ParagraphId, id: ParagraphId): Paragraph {
-  const texts = Object.fromEntries(textsOf(paragraph));
-  const links = { "alt?": true, "merge-alt?": true, "parent-id": parentId };
-  return { id, kind: paragraph.kind, content: emptyRichText, ...texts, ...links };
 }

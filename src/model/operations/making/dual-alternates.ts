@@ -17,25 +17,22 @@ function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
   return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
 }
 
-type Handed = { readonly alternate: Paragraph; readonly heir: Paragraph; readonly "right?": true | null };
+export type Heir = { readonly heir: Paragraph; readonly "right?": true | null };
 
-/** Each alternate goes to its speaker's first new paragraph of its kind, or else to that speech. */
-export function handedAlternates(
-  state: HoldsDocument,
+/** Gives a version of an old paragraph to its speaker's first new paragraph of its kind, or else to that speech. */
+export function heirsAmong(
   old: readonly Paragraph[],
   fresh: readonly Paragraph[],
-): readonly Handed[] {
+): (of: Paragraph, version: Paragraph) => Heir {
   const oldRight = secondSpeech(old);
   const freshRight = secondSpeech(fresh);
   const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
-  return old.flatMap((parent) =>
-    orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => {
-      const isRight = parent.kind === ":dual" ? alternate["right?"] : oldRight.includes(parent);
-      const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
-      const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
-      return { alternate, heir, "right?": isRight && heir.kind === ":dual" ? true : null };
-    }),
-  );
+  return (of, version) => {
+    const isRight = of.kind === ":dual" ? version["right?"] : oldRight.includes(of);
+    const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
+    const heir = side.find(({ kind }) => kind === version.kind) ?? side.find(isDialoguePart) ?? side[0]!;
+    return { heir, "right?": isRight && heir.kind === ":dual" ? true : null };
+  };
 }
 
 /** The new paragraphs with the alternates of the old ones. */
@@ -44,7 +41,13 @@ export function withAlternates(
   old: readonly Paragraph[],
   fresh: readonly Paragraph[],
 ): readonly [fresh: readonly Paragraph[], links: readonly DocumentOperation[]] {
-  const handed = handedAlternates(state, old, fresh);
+  const heirOf = heirsAmong(old, fresh);
+  const handed = old.flatMap((parent) =>
+    orderParagraphs(state, childOrder(parent.id, ":alts")).map((alternate) => ({
+      alternate,
+      ...heirOf(parent, alternate),
+    })),
+  );
   return [
     fresh.map((each) => {
       const alts = handed.filter(({ heir }) => heir === each).map(({ alternate }) => alternate.id);

@@ -1,0 +1,160 @@
+// The alternates that a merge makes, and where those go whose paragraph is another one now.
+import { lookup, setIn } from "@model/data";
+import { withoutChildren } from "@model/diff/reset";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { type Heir, heirsAmong } from "@model/operations/making/dual-alternates";
+import {
+  type BranchChanges,
+  differingTexts,
+  goneWith,
+  isReworded,
+  joinedTo,
+  textsOf,
+  type Versions,
+} from "./changes";
+import { type MergeAction, takesBranch } from "./decisions";
+import { dualReplacements } from "./duals";
+import { holdersOf, type Order, placesIn } from "./places";
+
+declare module "@model/document/paragraph" {
+  interface Paragraph {
+    /** An alternate that holds the other side of a conflict. */
+    readonly "merge-alt?"?: boolean;
+  }
+}
+
+type Actions = ReadonlyMap<ParagraphId, MergeAction>;
+export type Alternate = Paragraph & { readonly "parent-id": ParagraphId };
+
+/** A paragraph's wording as an alternate of another one. */
+export function alternateOf(paragraph: Paragraph, parentId: ParagraphId, id: ParagraphId): Alternate {
+  const texts = Object.fromEntries(textsOf(paragraph));
+  const links = { "alt?": true, "merge-alt?": true, "parent-id": parentId };
+  return { id, kind: paragraph.kind, content: emptyRichText, ...texts, ...links };
+}
+
+/** The same alternate, where the words of its paragraph are now. Only what stands in the text heads a beat. */
+function handedTo({ heir, "right?": isRight }: Heir, paragraph: Paragraph): Alternate {
+  const { "right?": _, "beat-id": __, ...alternate } = withoutChildren(paragraph);
+  return { ...alternate, "parent-id": heir.id, ...(isRight && { "right?": true }) };
+}
+
+export const isTakenAway = ({ kinds }: BranchChanges, actions: Actions, id: ParagraphId): boolean =>
+  kinds.get(id) === ":remove" && takesBranch(actions.get(id));
+
+type SpeechHeirs = ReadonlyMap<ParagraphId, (version: Paragraph) => Heir>;
+
+/**
+ * Where a version of a speech goes that the main draft has put into a dual dialogue, or taken out of one. `doubled`
+ * names paragraphs that won't be there.
+ */
+export function speechHeirs({ base, main }: Versions, doubled: Order): SpeechHeirs {
+  const found = dualReplacements(base, main).flatMap(({ old, fresh }) => {
+    const left = fresh.filter((id) => !doubled.includes(id));
+    if (left.length === 0) return [];
+    const speeches = orderParagraphs({ document: base }, null, old);
+    const heirOf = heirsAmong(speeches, orderParagraphs({ document: main }, null, left));
+    return speeches.map((speech) => [speech.id, (version: Paragraph) => heirOf(speech, version)] as const);
+  });
+  return new Map(found);
+}
+
+/** The wordings that stay beside the chosen ones. */
+export function* decidedAlternates(
+  versions: Versions,
+  changes: BranchChanges,
+  actions: Actions,
+  heirs: SpeechHeirs,
+  makeId: () => ParagraphId,
+): Generator<Alternate> {
+  const { main, branch } = versions;
+  const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
+  const isNew = (id: ParagraphId) => changes.kinds.get(id) === ":insert";
+  // What was split off follows the paragraph that it was split off.
+  const ordered = [...actions.keys()].sort((a, b) => Number(isNew(a)) - Number(isNew(b)));
+  for (const id of ordered) {
+    const [theirs, own] = [lookup(main.paragraphs, id), lookup(branch.paragraphs, id)];
+    const action = actions.get(id);
+    const isReplaced = changes.kinds.get(id) === ":remove" && changes.conflicts.has(id);
+    const differs =
+      isNew(id) || isReplaced || (changes.edited.has(id) && differingTexts(theirs, own).length > 0);
+    const wording = action === ":alt" ? own : action === ":alt-master" && !isNew(id) && theirs;
+    // A wording whose paragraph won't be there goes to one of its group that will.
+    const stays = (other: ParagraphId) => (isNew(id) ? inMain : inBranch).has(other);
+    const parentId = isNew(id) || isReplaced ? changes.groups.get(id)?.find(stays) : id;
+    if (differs && wording && parentId) yield alternateOf(wording, parentId, makeId());
+  }
+  // A speech in another form hasn't been removed.
+  for (const [id, heirOf] of heirs) {
+    if (!changes.edited.has(id) || !takesBranch(actions.get(id))) continue;
+    const own = lookup(branch.paragraphs, id)!;
+    yield handedTo(heirOf(own), alternateOf(own, id, makeId()));
+  }
+}
+
+/**
+ * Alternates that the branch made or reworded, of paragraphs that the main draft has removed. What holds the words of
+ * such a paragraph now gets them; otherwise it has to come back with them.
+ */
+export function strayAlternates(
+  versions: Versions,
+  changes: BranchChanges,
+  actions: Actions,
+  heirs: SpeechHeirs,
+) {
+  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
+  const handed: Alternate[] = [];
+  const missing = new Set<ParagraphId>();
+  for (const [id, kind] of changes.kinds) {
+    const holders = holdersOf(branch, id);
+    const line = holders.at(-1)!;
+    const isWritten = kind === ":insert" || changes.edited.has(id);
+    // It may have gone along with the words already.
+    if (line === id || !isWritten || main.homes.has(id) || !takesBranch(actions.get(id))) continue;
+    const own = lookup(versions.branch.paragraphs, id)!;
+    const isLineGone = base.homes.has(line) && !main.homes.has(line);
+    const host = isLineGone && lookup(versions.main.paragraphs, joinedTo(versions, line) ?? "");
+    const heir = isLineGone && (heirs.get(line)?.(own) ?? (host && { heir: host, "right?": null }));
+    if (heir && !isTakenAway(changes, actions, heir.heir.id)) handed.push(handedTo(heir, own));
+    else for (const each of holders) if (each === id || base.homes.has(each)) missing.add(each);
+  }
+  return { handed, missing };
+}
+
+/** Alternates that the main draft made or reworded, for what now holds the words of their paragraph in the branch. */
+export function* handedOn(versions: Versions, { kinds, groups }: BranchChanges): Generator<Alternate> {
+  const main = placesIn(versions.main);
+  const inOrder = (document: Document, ids: readonly ParagraphId[]) => {
+    const wanted = new Set(ids);
+    return orderParagraphs(
+      { document },
+      null,
+      [...placesIn(document).homes.keys()].filter((id) => wanted.has(id)),
+    );
+  };
+  for (const ids of new Set(groups.values())) {
+    const removed = ids.filter((id) => kinds.get(id) === ":remove");
+    if (!removed.some((id) => lookup(versions.main.paragraphs, id)?.alts?.length)) continue;
+    const [old, fresh] = [inOrder(versions.main, removed), inOrder(versions.branch, ids)];
+    if (fresh.length === 0) continue;
+    const heirOf = heirsAmong(old, fresh);
+    for (const line of old)
+      for (const alternate of orderParagraphs({ document: versions.main }, null, goneWith(versions, line.id)))
+        if (holdersOf(main, alternate.id).length > 1 && isReworded(versions, alternate.id))
+          yield handedTo(heirOf(line, alternate), alternate);
+  }
+}
+
+/** Alternates of an alternate would never be seen, so its line gets them. */
+export function withAlternates(document: Document, made: readonly Alternate[]): Document {
+  let result = document;
+  for (const alternate of made.toReversed()) {
+    const id = holdersOf(placesIn(document), alternate["parent-id"]).at(-1)!;
+    const line = lookup(result.paragraphs, id);
+    if (!line) continue;
+    result = setIn(result, [":paragraphs", alternate.id], { ...alternate, "parent-id": id });
+    result = setIn(result, [":paragraphs", id, ":alts"], [alternate.id, ...(line.alts ?? [])]);
+  }
+  return result;
+}
