@@ -142,11 +142,8 @@ export function* arrange(
     const staying = idsAt(main, key).filter(
       (id) => homes.get(id)?.includes(key) && !isPlaced(id) && !leaving.has(id),
     );
-    const [stays, inBase, inBranch] = [
-      new Set(staying),
-      new Set(idsAt(base, key)),
-      new Set(idsAt(branch, key)),
-    ];
+    const [stays, inBranch] = [new Set(staying), new Set(idsAt(branch, key))];
+    const inBase = new Map(idsAt(base, key).map((id, at) => [id, at]));
     const after = new Map<ParagraphId | null, ParagraphId[]>([[null, []]]);
     let run = after.get(null)!;
     // One whose move was discarded no longer stands beside its neighbours of the branch, but for what is new there.
@@ -169,11 +166,14 @@ export function* arrange(
     const merged = staying.slice(0, from);
     let waiting: Order = after.get(null)!;
     for (const id of staying.slice(from)) {
-      // What the branch took away stays before what it wrote there, as the comparison shows it.
-      if (!inBase.has(id) || inBranch.has(id)) {
-        for (const next of waiting) merged.push(next);
-        waiting = after.get(id) ?? [];
-      }
+      // What the branch took away stays before what it wrote there, as the comparison shows it, but not before a
+      // returning line that it was behind.
+      const isTakenAway = inBase.has(id) && !inBranch.has(id);
+      const wasAbove = (other: ParagraphId) =>
+        changes.kinds.get(other) !== ":move" && inBase.get(other)! < inBase.get(id)!;
+      const first = isTakenAway ? waiting.findLastIndex(wasAbove) + 1 : waiting.length;
+      for (const next of waiting.slice(0, first)) merged.push(next);
+      waiting = isTakenAway ? waiting.slice(first) : (after.get(id) ?? []);
       merged.push(id);
     }
     return merged.concat(waiting);

@@ -192,6 +192,14 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
   ["writing in a note that main removed", "A | B", "A", "A | B Y", {}, "A | Y"],
   ["a paragraph that reached both", "A", "A X", "A X", {}, "A X"],
   ["removing the rest", "A B", "A", "B", {}, ""],
+  [
+    "two lines that come back, each of them removed by one side",
+    "A B C D",
+    "A C=m D",
+    "A B=b D",
+    { C: ":drop" },
+    "A b m D",
+  ],
 ])("%s", (_, base, main, branch, actions, expected, pairs) => {
   const versions = versionsOf(base, main, branch, pairs);
   const result = merged(
@@ -234,6 +242,7 @@ const kinds: Record<string, Keyword> = {
   Q: ":character",
   R: ":dialogue",
 };
+const line = (id: string): Paragraph => ({ id, kind: ":action", content: { t: id } });
 const script = (written: string) => {
   const document = documentOf(written);
   const all = [...values(document.paragraphs)];
@@ -365,6 +374,14 @@ test.each([
   },
 );
 
+test("the other wording of an alternate in conflict stands beside it, where it is seen", () => {
+  const version = (t: string) =>
+    changed(documentOf("A"), { ...line("A"), alts: ["X"] }, { ...line("X"), content: { t } });
+  const versions = { base: version("x"), main: version("m"), branch: version("b") };
+  expect(shown(merged(versions, dict(), strategyOf(":accept", true)))).toBe("A(m,b)");
+  expect(shown(merged(versions, dict(), strategyOf(":drop", true)))).toBe("A(b,m)");
+});
+
 test.each([
   ["A B C Q R Z", "R", false, "A D Z", "D", true],
   ["A D Z", "D", true, "A B C Q R Z", "R", false],
@@ -378,10 +395,16 @@ test.each([
       content: { t: "new" },
       ...(isRight && { "right?": true }),
     };
-    const main = changed(before, { ...lookup(before.paragraphs, owner)!, alts: ["X"] }, alternate);
-    const result = merged({ base: before, main, branch: script(branch) });
-    expect(lookup(result.paragraphs, heir)?.alts).toEqual(["X"]);
-    expect(Boolean(lookup(result.paragraphs, "X")?.["right?"])).toBe(staysRight);
+    const having = changed(before, { ...lookup(before.paragraphs, owner)!, alts: ["X"] }, alternate);
+    const other = script(branch);
+    for (const versions of [
+      { base: before, main: having, branch: other },
+      { base: before, main: other, branch: having },
+    ]) {
+      const result = merged(versions);
+      expect(lookup(result.paragraphs, heir)?.alts).toEqual(["X"]);
+      expect(Boolean(lookup(result.paragraphs, "X")?.["right?"])).toBe(staysRight);
+    }
   },
 );
 
