@@ -18,6 +18,7 @@ import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
 import { joinedOn } from "./main-seams";
 import {
+  holdersOf,
   idsAt,
   linksOf,
   type Order,
@@ -222,11 +223,6 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     if (fields.length === 0) return;
     edited.add(id);
     kinds.set(id, ":change");
-    if (isGoneInMain(id)) {
-      const host = joinedTo(versions, id);
-      if (host) joined.set(id, host);
-      else contested.add(id);
-    }
     const [ofMain, apart] = [differingTexts(before, theirs), differingTexts(theirs, paragraph)];
     if (theirs && fields.some((key) => ofMain.includes(key) && apart.includes(key))) conflicts.add(id);
   }
@@ -241,6 +237,17 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
       kinds.set(id, ":move");
     yield;
   }
+  for (const [id, kind] of kinds) {
+    const holders = holdersOf(branch, id);
+    const line = holders.at(-1)!;
+    // An alternate of a new alternate goes with that.
+    const isWritten = edited.has(id) || (kind === ":insert" && kinds.get(holders[1] ?? "") !== ":insert");
+    if (!isWritten || main.homes.has(id) || !isGoneInMain(line)) continue;
+    const host = joinedTo(versions, line);
+    if (!host) contested.add(id);
+    else if (line === id) joined.set(id, host);
+  }
+  yield;
   for (const id of base.homes.keys())
     if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
   const brief = versions["brief-note-id"];

@@ -13,6 +13,7 @@ import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { asRead, type Entry, markedParagraph } from "@model/merge/comparison";
 import { decidedAction, type MergeAction } from "@model/merge/decisions";
+import { ownerOf } from "@model/merge/places";
 import { type CSSProperties, memo, type ReactNode, useMemo } from "react";
 import type { Review, ReviewedHunk } from "../flow/review";
 import { conflictSides, DecisionButton, type Verdict, VerdictIcon } from "./Decision";
@@ -198,7 +199,9 @@ const Cell = ({ look, children }: { readonly look?: SideLook; readonly children:
 export const ComparedRow = memo(function ComparedRow(props: RowProps) {
   const { entry, review, isSplit } = props;
   const { id, path, inMain, isDuplicate } = entry;
-  const main = useMainParagraph(entry, review);
+  const { kinds, contested } = review.comparison;
+  const isOfDeletedLine = path[3] === ":alts" && contested.has(id) && kinds.get(id) !== ":remove";
+  const main = useMainParagraph({ id: (isOfDeletedLine && ownerOf(path)) || id, path }, review);
   const isHighlighted = useQuery(":merge/highlighted")?.includes(id);
   const format = useQuery(":document/format");
   const looks = useConflictLooks(props);
