@@ -23,6 +23,7 @@ import {
 } from "@model/operations/simulation/random-edits";
 import type { DocumentOperation } from "@model/operations/types";
 import { inverseOf } from "@model/operations/undoing/inverse";
+import { undoStep } from "@model/operations/undoing/undo";
 import { expect, test } from "vitest";
 import { branchChanges, textsOf, type Versions } from "./changes";
 import { compareForMerge, markedBranch, subdocHunks } from "./comparison";
@@ -424,6 +425,17 @@ test.each<[string, Record<string, MergeAction>, string]>([
   const decisions = decideAll(versions, (id) => actions[id] ?? null);
   expect(shown(merged(versions, decisions))).toBe(expected);
   expect([...compareForMerge(versions).subdocs.keys()]).toEqual([null]);
+});
+
+test("whoever undoes what a merge has replaced takes nothing from the new wording", () => {
+  const versions = versionsOf("A=go.", "A=go.never-late", "A=go.ever-later");
+  const typing: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": "A", field: ":content", change: [{ p: 3, i: "never-late" }] },
+  ];
+  const state = { document: merged(versions) };
+  const { operations } = undoStep(state, [typing], mergeOps(versions, dict(), accept));
+  expect(shown(applyDocumentOperations(state, operations).document)).toBe("go.ever-later");
 });
 
 test("a paragraph that moves to another locked page leaves its lock behind", () => {

@@ -1,10 +1,21 @@
 // The merge itself. The preview and the service run the same code.
-import { dict, entries, finishAtOnce, getIn, lookup, newId, removeIn, setIn, setOf } from "@model/data";
-import { resetInSteps, withoutChildren } from "@model/diff/reset";
+import {
+  dict,
+  entries,
+  finishAtOnce,
+  getIn,
+  lookup,
+  newId,
+  putAll,
+  removeIn,
+  setIn,
+  setOf,
+} from "@model/data";
+import { fieldTextOps, resetInSteps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import {
@@ -16,7 +27,7 @@ import {
   strayAlternates,
   withAlternates,
 } from "./alternates";
-import { changesInSteps, type Versions } from "./changes";
+import { changesInSteps, differingTexts, textsOf, type Versions } from "./changes";
 import {
   type Decisions,
   type MergeAction,
@@ -165,11 +176,37 @@ export const mergedDocument = (...wanted: Wanted): Document => finishAtOnce(merg
 /** Exact operations that make the merged document of the main draft. */
 export const mergeOps = (...wanted: Wanted): Operations => finishAtOnce(mergeInSteps(...wanted));
 
+/**
+ * Takes back what the main draft typed where the branch's wording stands instead. Letters that both have would else be
+ * kept, and go when their first writer undoes the typing.
+ */
+function replacedWordings({ base, main }: Versions, merged: Document) {
+  return [...entries(merged.paragraphs)].flatMap(
+    ([id, to]): (readonly [from: Paragraph, to: Paragraph])[] => {
+      const [before, from] = [lookup(base.paragraphs, id), lookup(main.paragraphs, id)];
+      if (!before || !from || from === to) return [];
+      const [old, wanted] = [textsOf(before), differingTexts(from, to)];
+      const keys = differingTexts(before, from).filter((key) => wanted.includes(key));
+      const texts = Object.fromEntries(keys.map((key) => [key, old.get(key) ?? emptyRichText]));
+      return keys.length > 0 ? [[from, { ...from, ...texts }]] : [];
+    },
+  );
+}
+
 export function* mergeInSteps(...wanted: Wanted): Generator<undefined, Operations> {
   const main = wanted[0].main;
   const merged = yield* mergedInSteps(...wanted);
   yield;
-  const operations = [...definitionOps(main, merged), ...(yield* resetInSteps(main, merged))];
+  const replaced = replacedWordings(wanted[0], merged);
+  const paragraphs = putAll(
+    main.paragraphs,
+    replaced.map(([, paragraph]) => [paragraph.id, paragraph]),
+  );
+  const operations = [
+    ...definitionOps(main, merged),
+    ...replaced.flatMap(([from, to]) => fieldTextOps(from, to)),
+    ...(yield* resetInSteps({ ...main, paragraphs }, merged)),
+  ];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0
     ? yield* exactInSteps({ document: main }, [...operations, ...unlocking])
