@@ -417,13 +417,16 @@ test.each<[string, Record<string, MergeAction>, string]>([
 ])("the alternates of a new dual dialogue, %s, are where the speech is", (_, actions, expected) => {
   const having = (written: string, owner: string) => {
     const document = script(written);
-    const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t: "old" } };
+    const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t: "old" }, "parent-id": owner };
     return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
   };
   const base = having("A B C Z", "C");
   const versions = { base, main: base, branch: having("A D=C Z", "D") };
   const decisions = decideAll(versions, (id) => actions[id] ?? null);
-  expect(shown(merged(versions, decisions))).toBe(expected);
+  const result = merged(versions, decisions);
+  expect(shown(result)).toBe(expected);
+  const line = lookup(result.paragraphs, lookup(result.paragraphs, "X")?.["parent-id"] ?? "");
+  expect(line?.alts).toEqual(["X"]);
   expect([...compareForMerge(versions).subdocs.keys()]).toEqual([null]);
 });
 

@@ -91,6 +91,10 @@ function assembled(main: Document, paragraphs: Paragraphs, { orders, standing }:
     const owner = ownerOf(path);
     if ((owner && !standing.has(owner)) || (ids.length === 0 && !getIn(state, path))) continue;
     state = setIn(state, path, path === cardsPath ? setOf(ids) : ids);
+    // An alternate names its line, which may be another one in each draft.
+    for (const each of owner ? orderParagraphs(state, null, ids) : [])
+      if (each["parent-id"] && each["parent-id"] !== owner)
+        state = setIn(state, [":document", ":paragraphs", each.id, ":parent-id"], owner);
   }
   return state.document;
 }
