@@ -106,6 +106,11 @@ export function strayAlternates(
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const handed: Alternate[] = [];
   const missing = new Set<ParagraphId>();
+  const heirOf = (line: ParagraphId, version: Paragraph): Heir | undefined => {
+    if (!base.homes.has(line) || main.homes.has(line)) return undefined;
+    const host = lookup(versions.main.paragraphs, joinedTo(versions, line) ?? "");
+    return heirs.get(line)?.(version) ?? (host && { heir: host, "right?": null });
+  };
   for (const [id, kind] of changes.kinds) {
     const holders = holdersOf(branch, id);
     const line = holders.at(-1)!;
@@ -113,10 +118,8 @@ export function strayAlternates(
     // It may have gone along with the words already.
     if (line === id || !isWritten || main.homes.has(id) || !takesBranch(actions.get(id))) continue;
     const own = lookup(versions.branch.paragraphs, id)!;
-    const isLineGone = base.homes.has(line) && !main.homes.has(line);
-    const host = isLineGone && lookup(versions.main.paragraphs, joinedTo(versions, line) ?? "");
-    const heir = isLineGone && (heirs.get(line)?.(own) ?? (host && { heir: host, "right?": null }));
-    if (heir && !isTakenAway(changes, actions, heir.heir.id)) handed.push(handedTo(heir, own));
+    const found = heirOf(line, own);
+    if (found && !isTakenAway(changes, actions, found.heir.id)) handed.push(handedTo(found, own));
     else for (const each of holders) if (each === id || base.homes.has(each)) missing.add(each);
   }
   return { handed, missing };

@@ -19,6 +19,7 @@ import type { ExcerptConfig } from "./excerpt";
 import { joinedOn } from "./main-seams";
 import {
   holdersOf,
+  homeOf,
   idsAt,
   linksOf,
   type Order,
@@ -123,13 +124,13 @@ function leadersOf(
     [":remove", base],
   ] as const;
   for (const [kind, document] of sides) {
-    const { homes, orders } = placesIn(document);
+    const places = placesIn(document);
     for (const [id, own] of kinds) {
       // What a removed container has left behind leads nothing.
-      const paragraph = homes.has(id) ? lookup(document.paragraphs, id) : undefined;
+      const paragraph = places.homes.has(id) ? lookup(document.paragraphs, id) : undefined;
       for (const link of paragraph ? linksOf(paragraph) : [])
         if (kinds.get(link) === kind && !leaders.has(link)) leaders.set(link, id);
-      const path = orders.get(homes.get(id)?.[0] ?? "")?.path;
+      const path = homeOf(places, id)?.path;
       // Where a line becomes a dual dialogue, or is joined to another, its alternates move.
       const wentAlong = own === ":move" && path?.[3] === ":alts" && !edited.has(id);
       const owner = ownerOf(path);
@@ -187,7 +188,7 @@ export function goneWith({ main, branch }: Versions, id: ParagraphId): Order {
 /** The paragraph that the main draft joined this one to. */
 export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | undefined {
   const [base, main] = [placesIn(versions.base), placesIn(versions.main)];
-  const order = idsAt(base, base.homes.get(id)?.[0] ?? "");
+  const order = homeOf(base, id)?.ids ?? [];
   let at = indexOfId(order, id) - 1;
   while (at >= 0 && !main.homes.has(order[at]!)) at--;
   const above = order[at];
@@ -212,9 +213,8 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   yield;
 
   function isGoneInMain(id: ParagraphId): boolean {
-    const key = base.homes.get(id)?.[0];
-    if (!key || main.homes.has(id) || intoDuals.has(id)) return false;
-    return standsAlone(base.orders.get(key)?.path);
+    const home = homeOf(base, id);
+    return !!home && !main.homes.has(id) && !intoDuals.has(id) && standsAlone(home.path);
   }
 
   function compareTexts(id: ParagraphId, paragraph: Paragraph): void {

@@ -17,7 +17,7 @@ import {
   type Versions,
 } from "./changes";
 import { type Decisions, decidedAction } from "./decisions";
-import { idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
+import { homeOf, idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
 
 /** A row of the comparison. A paragraph that stands apart on the two sides has a second row, its duplicate. */
 export type Entry = {
@@ -124,8 +124,7 @@ export function compareForMerge(versions: Versions): Comparison {
       else if (path[1] === ":outline" || path[1] === ":cards") add(":board", own);
     } else if (holder?.kind === ":footnote" || holder?.kind === ":citation") {
       // What a footnote cites and what a quotation quotes is read with the text around it.
-      const [home] = branch.homes.get(owner) ?? base.homes.get(owner) ?? [];
-      const around = ownerOf((branch.orders.get(home ?? "") ?? base.orders.get(home ?? ""))?.path) ?? null;
+      const around = ownerOf((homeOf(branch, owner) ?? homeOf(base, owner))?.path) ?? null;
       add(
         around,
         changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path)),

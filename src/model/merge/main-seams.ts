@@ -5,7 +5,7 @@ import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
-import { idsAt, type Order, placesIn } from "./places";
+import { homeOf, type Order, placesIn } from "./places";
 
 const textOf = (document: Document, id: ParagraphId): string =>
   lookup(document.paragraphs, id)?.content?.t.trim() ?? "";
@@ -13,7 +13,7 @@ const textOf = (document: Document, id: ParagraphId): string =>
 /** The run right after the paragraph that the other version lacks. */
 function followersOnlyIn(own: Document, other: Document, id: ParagraphId): Order {
   const { homes } = placesIn(other);
-  const order = idsAt(placesIn(own), placesIn(own).homes.get(id)?.[0] ?? "");
+  const order = homeOf(placesIn(own), id)?.ids ?? [];
   const start = indexOfId(order, id) + 1;
   let end = start;
   while (end < order.length && !homes.has(order[end]!)) end++;

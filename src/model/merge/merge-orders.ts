@@ -88,7 +88,7 @@ export function* arrange(
       else if (theirs && isHeld(theirs)) {
         homes.set(id, theirs);
         placed.delete(id);
-      } else if (changes.kinds.get(id) === ":move" && placed.has(id)) bringBack(owner);
+      }
     }
 
   /** From 1 for the highest; 0 for what is no heading. */

@@ -43,9 +43,12 @@ export const placesIn = remembered((document: Document): Places => {
 
 export const idsAt = (places: Places, key: OrderKey): Order => places.orders.get(key)?.ids ?? [];
 
+/** The first of the orders that a paragraph stands in. */
+export const homeOf = ({ homes, orders }: Places, id: ParagraphId) => orders.get(homes.get(id)?.[0] ?? "");
+
 /** An alternate, what it is one of, and so on up to the line; any other paragraph is its own line. */
 export function holdersOf(places: Places, id: ParagraphId): readonly [...ParagraphId[], ParagraphId] {
-  const path = places.orders.get(places.homes.get(id)?.[0] ?? "")?.path;
+  const path = homeOf(places, id)?.path;
   return path?.[3] === ":alts" ? [id, ...holdersOf(places, ownerOf(path)!)] : [id];
 }
 
