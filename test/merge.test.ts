@@ -197,6 +197,46 @@ test("notes and cards of a private copy are decided, and nobody's unseen words a
   ]);
 });
 
+test("a line that one draft deletes is decided in sight of the alternates that the other has for it", async () => {
+  const line = (t: string) => newParagraph(":action", { content: { t } });
+  const [rain, lamp, fog] = [line("Rain."), line("A lamp."), line("Fog.")];
+  const draft = await ada.newDraft([rain, lamp, fog]);
+  const copy = String(thenOf(await ada.client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"]);
+  const alternate = ({ id, kind }: Paragraph, t: string) =>
+    inserting(childOrder(id, ":alts"), newParagraph(kind, { content: { t }, "alt?": true, "parent-id": id }));
+  const deleting = (paragraph: Paragraph, { id }: Paragraph): DocumentOperation => [
+    ":remove-paragraphs-after",
+    { "after-paragraph-id": id, paragraphs: [paragraph] },
+  ];
+  await ada.edit(draft, alternate(lamp, "A torch."), deleting(fog, lamp));
+  await ada.edit(copy, alternate(fog, "Mist."), deleting(lamp, rain));
+
+  const page = await ada.open(`/merge/${copy}`);
+  const conflict = page.locator(".merge-sheet .conflict");
+  await expect
+    .poll(() => written(page, ".merge-sheet .conflict"), patient)
+    .toEqual(["A lamp.", "A torch.", "A lamp.¶"]);
+  await button(conflict, "Conflict: A lamp.").click();
+  await choose(page, "Use Main");
+  await page.locator(".merge-panel .subdoc-row", { hasText: "Alts for: Fog." }).click();
+  await expect.poll(() => written(page, ".merge-sheet .conflict")).toEqual(["Fog.¶", "Mist."]);
+  await button(conflict, "Conflict: Mist.").click();
+  await choose(page, "Use Alt");
+  await button(page, "Merge into Main").click();
+  await button(page, "Confirm Merge").click();
+  await page.waitForURL(`**/drafts/${draft}`, patient);
+
+  const document = await ada.document(draft);
+  const alternates = (id: string) => orderParagraphs({ document }, childOrder(id, ":alts"));
+  expect(
+    orderParagraphs({ document }).map(({ id, content }) => [content?.t, alternates(id)[0]?.content?.t]),
+  ).toEqual([
+    ["Rain.", undefined],
+    ["A lamp.", "A torch."],
+    ["Fog.", "Mist."],
+  ]);
+});
+
 test("a line lost while typing and while merging, and a co-writer who is offline, cost no word", async () => {
   const [rain, cue, speech] = [
     newParagraph(":action", { content: { t: "Rain on the window." } }),
