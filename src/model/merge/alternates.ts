@@ -1,18 +1,10 @@
 // The alternates that a merge makes, and where those go whose paragraph is another one now.
-import { lookup, setIn } from "@model/data";
+import { lookup, remembered, setIn } from "@model/data";
 import { withoutChildren } from "@model/diff/reset";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { type Heir, heirsAmong } from "@model/operations/making/dual-alternates";
-import {
-  type BranchChanges,
-  differingTexts,
-  goneWith,
-  isReworded,
-  joinedTo,
-  textsOf,
-  type Versions,
-} from "./changes";
+import { type BranchChanges, differingTexts, isReworded, joinedTo, textsOf, type Versions } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
 import { dualReplacements } from "./duals";
 import { holdersOf, type Order, placesIn } from "./places";
@@ -125,27 +117,30 @@ export function strayAlternates(
   return { handed, missing };
 }
 
-/** Alternates that the main draft made or reworded, for what now holds the words of their paragraph in the branch. */
+/**
+ * The main draft's alternates, but for what the branch deleted unchanged, for what now holds the words of their line in
+ * the branch.
+ */
 export function* handedOn(versions: Versions, { kinds, groups }: BranchChanges): Generator<Alternate> {
-  const main = placesIn(versions.main);
-  const inOrder = (document: Document, ids: readonly ParagraphId[]) => {
-    const wanted = new Set(ids);
-    return orderParagraphs(
-      { document },
-      null,
-      [...placesIn(document).homes.keys()].filter((id) => wanted.has(id)),
-    );
+  const [main, branch] = [placesIn(versions.main), placesIn(versions.branch)];
+  const inOrder = (document: Document, ids: Order) => {
+    const order = [...placesIn(document).homes.keys()].filter((id) => ids.includes(id));
+    return orderParagraphs({ document }, null, order);
   };
-  for (const ids of new Set(groups.values())) {
-    const removed = ids.filter((id) => kinds.get(id) === ":remove");
-    if (!removed.some((id) => lookup(versions.main.paragraphs, id)?.alts?.length)) continue;
-    const [old, fresh] = [inOrder(versions.main, removed), inOrder(versions.branch, ids)];
-    if (fresh.length === 0) continue;
-    const heirOf = heirsAmong(old, fresh);
-    for (const line of old)
-      for (const alternate of orderParagraphs({ document: versions.main }, null, goneWith(versions, line.id)))
-        if (holdersOf(main, alternate.id).length > 1 && isReworded(versions, alternate.id))
-          yield handedTo(heirOf(line, alternate), alternate);
+  const heirsIn = remembered((group: Order) => {
+    const removed = group.filter((id) => kinds.get(id) === ":remove");
+    const fresh = inOrder(versions.branch, group);
+    return fresh.length > 0 ? heirsAmong(inOrder(versions.main, removed), fresh) : undefined;
+  });
+  for (const { path, ids } of main.orders.values()) {
+    if (path[3] !== ":alts") continue;
+    for (const alternate of orderParagraphs({ document: versions.main }, null, ids)) {
+      const line = holdersOf(main, alternate.id).at(-1)!;
+      const group = kinds.get(line) === ":remove" && groups.get(line);
+      const isWanted = branch.homes.has(alternate.id) || isReworded(versions, alternate.id);
+      const heir = group && isWanted && heirsIn(group)?.(lookup(versions.main.paragraphs, line)!, alternate);
+      if (heir) yield handedTo(heir, alternate);
+    }
   }
 }
 

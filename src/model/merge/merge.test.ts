@@ -652,7 +652,7 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
-const ONCE_FAILED = [1044, 2403, 4352, 12326, 15340];
+const ONCE_FAILED = [1044, 2403, 4352, 12326, 15340, 16892];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
   yield* forksIn("texts", plainWorld, mainSteps, isWanted);
