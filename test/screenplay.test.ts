@@ -124,6 +124,20 @@ describe("a screenplay", () => {
       .toMatchObject({ "right-content": { t: "Not now, Ivo." } });
   });
 
+  test("gives the second of two speeches its own alternate", async () => {
+    const { page, document } = await open(
+      [":character", "NORA"],
+      [":dialogue", "Go."],
+      [":character", "IVO"],
+      [":dialogue", "No"],
+    );
+    await page.getByText("No", { exact: true }).click();
+    await type(page, "{End}{Control+Alt+a} way.{Control+Alt+u}{Alt+Shift+a}");
+    await expect
+      .poll(async () => paragraphsOf(await document())[0], patient)
+      .toMatchObject({ content: { t: "Go." }, "right-content": { t: "No" } });
+  });
+
   test("keeps room below a new cue for the names that it offers", async () => {
     const speech = (name: string): Given[] => [
       [":character", name],

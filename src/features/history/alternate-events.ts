@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { alternatesOrder } from "@model/alternates/alternates";
+import { fieldTextOps } from "@model/diff/reset";
 import { retextKeepMarksOps } from "@model/diff/text-diff";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -81,11 +82,25 @@ function switching(
   };
 }
 
+/** An alternate of a cue or a speech is a version of one of a dual dialogue's texts. */
+function textOfVersion(parent: Paragraph, { kind, "right?": isRight }: Paragraph) {
+  if (parent.kind !== ":dual" || kind === ":dual") return "content";
+  const key = kind === ":character" ? "character" : "content";
+  return isRight ? (`right-${key}` as const) : key;
+}
+
 /** A merge keeps a dual dialogue or a card as an alternate with all of its texts. */
-const swapOps = (parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] => {
+function swapOps(parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] {
+  const text = textOfVersion(parent, alternate);
+  const { [text]: own = emptyRichText } = parent;
+  if (text !== "content")
+    return [
+      ...fieldTextOps(parent, { ...parent, [text]: alternate.content ?? emptyRichText }),
+      ...fieldTextOps(alternate, { ...alternate, content: own }),
+    ];
   const others = alternate.kind === parent.kind ? richTextKeys(parent).filter((key) => alternate[key]) : [];
-  return [...new Set(["content", ...others])].flatMap((key) => swapTextsOps(`:${key}`, parent, alternate));
-};
+  return [...new Set([text, ...others])].flatMap((key) => swapTextsOps(`:${key}`, parent, alternate));
+}
 
 /** The text goes into an alternate of its own, with whoever writes in it. */
 function keepingOps(parent: Paragraph): readonly DocumentOperation[] {
