@@ -243,12 +243,17 @@ const kinds: Record<string, Keyword> = {
   Q: ":character",
   R: ":dialogue",
 };
-const line = (id: string): Paragraph => ({ id, kind: ":action", content: { t: id } });
 const script = (written: string) => {
   const document = documentOf(written);
   const all = [...values(document.paragraphs)];
   return changed(document, ...all.map((each) => ({ ...each, kind: kinds[each.id] ?? each.kind })));
 };
+/** The script with an alternate "X" of one of its lines. */
+function withAlternate(written: string, line: string, t: string, more: Partial<Paragraph> = {}): Document {
+  const document = script(written);
+  const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t }, "parent-id": line, ...more };
+  return changed(document, { ...lookup(document.paragraphs, line)!, alts: ["X"] }, alternate);
+}
 
 test.each([
   ["A D=C Z", "A C(b) Z", "A C Z"],
@@ -316,10 +321,7 @@ test.each([
   ["joined to another goes there", "A=A.C Z", "A.C(x) Z"],
   ["put into a dual dialogue goes there", "A D=C Z", "A C(x) Z"],
 ])("a new alternate of what main has %s", (_, main, expected) => {
-  const branch = script("A C Z");
-  const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t: "x" } };
-  const owner: Paragraph = { ...lookup(branch.paragraphs, "C")!, alts: ["X"] };
-  const versions = { base: script("A C Z"), main: script(main), branch: changed(branch, owner, alternate) };
+  const versions = { base: script("A C Z"), main: script(main), branch: withAlternate("A C Z", "C", "x") };
   expect(shown(merged(versions))).toBe(expected);
   expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
 });
@@ -330,15 +332,10 @@ test.each([
 ])(
   "a new wording of an alternate that main has %s with its line is there once",
   (_, text, heir, expected) => {
-    const having = (written: string, owner: string, t: string) => {
-      const document = script(written);
-      const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t } };
-      return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
-    };
     const versions = {
-      base: having("A C Z", "C", "old"),
-      main: having(text, heir, "old"),
-      branch: having("A C Z", "C", "new"),
+      base: withAlternate("A C Z", "C", "old"),
+      main: withAlternate(text, heir, "old"),
+      branch: withAlternate("A C Z", "C", "new"),
     };
     expect(shown(merged(versions))).toBe(expected);
     expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
@@ -354,14 +351,9 @@ test.each([
 ])(
   "what main writes in an alternate of a line that the branch has %s",
   (_, base, owner, branch, accepted) => {
-    const having = (t: string) => {
-      const document = script(base);
-      const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t } };
-      return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
-    };
     const pairs = branch.includes("A.C") ? [["A", "C"] as const] : [];
-    const main = having("new");
-    for (const before of [script(base), having("old")]) {
+    const main = withAlternate(base, owner, "new");
+    for (const before of [script(base), withAlternate(base, owner, "old")]) {
       const versions = { base: before, main, branch: script(branch), "branch-hints": { pairs } };
       expect(shown(merged(versions))).toBe(accepted);
       expect(shown(merged(versions, dict(), reject))).toBe(shown(main));
@@ -376,9 +368,8 @@ test.each([
 );
 
 test("the other wording of an alternate in conflict stands beside it, where it is seen", () => {
-  const version = (t: string) =>
-    changed(documentOf("A"), { ...line("A"), alts: ["X"] }, { ...line("X"), content: { t } });
-  const versions = { base: version("x"), main: version("m"), branch: version("b") };
+  const [base, main, branch] = ["x", "m", "b"].map((t) => withAlternate("A", "A", t));
+  const versions = { base: base!, main: main!, branch: branch! };
   expect(shown(merged(versions, dict(), strategyOf(":accept", true)))).toBe("A(m,b)");
   expect(shown(merged(versions, dict(), strategyOf(":drop", true)))).toBe("A(b,m)");
 });
@@ -389,20 +380,13 @@ test.each([
 ])(
   "a new alternate of the second speaker stays with that one: %s",
   (base, owner, isRight, branch, heir, staysRight) => {
-    const before = script(base);
-    const alternate: Paragraph = {
-      id: "X",
-      kind: ":dialogue",
-      content: { t: "new" },
-      ...(isRight && { "right?": true }),
-    };
-    const having = changed(before, { ...lookup(before.paragraphs, owner)!, alts: ["X"] }, alternate);
+    const one = withAlternate(base, owner, "new", { "right?": isRight });
     const other = script(branch);
-    for (const versions of [
-      { base: before, main: having, branch: other },
-      { base: before, main: other, branch: having },
-    ]) {
-      const result = merged(versions);
+    for (const [main, branch] of [
+      [one, other],
+      [other, one],
+    ] as const) {
+      const result = merged({ base: script(base), main, branch });
       expect(lookup(result.paragraphs, heir)?.alts).toEqual(["X"]);
       expect(Boolean(lookup(result.paragraphs, "X")?.["right?"])).toBe(staysRight);
     }
@@ -415,13 +399,8 @@ test.each<[string, Record<string, MergeAction>, string]>([
   ["discarded, with its alternate accepted", { D: ":drop", X: ":keep" }, "A B C(old) Z"],
   ["accepted, with its alternate discarded", { X: ":drop" }, "A C(old) Z"],
 ])("the alternates of a new dual dialogue, %s, are where the speech is", (_, actions, expected) => {
-  const having = (written: string, owner: string) => {
-    const document = script(written);
-    const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t: "old" }, "parent-id": owner };
-    return changed(document, { ...lookup(document.paragraphs, owner)!, alts: ["X"] }, alternate);
-  };
-  const base = having("A B C Z", "C");
-  const versions = { base, main: base, branch: having("A D=C Z", "D") };
+  const base = withAlternate("A B C Z", "C", "old");
+  const versions = { base, main: base, branch: withAlternate("A D=C Z", "D", "old") };
   const decisions = decideAll(versions, (id) => actions[id] ?? null);
   const result = merged(versions, decisions);
   expect(shown(result)).toBe(expected);
