@@ -365,6 +365,13 @@ test("alternates go into a dual dialogue and out again to their speakers, and un
   expect(alternates(undone)).toEqual(["", "a2", "B2", "b2"]);
 });
 
+test("another wording of a dual dialogue goes to the words of its speech, and not to a parenthetical", () => {
+  const at = editor("dual:    (low)\nStay^", { fields: [{ character: { t: "A" } }] });
+  at.run(event(":alts/create", { "paragraph-id": id(0) }), event(":dual/break", at.here));
+  const holders = orderParagraphs(at.system.state).filter(({ alts }) => alts?.length);
+  expect(holders.map(({ content }) => content?.t)).toEqual(["Stay"]);
+});
+
 describe("a co-writer's edit", () => {
   const remote = { "remote?": true };
   const paragraph = (at: Editor, index: number) => paragraphById(at.system.state, id(index))!;

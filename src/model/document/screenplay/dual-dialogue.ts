@@ -28,6 +28,10 @@ const dualIdFor = (cue: ParagraphId): ParagraphId => derivedId(cue, ":dual");
 export const isDialoguePart = ({ kind }: Pick<Paragraph, "kind">): boolean =>
   kind === ":parens" || kind === ":dialogue";
 
+/** Where versions of a whole speech belong: to its words, rather than to its cue or a parenthetical. */
+export const spokenOf = (speech: readonly Paragraph[]): Paragraph | undefined =>
+  speech.find(({ kind }) => kind === ":dialogue") ?? speech.find(isDialoguePart) ?? speech[0];
+
 const PARENTHETICAL_INDENT: RichText = { t: "    " };
 
 /** A speech as one text: a line for each part, parentheticals set in. */

@@ -1,5 +1,5 @@
 import { childOrder, type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
+import { isDialoguePart, spokenOf } from "@model/document/screenplay/dual-dialogue";
 import { changeFields } from "@model/production/set-fields";
 import type { DocumentOperation } from "../types";
 
@@ -30,7 +30,7 @@ export function heirsAmong(
   return (of, version) => {
     const isRight = of.kind === ":dual" ? version["right?"] : oldRight.includes(of);
     const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
-    const heir = side.find(({ kind }) => kind === version.kind) ?? side.find(isDialoguePart) ?? side[0]!;
+    const heir = side.find(({ kind }) => kind === version.kind) ?? spokenOf(side)!;
     return { heir, "right?": isRight && heir.kind === ":dual" ? true : null };
   };
 }

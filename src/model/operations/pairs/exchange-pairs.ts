@@ -7,7 +7,7 @@ import { childIds } from "@model/document/orders";
 import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
-import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
+import { spokenOf } from "@model/document/screenplay/dual-dialogue";
 import { lettersOf, SameLetters, textFieldsOf } from "../making/same-letters";
 import { isInsert, replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
@@ -61,9 +61,6 @@ const apart = (
 ): TransformedPair => (isNeeded ? without(exchange, other) : [[], [takenBack(exchange), other]]);
 
 /* Words */
-
-/** A new alternate belongs to what is spoken rather than to a cue. */
-const heirOf = ({ fresh }: Exchange[1]): Paragraph => fresh.find(isDialoguePart) ?? fresh[0]!;
 
 /** An edit of an alternate names the line that the alternate is in. */
 function exchangeAndAlternate(exchange: Exchange, writing: TextOperation): TransformedPair | undefined {
@@ -123,7 +120,7 @@ function exchangeAndHeld(exchange: Exchange, other: ArrangingOperation): Transfo
   const beside = orders.find(({ held }) => place.after && held.includes(place.after));
   const heir = beside
     ? { path: beside.path, after: place.after }
-    : { path: childOrder(heirOf(exchange[1]).id, field), after: null };
+    : { path: childOrder(spokenOf(fresh)!.id, field), after: null };
   // There they may stand apart, and in another order.
   const leaving = ids.flatMap((id, k) => {
     const at = orders.findIndex(({ held }) => held.includes(id));
