@@ -27,7 +27,7 @@ export const hasScenePrefix = (line: string): boolean =>
   sceneWords.has(
     line
       .toLowerCase()
-      .replace(/^[*_]*\s*(?:\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*)?/, "")
+      .replace(/^\s*\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
       .split(/[ .]/)[0]!,
   );
 

@@ -15,9 +15,12 @@ export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
 export const TITLE_KEY =
   /^(title|subtitle|credit|authors?|source|notes|draft ?date|date|contact|copyright|revisions?):/i;
 
+/** Also where it is marked. */
+export const isSceneLine = (line: string): boolean => hasScenePrefix(line.replace(/^[*_]+/, ""));
+
 /** Whatever its letters, such a line reads as something of its own. */
 const isMarked = (line: string): boolean =>
-  /^[.>@!#=~]/.test(line) || hasScenePrefix(line) || TITLE_KEY.test(line);
+  /^[.>@!#=~]/.test(line) || isSceneLine(line) || TITLE_KEY.test(line);
 
 /** A cue or a shot, by what follows. */
 export const isPlainCapitals = (line: string): boolean =>

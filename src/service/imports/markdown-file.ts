@@ -144,6 +144,14 @@ function textParagraph(kind: Keyword, content: RichText, level: number, source: 
   });
 }
 
+const SET_IN_ITEM = String.raw`(?: {4}|\t)[ \t]*(?:[-*+]|\d+[.)])(?:\s|$)`;
+const CODE_OR_ITEM = new RegExp(String.raw`^[ \t]*(\x60{3}|~{3})[^]*?^[ \t]*\1|\n(?=${SET_IN_ITEM})`, "gm");
+
+/** Writers set lists in further than Markdown knows. Right below a text these would be a part of it, else code. */
+const withListsApart = (text: string): string =>
+  text.replace(CODE_OR_ITEM, (found) => (found === "\n" ? "\n\n" : found));
+const BEGINS_WITH_ITEM = new RegExp(`^${SET_IN_ITEM}`);
+
 /** Lists here count from 1, so an item with another number is a text that begins with it: "1986. A year." */
 type List = { readonly kind: Keyword; count: number };
 
@@ -163,6 +171,11 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
     // Between scenes of a novel it is a part of the text.
     if (token.type === "hr")
       return [newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } })];
+    if (token.type === "code_block" && BEGINS_WITH_ITEM.test(`    ${token.content}`))
+      return blockParagraphs(parsed(token.content).tokens, footnotes).map((each) => {
+        const level = (each["indent-level"] ?? 0) + lists.length + 1;
+        return listKinds.has(each.kind) ? { ...each, "indent-level": level } : each;
+      });
     if (token.tag === "code")
       return paragraphPerLine(newParagraph(":general", { content: { t: token.content.trimEnd() } }));
     if (token.type === "tr_close") {
@@ -218,7 +231,7 @@ export function readMarkdown(given: string): ReadFile {
     footnotes.set(label, newParagraph(":footnote", { content }));
     return "";
   });
-  const { tokens, unused } = parsed(text);
+  const { tokens, unused } = parsed(withListsApart(text));
   const paragraphs = blockParagraphs(tokens, footnotes);
   const title = /^title:\s*(["']?)(.*?)\1\s*$/m.exec(keys)?.[2];
   const [first] = paragraphs;

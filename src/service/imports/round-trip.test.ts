@@ -126,6 +126,19 @@ test("the words under a picture come back from Markdown as they were typed", asy
   expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
 });
 
+test("lists come back from Markdown however far they are set in", async () => {
+  const random = new SeededRandom(3);
+  for (let turn = 0; turn < 500; turn++) {
+    const paragraphs = Array.from({ length: 5 }, (_, k) => {
+      const kind = random.pick([":general", ":list", ":list-check"] as const);
+      return line(kind, `Item ${k}.`, kind === ":general" ? {} : { "indent-level": random.between(0, 3) });
+    });
+    const last = line(":list", "", { "indent-level": 1 });
+    const file = await readAnyFile("a.md", Buffer.from(asText([...paragraphs, last])), true);
+    expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
+  }
+});
+
 const words =
   "she ran to * ** / his/her #1 (so there) “No.” a*b \\ \\\\ C:\\d ! ~ <b> <br> R&amp;D [^1] 5* [x] [ ] rock'n'roll हिन्दी".split(
     " ",

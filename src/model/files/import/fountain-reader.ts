@@ -6,8 +6,14 @@ import { layMarks } from "@model/document/rich-text";
 import { isDialoguePart, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fountainToRichText } from "../markdown-inline";
-import { CENTRED, hasScenePrefix, IMAGE, markdownImage } from "../markdown-reader";
-import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
+import { CENTRED, IMAGE, markdownImage } from "../markdown-reader";
+import {
+  isParenthetical,
+  isPlainCapitals,
+  isSceneLine,
+  isTransitionLine,
+  TITLE_KEY,
+} from "../screenplay-lines";
 import type { ReadFile } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
 
@@ -121,7 +127,7 @@ function lineParagraph(raw: string, { isFirst, isLast, isBeforeGap, startsPage }
   if (act !== undefined && isFirst && isLast) return paragraphOf(startsPage ? ":start-act" : ":end-act", act);
   if (CENTRED.test(line)) return paragraphOf(":action", line, close);
   if (line.startsWith(">")) return paragraphOf(":transition", line.slice(1).trim());
-  if (isFirst && hasScenePrefix(line)) return sceneOf(line, false);
+  if (isFirst && isSceneLine(line)) return sceneOf(line, false);
   if (isFirst && (isLast || isBeforeGap) && isTransitionLine(line)) return paragraphOf(":transition", line);
   if (isFirst && isPlainCapitals(line)) return paragraphOf(isLast ? ":shot" : ":character", line);
   return paragraphOf(":action", line, close);
