@@ -212,8 +212,10 @@ export function richTextToMarkdown(
     },
     { t, ms: rangesWith(value, "footnote", "link", "upper-case") },
   ).join("");
+  // Before a footnote and a bracket an exclamation mark would begin a picture.
+  const apart = written.replace(/!(?=\[\^\d+\]\()/g, standInFor);
   return withBackslashes(
-    written + (found.get(t.length) ?? ""),
+    apart + (found.get(t.length) ?? ""),
     isScreenplay ? BEFORE_SIGN_IN_SCREENPLAY : BEFORE_SIGN_IN_DOCUMENT,
   );
 }

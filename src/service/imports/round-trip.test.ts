@@ -126,6 +126,14 @@ test("the words under a picture come back from Markdown as they were typed", asy
   expect(shown(file.paragraphs)).toEqual(shown(paragraphs));
 });
 
+test("a footnote between an exclamation mark and a bracket makes no picture of the words", async () => {
+  const note = line(":footnote", "Twice.");
+  const paragraph = line(":general", marked("No!*(laughs)", [3, 4, { footnote: note.id }]));
+  const written = documentToMarkdown({ document: documentOf([paragraph, note]) }, [paragraph]);
+  const file = await readAnyFile("a.md", Buffer.from(written), true);
+  expect(shown(file.paragraphs)).toEqual(shown([paragraph]));
+});
+
 test("lists come back from Markdown however far they are set in", async () => {
   const random = new SeededRandom(3);
   for (let turn = 0; turn < 500; turn++) {
