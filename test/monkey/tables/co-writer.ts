@@ -61,11 +61,9 @@ export const undo = async (hands: Hands) => {
   await hands.press("Control+z");
 };
 
-/** A busy machine may take longer than a look to stash something. */
-const stashed = async (hands: Hands) => {
-  const newest = () => window.probe.system?.[":app-state"].value.document?.stash?.[0];
-  return (await hands.page.waitForFunction(newest)).jsonValue();
-};
+/** To be asked at once: it comes back by itself where the first writer types on. */
+const stashed = (hands: Hands) =>
+  hands.page.evaluate(() => window.probe.system?.[":app-state"].value.document?.stash?.[0]);
 
 export const deeds: readonly Deed[] = [
   { name: "nothing", "idle?": true, act: async () => {} },
@@ -117,8 +115,9 @@ export const deeds: readonly Deed[] = [
     act: async (hands, scene) => {
       await hands.selectLines(scene.order, scene.line);
       await hands.send(":stash/selection");
+      const item = await stashed(hands);
       await look();
-      await hands.send(":stash/return-to-script", { "stash-id": await stashed(hands) });
+      await hands.send(":stash/return-to-script", { "stash-id": item });
     },
   },
   {
@@ -128,8 +127,9 @@ export const deeds: readonly Deed[] = [
     act: async (hands, scene) => {
       const lines = (await scenes(hands)).find((each) => each.includes(scene.line));
       await hands.send(":scenes/omit", { "paragraph-id": lines?.[0], "order-path": scene.order });
+      const omitted = await stashed(hands);
       await look();
-      await hands.send(":scenes/un-omit", { "stash-id": await stashed(hands) });
+      await hands.send(":scenes/un-omit", { "stash-id": omitted });
     },
   },
   {
