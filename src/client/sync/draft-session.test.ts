@@ -1116,6 +1116,21 @@ test("windows know who else is in the draft, also after a lost line", async () =
   expect(caret()).toBeUndefined();
 });
 
+test("what a co-writer does to the script while a window has no line is there with the line", async () => {
+  const { script, draft } = await newScript(client, { title: "Pilot" });
+  const title = ({ state }: TestWindow) => lookup(state.scripts, script)?.title;
+  const [window, other] = [newWindow(await TestBrowser.of(client)), newWindow(await TestBrowser.of(client))];
+  for (const each of [window, other]) {
+    each.enter(draft);
+    await each.settled();
+  }
+  window.disconnect();
+  await client.mutate(":scripts/update", { "script-id": script, fields: { title: "Finale" } });
+  await other.until(() => title(other) === "Finale");
+  window.reconnect();
+  await window.until(() => title(window) === "Finale");
+});
+
 test("the caret of a co-writer who writes at the same time comes with their text", async () => {
   const { window } = await start();
   const carets = () =>

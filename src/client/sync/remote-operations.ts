@@ -178,14 +178,12 @@ handle(":backend/remote-ops", (context, payload) => {
 
 /** The role may have changed while there was no line. Unsent edits are refused by themselves. */
 function roleNews(state: State, { topic, role }: Events[":backend/subscribed"]): readonly AppEvent[] {
-  const { "my-role": known, draft } = state.edit ?? {};
-  const [draftId, scriptId] = [draft?.id, draft?.["script-id"]];
-  if (!role || !known || role === known || !draftId || !scriptId || hasUnsentWork(state)) return [];
+  const known = state.edit?.["my-role"];
+  if (!role || !known || hasUnsentWork(state)) return [];
   const [mayWrite, couldWrite] = [implies(role, "author"), implies(known, "author")];
   return [
     ...(couldWrite && !mayWrite ? [event(":backend/access-refused", { topic, "may-read?": true })] : []),
     ...(mayWrite && !couldWrite ? [event(":backend/access-given", { topic })] : []),
-    event(":backend/draft-updated", { "draft-id": draftId, "script-id": scriptId }),
   ];
 }
 

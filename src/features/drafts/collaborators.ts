@@ -92,10 +92,6 @@ const accountsOf = (records: readonly Collaborator[]) => [
 const idsOfDraft = (state: State, id: DraftId): readonly string[] =>
   idsAt(state, ":draft-infos", id) ?? idsAt(state, ":edit", ":draft") ?? [];
 
-/** Every draft has somebody who made it. */
-export const hasCollaborators = (state: State, id: DraftId): boolean =>
-  recordsOf(state, idsOfDraft(state, id)).length > 0;
-
 export function collaboratorOps(state: State): readonly PathOperation[] {
   const { draft, loading } = state.edit ?? {};
   const id = draft?.id;

@@ -33,7 +33,6 @@ import type { PathOperation } from "@model/operations/types";
 import { keepStepsOps } from "./kept-steps";
 import { EXPLAIN_AFTER } from "./loading";
 import type { EditedDraft } from "./queries";
-import { missingRecords } from "./set-up";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -234,8 +233,6 @@ function onConnect(state: State): Effects {
     dispatch: [
       event(":sync/send-left-work", { topic }),
       state.edit?.loading === ":cache" ? event(":drafts/open", { topic }) : event(":rejoin"),
-      // Asked for while there was no line, they didn't come.
-      ...(state.edit?.["opened?"] ? missingRecords(state) : []),
     ],
   };
 }

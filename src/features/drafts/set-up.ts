@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { followState } from "@client/core/loop/state-followers";
 import { editedScript, type Script, scriptName } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import {
@@ -24,7 +25,7 @@ import { dict, equal, getIn, lookup, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
-import { collaboratorOps, hasCollaborators } from "./collaborators";
+import { collaboratorOps } from "./collaborators";
 import { keptStepsOps } from "./kept-steps";
 
 declare module "@client/core/loop/events" {
@@ -70,13 +71,14 @@ function settingsOfFormat(state: State, scriptId: string): readonly AppEvent[] {
     .map(([p, v]) => event(":settings/set", { p, v }));
 }
 
-/** A copy from this device knows neither its collaborators nor what has become of its script. */
-export function missingRecords(state: State): readonly AppEvent[] {
-  const { id, "script-id": scriptId } = state.edit?.draft ?? {};
-  if (!id || !scriptId) return [];
-  const isKnown = getIn(state, [":draft-infos", id, ":id"]) && hasCollaborators(state, id);
-  return isKnown ? [] : [fetchScript(scriptId, event(":drafts/index-collabs"))];
-}
+// Nobody has told this window what has become of the script since its records were read, or its line was lost.
+followState(({ edit: before }, { edit }) => {
+  const { id, "script-id": scriptId } = edit?.draft ?? {};
+  const begins = edit?.["subscribed?"] && !before?.["subscribed?"];
+  return [
+    begins && id && scriptId && event(":backend/draft-updated", { "script-id": scriptId, "draft-id": id }),
+  ];
+});
 
 function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)[] {
   const scriptId = state.edit?.draft?.["script-id"];
@@ -94,7 +96,6 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     event(":snapshots/draft-loaded"),
     event(":templates/fetch", { "if-old?": true }),
     event(":drafts/index-script"),
-    ...missingRecords(state),
     event(":sync/send-left-work", { topic }),
     isOnline ? event(":rejoin") : { event: storeOffline, "delay-ms": 9000 },
     ...settingsOfFormat(state, scriptId!),
