@@ -8,6 +8,7 @@ import "@features/account/logout";
 import "@features/drafts/set-back";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { onTopic, topic as topicOf } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import { focusOps } from "@client/editing/focus/focus-ops";
 import { type Dict, dict, equal, getIn, lookup, type Path, values } from "@model/data";
@@ -818,6 +819,20 @@ test("a window whose long envelope is still getting through isn't taken for stuc
   window.runTimers();
   window.runTimers();
   expect([window.app.effect("connect"), window.state.edit?.standby]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ["is asked for again on a new line when nothing comes", [], true],
+  ["is waited for while it is getting through", [event(":backend/piece-received")], undefined],
+])("a draft that is long in coming %s", async (_, come, connects) => {
+  const window = newWindow(await TestBrowser.of(client));
+  await window.until(() => isChannelConnected(window.state));
+  window.line = "dead";
+  window.enter((await newScript(client)).draft);
+  await window.until(() => window.state.edit?.["open-id"]);
+  for (const each of come) window.app.dispatch(each);
+  window.runTimers();
+  expect(window.app.effect("connect")).toBe(connects);
 });
 
 test.each(["stored", "in memory only"])(

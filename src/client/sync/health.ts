@@ -27,6 +27,8 @@ declare module "@client/core/state/state" {
       readonly time: Date;
       readonly "problem-before?"?: boolean;
     } | null;
+    /** When more of a long message has last arrived, there or here. */
+    readonly "progress-at"?: Date;
     /** `:sync/store-if-slow` is on its way. */
     readonly "delivery-watched?"?: boolean;
   }
@@ -88,9 +90,13 @@ handle(":sync/store-if-slow", ({ state, now }, { since }) => {
   return { "apply-ops": [{ p: [":edit"], unset: ":delivery-watched?" }], dispatch: isAtRisk ? [store] : [] };
 });
 
-handle(":backend/piece-received", ({ state, now }) =>
-  state.outbox ? { "apply-ops": [setAt([":edit", ":outbox", ":progress-at"], new Date(now))] } : undefined,
-);
+handle(":backend/piece-received", ({ now }) => ({
+  "apply-ops": [setAt([":edit", ":progress-at"], new Date(now))],
+}));
+
+/** A long message on a slow line would start from its beginning after every reconnection. */
+export const isGettingThrough = (state: State, since: number): boolean =>
+  Number(state.edit?.["progress-at"]) > since;
 
 handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   const edit = state.edit?.["change-content-checkpoint"];
@@ -99,9 +105,7 @@ handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   // Edits that cancelled each other wait for no acknowledgement.
   const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, edit.time);
   if (!isStuck) return { "apply-ops": [setAt([":edit", ":change-content-checkpoint"], null)] };
-  // A long envelope on a slow line would start from its beginning after every reconnection.
-  if (Number(state.edit?.outbox?.["progress-at"]) > now - CHECK_AFTER)
-    return { dispatch: [again(CHECK_AFTER)] };
+  if (isGettingThrough(state, now - CHECK_AFTER)) return { dispatch: [again(CHECK_AFTER)] };
   if (now > Number(due) + LATE) return { dispatch: [again(LATE)] };
   if (edit["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };
   return {

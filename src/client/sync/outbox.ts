@@ -34,8 +34,6 @@ export type OutboxStatus = {
   readonly "in-flight"?: boolean;
   readonly "in-flight-since"?: Date | null;
   readonly "last-acked-at"?: Date | null;
-  /** When the service last got a piece of a long message. */
-  readonly "progress-at"?: Date;
 };
 
 declare module "@client/core/state/state" {

@@ -8,6 +8,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { UnreadableWork, WorkInProgress } from "@client/core/storage/database-commands";
+import { isGettingThrough } from "@client/sync/health";
 import { unsentOperations } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
 import { isRecordInHand, RECORD_PAUSE, unlockRequest, type WipRecord } from "@client/sync/stored-work";
@@ -244,8 +245,10 @@ handle(":drafts/opened", (context, { topic, "change-id": changeId }) =>
 );
 
 // The line is open yet carries nothing. A new one asks again.
-handle(":drafts/open-timeout", ({ state }, request) => {
+handle(":drafts/open-timeout", ({ state, now }, request) => {
   if (!isAwaited(state, request)) return;
+  if (isGettingThrough(state, now - OPEN_TIMEOUT))
+    return { dispatch: [{ event: event(":drafts/open-timeout", request), "delay-ms": OPEN_TIMEOUT }] };
   return {
     "error-tracker": { "error-msg": "drafts--open-timeout", topic: request.topic, severity: "warning" },
     connect: true,

@@ -44,7 +44,8 @@ test("a channel opens when asked, keeps the order and comes back after the servi
   expect(events).toEqual([":check-connection"]);
   channel.publish([":lost"]);
   channel.reconnect({ "auth-token": "a" });
-  await vi.waitFor(() => expect(events).toEqual([":check-connection", ":backend/connected", ":welcome"]));
+  const [connected, piece] = [":backend/connected", ":backend/piece-received"];
+  await vi.waitFor(() => expect(events).toEqual([":check-connection", connected, piece, piece, ":welcome"]));
   for (const n of [1, 2, 3]) channel.publish([":message", { n }]);
   for (const n of [4, 5, 6]) channel.publishCursor([":cursor", { n }]);
   await vi.waitFor(() => expect(service.told).toHaveLength(5));
@@ -59,7 +60,7 @@ test("a channel opens when asked, keeps the order and comes back after the servi
   await service.close();
   await vi.waitFor(() => expect(events.at(-1)).toBe(":backend/disconnected"));
   const next = await startService(service.port);
-  await vi.waitFor(() => expect(events.slice(-2)).toEqual([":backend/connected", ":welcome"]));
+  await vi.waitFor(() => expect(events.slice(-4)).toEqual([connected, piece, piece, ":welcome"]));
   channel.disconnect();
   expect(events.at(-1)).toBe(":backend/disconnected");
   expect(channel.isOpen()).toBe(false);

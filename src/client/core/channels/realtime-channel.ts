@@ -37,7 +37,7 @@ declare module "../loop/events" {
   interface Events {
     ":backend/connected": null;
     ":backend/disconnected": null;
-    /** A long message is on its way, and the service has got more of it. */
+    /** A long message is on its way, to the service or from it, and more of it has arrived. */
     ":backend/piece-received": null;
     /** Reconnects when the connection was lost for good; the check repeats itself. */
     ":check-connection": null;
@@ -121,7 +121,10 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
       connectLater(longestPause * 3); // only in case that the renewal fails
     } else connectLater();
   });
-  socket.on("piece", (text: unknown) => void pieces.push(String(text)));
+  socket.on("piece", (text: unknown) => {
+    pieces.push(String(text));
+    put(event(":backend/piece-received"));
+  });
   socket.on("message", (text: unknown) => {
     const whole = pieces.length > 0 ? pieces.join("") + String(text) : String(text);
     pieces = [];
