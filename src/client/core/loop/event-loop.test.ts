@@ -6,7 +6,7 @@ import { topic } from "../routes/topics";
 import type { EditState } from "../state/state";
 import { testSystem } from "../test-system";
 import { query, question } from "../views/queries";
-import { type EventLoop, onErrand } from "./event-loop";
+import { afterAllEvents, type EventLoop, onErrand } from "./event-loop";
 import { event, handle } from "./events";
 
 declare module "./events" {
@@ -68,6 +68,21 @@ test("an event runs to its end in the fixed order before the call returns", () =
   vi.advanceTimersByTime(5);
   expect(logOf(app.state)).toHaveLength(6);
   vi.useRealTimers();
+});
+
+test("what fails once no event waits is reported, and stops neither the next work nor who has sent an event", () => {
+  const reports: unknown[] = [];
+  const app = testSystem({ onError: (error) => reports.push(error) });
+  const failure = new Error("A field can't follow");
+  let ran = 0;
+  for (const fails of [true, false])
+    afterAllEvents(({ ":app-state": { value } }) => {
+      if (value !== app.state) return;
+      if (fails) throw failure;
+      ran++;
+    });
+  app.dispatch(event(":test/log", "x"));
+  expect([reports, ran]).toEqual([[failure], 1]);
 });
 
 test("a failing event is reported without secrets and leads to one crash", () => {

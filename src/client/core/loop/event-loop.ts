@@ -118,7 +118,14 @@ export class EventLoop implements Dispatcher {
     const main = this.system[":main-events"];
     const next = main.take() ?? (this.holdsServerEvents ? undefined : this.system[":server-events"].take());
     if (next) return next;
-    for (const work of afterAll) work(this.system);
+    for (const work of afterAll) {
+      try {
+        work(this.system);
+      } catch (error) {
+        // Whoever has dispatched an event, such as the queue for the disk, has nothing to do with it.
+        this.system[":editor.system/error-tracker"].report(error, { context: "after-all-events" });
+      }
+    }
     return main.take();
   }
 
