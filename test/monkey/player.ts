@@ -31,7 +31,7 @@ export class Player {
   private constructor(
     readonly page: Page,
     private readonly devtools: CDPSession,
-    private readonly stage: Stage,
+    readonly stage: Stage,
   ) {}
 
   static async open(writer: Writer, draft: string, stage: Stage): Promise<Player> {

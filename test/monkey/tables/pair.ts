@@ -121,7 +121,20 @@ export class Hands {
     await this.press("Escape", "Escape");
     await this.send(":transition", { topic: [":drafts", draft] });
     await this.page.waitForURL(new RegExp(draft), { timeout: OPENING });
-    await this.page.locator(shown).first().waitFor({ timeout: OPENING });
+    const text = this.page.locator(shown).first();
+    await text.waitFor({ timeout: OPENING }).catch(async () => {
+      const { notices } = await this.shown();
+      throw new Error(`Not open: ${[await this.stage(), notices, ...this.player.stage.faults].join("; ")}`);
+    });
+  }
+
+  /** How far the opening of a draft has come. */
+  private stage(): Promise<string> {
+    return this.page.evaluate(() => {
+      const { topic, edit, "env-info": info } = window.probe.system?.[":app-state"].value ?? {};
+      const isDrawn = edit?.["page/window"]?.["rendered?"];
+      return JSON.stringify([topic, edit?.loading, edit?.wip, info?.channel, edit?.["my-role"], isDrawn]);
+    });
   }
 
   async press(...keys: readonly string[]): Promise<void> {
