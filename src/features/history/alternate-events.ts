@@ -3,7 +3,6 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { alternatesOrder } from "@model/alternates/alternates";
-import { fieldTextOps } from "@model/diff/reset";
 import { retextKeepMarksOps } from "@model/diff/text-diff";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -92,14 +91,10 @@ function textOfVersion(parent: Paragraph, { kind, "right?": isRight }: Paragraph
 /** A merge keeps a dual dialogue or a card as an alternate with all of its texts. */
 function swapOps(parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] {
   const text = textOfVersion(parent, alternate);
-  const { [text]: own = emptyRichText } = parent;
-  if (text !== "content")
-    return [
-      ...fieldTextOps(parent, { ...parent, [text]: alternate.content ?? emptyRichText }),
-      ...fieldTextOps(alternate, { ...alternate, content: own }),
-    ];
   const others = alternate.kind === parent.kind ? richTextKeys(parent).filter((key) => alternate[key]) : [];
-  return [...new Set([text, ...others])].flatMap((key) => swapTextsOps(`:${key}`, parent, alternate));
+  return [...new Set([text, ...others])].flatMap((key) =>
+    swapTextsOps(`:${key}`, parent, alternate, key === text ? ":content" : `:${key}`),
+  );
 }
 
 /** The text goes into an alternate of its own, with whoever writes in it. */

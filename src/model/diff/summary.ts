@@ -99,8 +99,12 @@ function summariseOpChanges(summary: ChangeSummary, [kind, params]: DocumentOper
       );
       return { ...withInserted(placed, ids), pairs: [...summary.pairs, ...exchanged] };
     }
-    case ":change-content":
-      return countsAsEdit(params.change) ? withEdit(summary, params["paragraph-id"], params.field) : summary;
+    case ":change-content": {
+      if (!countsAsEdit(params.change)) return summary;
+      const { "paragraph-id": id, "other-id": other } = params;
+      const paired = other ? { ...summary, pairs: [...summary.pairs, [id, other] as const] } : summary;
+      return withEdit(paired, id, params.field);
+    }
     case ":set-fields": {
       const id = params["paragraph-id"];
       const fields = [...keys(params.to), ...(params.unset ?? [])];

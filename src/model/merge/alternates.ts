@@ -144,13 +144,14 @@ export function* handedOn(versions: Versions, { kinds, groups }: BranchChanges):
   }
 }
 
-/** Alternates of an alternate would never be seen, so its line gets them. */
+/** Alternates of an alternate would never be seen, so its line gets them, unless it has that wording already. */
 export function withAlternates(document: Document, made: readonly Alternate[]): Document {
   let result = document;
   for (const alternate of made.toReversed()) {
     const id = holdersOf(placesIn(document), alternate["parent-id"]).at(-1)!;
     const line = lookup(result.paragraphs, id);
-    if (!line) continue;
+    const wordings = line && [line, ...orderParagraphs({ document: result }, null, line.alts ?? [])];
+    if (!wordings || wordings.some((each) => differingTexts(each, alternate).length === 0)) continue;
     result = setIn(result, [":paragraphs", alternate.id], { ...alternate, "parent-id": id });
     result = setIn(result, [":paragraphs", id, ":alts"], [alternate.id, ...(line.alts ?? [])]);
   }

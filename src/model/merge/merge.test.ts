@@ -11,6 +11,7 @@ import {
 } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
+import { swapTextsOps } from "@model/operations/making/transfer-ops";
 import { type Random, randomOf } from "@model/operations/random";
 import { versionsWorld } from "@model/operations/simulation/random-duals";
 import {
@@ -407,6 +408,23 @@ test.each<[string, Record<string, MergeAction>, string]>([
   const line = lookup(result.paragraphs, lookup(result.paragraphs, "X")?.["parent-id"] ?? "");
   expect(line?.alts).toEqual(["X"]);
   expect([...compareForMerge(versions).subdocs.keys()]).toEqual([null]);
+});
+
+test.each<[string, string, Record<string, MergeAction>, Strategy, string]>([
+  ["accepted", "A=line", {}, accept, "old(line)"],
+  ["discarded", "A=line", { A: ":drop" }, accept, "line(old)"],
+  ["discarded in one of the two", "A=line", { A: ":drop", X: ":keep" }, accept, "line(old)"],
+  ["with main's wording as an option", "A=mine", {}, strategyOf(":accept", true), "old(mine,line)"],
+  ["as an option beside main's wording", "A=mine", {}, strategyOf(":drop", true), "mine(line,old)"],
+])("a line that changed places with its alternate, %s", (_, text, actions, strategy, expected) => {
+  const base = withAlternate("A=line", "A", "old");
+  const [line, alternate] = [lookup(base.paragraphs, "A")!, lookup(base.paragraphs, "X")!];
+  const swap = exactOperations({ document: base }, swapTextsOps(":content", line, alternate));
+  const branch = applyDocumentOperations({ document: base }, swap).document;
+  const { pairs } = summariseOperations(swap);
+  const versions = { base, main: withAlternate(text, "A", "old"), branch, "branch-hints": { pairs } };
+  const decisions = decideAll(versions, (id) => actions[id] ?? null);
+  expect(shown(merged(versions, decisions, strategy))).toBe(expected);
 });
 
 test("whoever undoes what a merge has replaced takes nothing from the new wording", () => {

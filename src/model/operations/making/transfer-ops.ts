@@ -101,16 +101,25 @@ export const transferOps = (
   text: RichText,
   from: ParagraphId,
   to: { readonly "paragraph-id": ParagraphId; readonly p: number },
-): Operations => (text.t ? transferSteps({ field, text, from: { "paragraph-id": from, p: 0 }, to }) : []);
+): readonly Step[] =>
+  text.t ? transferSteps({ field, text, from: { "paragraph-id": from, p: 0 }, to }) : [];
 
 /**
  * Gives two paragraphs each other's text. What others write in either goes along, also at its ends. The first one's
  * leaves first: should that line come apart where it was joined, the other text stands in its upper part.
  */
-export function swapTextsOps(field: Field, first: Paragraph, second: Paragraph): Operations {
-  const [own, other] = [fieldValue(first, field), fieldValue(second, field)];
-  return [
+export function swapTextsOps(
+  field: Field,
+  first: Paragraph,
+  second: Paragraph,
+  secondField: Field = field,
+): Operations {
+  const [own, other] = [fieldValue(first, field), fieldValue(second, secondField)];
+  const steps = [
     ...transferOps(field, own, first.id, { "paragraph-id": second.id, p: other.t.length }),
     ...transferOps(field, other, second.id, { "paragraph-id": first.id, p: 0 }),
   ];
+  return steps.map((step) =>
+    step[1]["paragraph-id"] === second.id ? [step[0], { ...step[1], field: secondField }] : step,
+  );
 }
