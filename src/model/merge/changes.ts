@@ -237,6 +237,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
       kinds.set(id, ":move");
     yield;
   }
+  // What the branch wrote in a line that the main draft has removed, or in an alternate of it.
   for (const [id, kind] of kinds) {
     const holders = holdersOf(branch, id);
     const line = holders.at(-1)!;
