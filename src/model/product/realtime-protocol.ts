@@ -12,15 +12,15 @@ export type Handshake = {
   readonly "auth-token"?: string;
   /** Stands in the header `X-Tab` of the window's other requests, too. */
   readonly "tab-id"?: string;
-  /** The client joins long messages that come in pieces, as the service does; older ones don't. */
-  readonly "takes-pieces?"?: boolean;
+  /** The client joins long messages that come in pieces, and confirms each, as the service does; older ones don't. */
+  readonly "confirms-pieces?"?: boolean;
 };
 
 /**
  * A client's message that is longer than this goes in pieces: each but the last as the socket event "piece", which
  * the service acknowledges, the last as the message itself. So no frame is too large, and a slow line stays free
- * for the signs of life that keep it open. The service's long messages come in pieces, too, so that nobody waits until
- * a whole document is written to somebody else's line; nothing acknowledges these.
+ * for the signs of life that keep it open. The service's long messages come in pieces, too, a few at a time, and nobody
+ * waits until a whole document is written to somebody else's line.
  */
 export const PIECE_LENGTH = 128 * 1024;
 

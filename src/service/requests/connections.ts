@@ -54,7 +54,7 @@ export function messageToMany(id: Keyword, payload: unknown): Text {
 export type Line = {
   send(text: string): void;
   readonly takesPieces: boolean;
-  /** Of a long message, all but the last, which is sent as the message. Settles when there is room for the next. */
+  /** Of a long message, all but the last, which is sent as the message. Settles when the next may follow. */
   sendPiece(text: string): Promise<void>;
   /** Counts a text that waits behind a long message, until it is told that the text has gone. */
   waitBehind(length: number): () => void;

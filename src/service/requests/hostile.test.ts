@@ -7,8 +7,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { dict, encode, lookup, setOf } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
-import { socketPath } from "@model/product/realtime-protocol";
+import { type Handshake, socketPath } from "@model/product/realtime-protocol";
 import { log } from "@service/log";
 import { randomToken } from "@service/storage/secrets";
 import { field, newScript, share, signedUp, TestClient, testService } from "@service/test-client";
@@ -106,13 +107,13 @@ test("a login that ends while its request is on the way can't be used any more",
   expect(answer.statusCode).toBe(401);
 });
 
-function lineOf({ url, csrfToken, authToken, cookie }: TestClient): Socket {
+function lineOf({ url, csrfToken, authToken, cookie }: TestClient, more: Partial<Handshake> = {}): Socket {
   const line = io(url, {
     path: socketPath,
     transports: ["websocket"],
     reconnection: false,
     forceNew: true,
-    auth: { "csrf-token": csrfToken, "auth-token": authToken },
+    auth: { "csrf-token": csrfToken, "auth-token": authToken, ...more },
     extraHeaders: { cookie },
   });
   onTestFinished(() => void line.disconnect());
@@ -149,6 +150,27 @@ test("who asks for long documents and reads none is cut off", async () => {
     await setTimeout(500);
   }
   expect(reason).toMatch(/^transport/);
+});
+
+test("of a long draft a few pieces go ahead, and the others as their reader confirms them", async () => {
+  const { topic, send, id } = await openScript();
+  const paragraphs = many(4000, () => newParagraph(":general", { content: { t: "word ".repeat(80) } }));
+  send([":insert-paragraphs-after", { "after-paragraph-id": id, paragraphs }]);
+  await ada.next(":backend/ack");
+  const line = lineOf(ada, { "confirms-pieces?": true });
+  const confirmations: (() => void)[] = [];
+  line.on("piece", (_, confirm) => confirmations.push(confirm));
+  let isWhole = false;
+  line.on("message", () => (isWhole = true));
+  line.send(encode([":editor/open", { topic }]));
+  await expect.poll(() => confirmations.length).toBe(4);
+  await setTimeout(200);
+  expect([confirmations.length, isWhole]).toEqual([4, false]);
+  for (let next = confirmations.shift(); !isWhole; next = confirmations.shift()) {
+    next?.();
+    await setTimeout(5);
+  }
+  line.disconnect();
 });
 
 test("downloads that are given up leave no file open", async () => {

@@ -68,15 +68,23 @@ function onMessages(
   socket.on("disconnect", () => takeAll()[1]());
 }
 
+/**
+ * So many pieces are on their way to a reader at once. Behind more of them the signs of life would come too late on a
+ * slow line, and a long draft would begin anew each time.
+ */
+const MOST_UNDER_WAY = 4;
+/** Who confirms none for so long would keep all the rest in the memory. */
+const LONGEST_WAY_MS = 60_000;
+
 /** What waits on a line for its reader, in characters and bytes. */
 function waitingOn(socket: Socket) {
   let queued = 0;
   let behind = 0;
+  let underWay = 0;
   let goOn = () => {};
   // The socket has taken them all.
   socket.conn.on("drain", () => {
     queued = 0;
-    goOn();
   });
   socket.on("disconnect", () => goOn());
   return {
@@ -92,8 +100,16 @@ function waitingOn(socket: Socket) {
       const { socket: webSocket } = socket.conn.transport as { socket?: { bufferedAmount?: number } };
       return behind + queued + (webSocket?.bufferedAmount ?? 0);
     },
-    taken: async (): Promise<void> => {
-      if (queued > 0 && socket.connected)
+    /** Gives what the reader confirms a piece with. */
+    addPiece(): () => void {
+      underWay++;
+      return () => {
+        underWay--;
+        goOn();
+      };
+    },
+    room: async (): Promise<void> => {
+      if (underWay >= MOST_UNDER_WAY && socket.connected)
         await new Promise<void>((resolve) => {
           goOn = resolve;
         });
@@ -122,16 +138,21 @@ function openOutbox(most: number) {
       if (isTooMuch) socket.request.socket.destroy();
       return !isTooMuch;
     };
-    const send = (event: "piece" | "message", text: string): void => {
-      if (!hasRoom(text.length)) return;
-      own.add(text);
-      socket.emit(event, text);
-    };
     return {
-      send: (text: string) => send("message", text),
+      send(text: string): void {
+        if (!hasRoom(text.length)) return;
+        own.add(text);
+        socket.emit("message", text);
+      },
       async sendPiece(text: string): Promise<void> {
-        send("piece", text);
-        await own.taken();
+        if (!hasRoom(text.length)) return;
+        own.add(text);
+        const confirm = own.addPiece();
+        socket.timeout(LONGEST_WAY_MS).emit("piece", text, (isLost: unknown) => {
+          if (isLost) socket.conn.close();
+          else confirm();
+        });
+        await own.room();
       },
       waitBehind(length: number): () => void {
         if (hasRoom(length)) own.addBehind(length);
@@ -172,7 +193,7 @@ export function openRealtime(service: Service, server: HttpServer) {
     const sender = session?.["account-id"] ?? senderAddress(settings, socket.request);
     const line = {
       ...outbox(socket, sender),
-      takesPieces: handshake["takes-pieces?"] === true,
+      takesPieces: handshake["confirms-pieces?"] === true,
       close: () => void socket.disconnect(true),
       drop: () => void socket.conn.close(),
       isOpen: () => socket.connected,

@@ -18,10 +18,8 @@ async function startService(port = 0) {
   server.on("connection", (socket) => {
     socket.on("message", (text: string) => told.push(decode(text)));
     const welcome = encode([":welcome", {}]);
-    socket.emit("piece", welcome.slice(0, 3));
-    socket.emit("piece", welcome.slice(3, 5));
-    socket.send(welcome.slice(5));
-    socket.send("no message");
+    const end = () => socket.send(welcome.slice(5)).send("no message");
+    socket.emit("piece", welcome.slice(0, 3), () => socket.emit("piece", welcome.slice(3, 5), end));
   });
   await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
   return { told, port: (http.address() as AddressInfo).port, close: () => server.close() };

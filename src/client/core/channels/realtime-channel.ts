@@ -18,7 +18,7 @@ export type ServiceMessage = readonly [
   payload?: { readonly topic?: Topic; readonly [key: string]: unknown },
 ];
 
-type Tokens = Omit<Handshake, "app-version" | "tab-id" | "takes-pieces?">;
+type Tokens = Omit<Handshake, "app-version" | "tab-id" | "confirms-pieces?">;
 
 export interface RealtimeChannel {
   /** Sends in the order of the calls. Without a connection the message is gone: the outbox sends again. */
@@ -79,7 +79,7 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     reconnectionDelay: firstPause,
     reconnectionDelayMax: longestPause,
     // Asked anew at every attempt, so that a renewed token counts.
-    auth: (present) => present({ ...handshake, "takes-pieces?": true } satisfies Handshake),
+    auth: (present) => present({ ...handshake, "confirms-pieces?": true } satisfies Handshake),
   });
 
   const changeTo = (isOpen: boolean) => {
@@ -121,8 +121,9 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
       connectLater(longestPause * 3); // only in case that the renewal fails
     } else connectLater();
   });
-  socket.on("piece", (text: unknown) => {
+  socket.on("piece", (text: unknown, confirm: () => void) => {
     pieces.push(String(text));
+    confirm();
     put(event(":backend/piece-received"));
   });
   socket.on("message", (text: unknown) => {
