@@ -683,6 +683,22 @@ test("a copy that was asked for twice opens once", async () => {
   expect(window.state.topic?.[0]).toBe(":desk");
 });
 
+test("whoever has left for another draft before their copy is ready stays there, and is told of the copy", async () => {
+  const { browser, draft, window } = await start();
+  const other = (await newScript(client)).draft;
+  type(window, "mine");
+  window.app.dispatch(event(":backend/request-fork", {}));
+  browser.disk.state = "stuck";
+  await window.until(() => !window.state.outbox);
+  window.enter(other);
+  browser.disk.state = "sound";
+  await window.settled();
+  expect(window.state.topic?.[1]).toBe(other);
+  const [kept] = window.app.events().flatMap(([id, told]) => (id === ":sharing/words-kept" ? [told] : []));
+  expect(kept).toMatchObject({ "copy?": true });
+  expect(await copiesOf(draft)).toEqual(["mine"]);
+});
+
 test("stored work that can't be loaded is kept, uploaded and told of", async () => {
   const { draft, browser, window } = await start();
   window.disconnect();

@@ -14,7 +14,12 @@ declare module "@client/core/loop/events" {
     ":backend/request-fork": { readonly topic?: Topic };
     /** The unsent edits of the topic's draft stand in this new copy of it. */
     ":backend/forked": { readonly "draft-id": DraftId; readonly topic?: Topic };
-    ":backend/open-forked-draft": { readonly "draft-id": DraftId; readonly "set-back?"?: boolean };
+    ":backend/open-forked-draft": {
+      readonly "draft-id": DraftId;
+      /** Of the draft that it is a copy of. */
+      readonly topic: Topic;
+      readonly "set-back?"?: boolean;
+    };
   }
 }
 
@@ -64,17 +69,30 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
     db: [state.edit.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic: old }] } : null],
     "db/reset-wip": {
       topic: topicOf(":drafts", id),
-      then: event(":backend/open-forked-draft", { "draft-id": id, "set-back?": state.edit["set-back?"] }),
+      then: event(":backend/open-forked-draft", {
+        "draft-id": id,
+        topic: old,
+        "set-back?": state.edit["set-back?"],
+      }),
     },
   };
 });
 
-handle(":backend/open-forked-draft", (context, { "draft-id": id, "set-back?": isSetBack }) => ({
-  ...untilCopy(context.state),
-  "apply-ops": [setAt([":drafts", id], null)],
-  "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
-  dispatch: [
-    event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
-    isSetBack ? event(":drafts/tell-set-back") : conflictNotice(context),
-  ],
-}));
+handle(":backend/open-forked-draft", (context, { "draft-id": id, topic, "set-back?": isSetBack }) => {
+  const forget = setAt([":drafts", id], null);
+  // The disk may have taken its time, and the writer has gone elsewhere.
+  if (!isOpen(context.state, topic))
+    return {
+      "apply-ops": [forget],
+      dispatch: [event(":sharing/words-kept", { "draft-id": id, "copy?": true })],
+    };
+  return {
+    ...untilCopy(context.state),
+    "apply-ops": [forget],
+    "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
+    dispatch: [
+      event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
+      isSetBack ? event(":drafts/tell-set-back") : conflictNotice(context),
+    ],
+  };
+});
