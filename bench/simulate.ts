@@ -1,5 +1,10 @@
 import { parseArgs } from "node:util";
-import { dualWorld, mixedWorld, versionsWorld } from "@model/operations/simulation/random-duals";
+import {
+  dualWorld,
+  mixedWorld,
+  translatedWorld,
+  versionsWorld,
+} from "@model/operations/simulation/random-duals";
 import {
   alternatesWorld,
   compoundWorld,
@@ -37,7 +42,11 @@ function simulate(seed: number): number {
   if (values.compound) return simulateSession(seed, compoundWorld, options);
   if (values.mixed) return simulateSession(seed, mixedWorld, options);
   if (values.duals)
-    return simulateSession(seed, dualWorld, options) + simulateSession(seed, versionsWorld, options);
+    return (
+      simulateSession(seed, dualWorld, options) +
+      simulateSession(seed, versionsWorld, options) +
+      simulateSession(seed, translatedWorld, options)
+    );
   return (
     simulateSession(seed, plainWorld, options) +
     simulateSession(seed, alternatesWorld, { ...options, pastes: true }) +

@@ -70,6 +70,7 @@ const ownFields: FieldShapes = {
   format: isElementFormat,
   "source-paragraph-ids": isIds,
   "speech-ids": listOf(isIds),
+  "speech-codes": dictOf(Number.isInteger),
   "beat-ids": isIdSet,
   "indent-level": between(0, 100),
   "image-id": isText,

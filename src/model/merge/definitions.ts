@@ -2,13 +2,15 @@
 import { type Dict, dict, entries, lookup, type Path, setIn, values } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
+import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Versions } from "./changes";
 
 /** By the document's field: whether a paragraph needs what is defined there under a name. */
 const definitions = {
   "custom-elements": ({ kind }: Paragraph, name: string) => kind === name,
-  translations: ({ translations }: Paragraph, name: string) => Boolean(lookup(translations, name)?.t),
+  translations: ({ translations }: Paragraph, name: string) =>
+    [...entries(translations)].some(([key, text]) => text?.t && partsOfKeptName(key)[1] === name),
 } as const;
 type Defined = keyof typeof definitions;
 const defined = Object.keys(definitions) as Defined[];

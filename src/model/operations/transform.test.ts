@@ -22,7 +22,7 @@ import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
 import { shownLetters } from "./simulation/ledger";
 import { onceFailed } from "./simulation/once-failed";
-import { dualWorld, mixedWorld, versionsWorld } from "./simulation/random-duals";
+import { dualWorld, mixedWorld, translatedWorld, versionsWorld } from "./simulation/random-duals";
 import {
   alternatesWorld,
   compoundWorld,
@@ -523,6 +523,32 @@ test("what is typed into a translation keeps its speech from becoming a dual dia
     expect(
       documentDifference(served.document, applyDocumentOperations(speeches, typing).document),
     ).toBeNull();
+});
+
+test("what is typed into a translation of a speech stays when a co-writer deletes the dual dialogue that it has just left", () => {
+  const field = [":translations", "fr"] as const;
+  const writing = (change: TextChange): DocumentOperation => [
+    ":change-content",
+    { "paragraph-id": "c", field, change },
+  ];
+  const translating = [
+    ...breaking,
+    writing([{ p: 0, i: "Tord" }]),
+    writing([
+      { p: 1, d: "o" },
+      { p: 1, i: "a" },
+    ]),
+  ];
+  const [, removal] = edited(made, `remove ${dual.id}`);
+  for (const served of [crossed(made, removal, translating), crossed(made, translating, removal)]) {
+    const speeches = breakDualDialogue(paragraphById(served, dual.id)!);
+    expect(
+      fieldValue(
+        speeches.find(({ id }) => id === "c"),
+        field,
+      ).t,
+    ).toBe("Tard");
+  }
 });
 
 test("an alternate of a line goes to the dual dialogue that a co-writer makes of it, new or written in", () => {
@@ -1336,6 +1362,7 @@ test("thousands of lines at the end of a text stand beside those that others wro
 test.each([
   ["make and break up dual dialogues alone", dualWorld],
   ["do so with speeches that have alternates", versionsWorld],
+  ["do so beside a translator", translatedWorld],
   ["make and break up dual dialogues beside notes and cards", mixedWorld],
   ["stash, bring back and paste", compoundWorld],
 ])("writers who %s end with one document and all their letters", (_, world) => {

@@ -2,7 +2,6 @@ import { isRemote, localOps, refuse, refuseEdits } from "@client/core/loop/guard
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { type Keyword, lookup, setIn } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
-import { isTranslatable } from "@model/modes/translations";
 import type { DocumentOperation } from "@model/operations/types";
 
 const restrictedInTranslation: ReadonlySet<Keyword> = new Set([":paragraphs/move", ":merge", ":split"]);
@@ -34,12 +33,7 @@ refuseEdits(({ state, text, event: handled }, effects) => {
 function dropsTranslation([kind, params]: DocumentOperation, id: string): boolean {
   if (kind !== ":remove-paragraphs-after" || params["undo?"] || params.paragraphs.length !== 1) return false;
   const [paragraph] = params.paragraphs;
-  return (
-    paragraph !== undefined &&
-    isTranslatable(paragraph) &&
-    !paragraph.content?.t.trim() &&
-    Boolean(lookup(paragraph.translations, id)?.t)
-  );
+  return !paragraph?.content?.t.trim() && Boolean(lookup(paragraph?.translations, id)?.t);
 }
 
 function withTranslation(operation: DocumentOperation, id: string): DocumentOperation {

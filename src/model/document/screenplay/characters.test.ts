@@ -104,3 +104,30 @@ test("speeches have their translations again after they stood side by side", () 
     paragraphs.map(({ translations }) => lookup(translations, "fr"));
   expect(french(breakDualDialogue(makeDualDialogue(speeches)![0]))).toEqual(french(speeches));
 });
+
+test.each([
+  ["a line above them", "New/A/B/C", "/a/b/c"],
+  ["lines between them", "A/New/B/C/New", "a//b/c/"],
+  ["a line and another wording", "New/A/Be/C", "/a/b/c"],
+  ["one line less", "A/C", "a/c"],
+  ["one line for another", "New/A/B", "/a/b"],
+  ["two lines joined", "A/BC", "a/b c"],
+  ["a line cut", "A/B/C/D", "a/b/c/"],
+  ["lines in another order", "C/A/B", "c/a/b"],
+  ["other wordings of all", "D/E/F", "a/b/c"],
+])(
+  "lines keep their ids and translations when their dual dialogue is broken up with %s",
+  (_, now, expected) => {
+    const spoken = ["A", "B", "C"].map((t) => ({
+      ...line(t, ":dialogue", t),
+      translations: dict([["fr", { t: t.toLowerCase() }]]),
+    }));
+    const other = [line("2", ":character", "IVO"), { ...spoken[0]!, id: "right" }];
+    const [dual] = makeDualDialogue([line("1", ":character", "NORA"), ...spoken, ...other])!;
+    const speeches = breakDualDialogue({ ...dual, content: { t: now.replaceAll("/", "\n") } });
+    const french = speeches.map(({ translations }) => lookup(translations, "fr")?.t ?? "");
+    expect(french.join("/")).toBe(`/${expected}//a`);
+    for (const [k, { id }] of speeches.entries())
+      if (french[k] && id !== "right") expect(id).toBe(french[k][0]!.toUpperCase());
+  },
+);

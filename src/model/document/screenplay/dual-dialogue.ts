@@ -1,4 +1,4 @@
-import { dict, entries, keys, lookup } from "@model/data";
+import { type Dict, dict, entries, hashValue, lookup, put, size } from "@model/data";
 import { derivedId, newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
@@ -16,6 +16,8 @@ declare module "../paragraph" {
   interface Paragraph {
     /** The paragraphs that a dual dialogue was made of, for each of its texts. */
     readonly "speech-ids"?: readonly (readonly ParagraphId[])[];
+    /** What stands for the text that each of them had: so its line is found when others have come or gone. */
+    readonly "speech-codes"?: Dict<ParagraphId, number>;
   }
 }
 
@@ -43,14 +45,14 @@ export const joinDialogueContent = (paragraphs: readonly Paragraph[]): RichText 
     ),
   );
 
-/** A line for each paragraph. A dual dialogue shows none of them, but keeps them for its speeches. */
-function joinedTranslations(paragraphs: readonly Paragraph[]): readonly (readonly [string, RichText])[] {
-  const ids = new Set(paragraphs.flatMap(({ translations }) => [...keys(translations)]));
-  return Array.from(ids, (id) => {
-    const texts = paragraphs.map(({ translations }) => lookup(translations, id) ?? emptyRichText);
-    return [id, joinAllRichTexts("\n", texts)] as const;
-  }).filter(([, { t }]) => t.trim());
-}
+/** The name under which a dual dialogue, which shows no translation, keeps that of a paragraph of its speeches. */
+export const keptName = (id: ParagraphId, translation: string): string => `${id} ${translation}`;
+
+/** Whose translation it is, and the translation's own name. */
+export const partsOfKeptName = (name: string): readonly [id: ParagraphId, translation: string] => {
+  const space = name.indexOf(" ");
+  return [name.slice(0, Math.max(0, space)), name.slice(space + 1)];
+};
 
 /**
  * Puts a speech, and the one right after it, side by side. The paragraphs begin with the first cue; the result
@@ -71,10 +73,13 @@ export function makeDualDialogue(
   const right = rightCue ? speechFrom(2 + left.length) : [];
   const idsOf = (part: readonly Paragraph[]) => part.map(({ id }) => id);
   const replaced = [cue, ...left, ...(rightCue ? [rightCue, ...right] : [])];
-  const translations = joinedTranslations(replaced);
+  const translations = replaced.flatMap(({ id, translations: own }) =>
+    Array.from(entries(own), ([translation, text]) => [keptName(id, translation), text] as const),
+  );
   const dual = newParagraph(":dual", {
     "force-id": dualIdFor(cue.id),
     "speech-ids": [[cue.id], idsOf(left), rightCue ? [rightCue.id] : [], idsOf(right)],
+    "speech-codes": dict(replaced.map(({ id, content }) => [id, codeOf(linesOf(content)[0]![1])])),
     character: cue.content ?? emptyRichText,
     content: joinDialogueContent(left),
     "right-character": rightCue?.content ?? emptyRichText,
@@ -97,29 +102,56 @@ function linesOf(value: RichText = emptyRichText): readonly (readonly [indent: s
   });
 }
 
+const codeOf = ({ t }: RichText): number => hashValue(t);
+
+/** For each of the old lines the place where it is now, or where it was joined to the one above; -1 when it has gone. */
+function placesNow(old: readonly (number | undefined)[], now: readonly number[]): readonly number[] {
+  const same: number[] = [];
+  for (const [line, code] of old.entries()) {
+    const isIt = (place: number) => now[place] === code && !same.includes(place);
+    same.push(isIt(line) ? line : now.findIndex((_, place) => isIt(place)));
+  }
+  let [last, isChanged] = [-1, false];
+  return same.map((place) => {
+    const isNext = place < 0 && last + 1 < now.length && !same.includes(last + 1);
+    if (place < 0 && !isNext) return isChanged ? last : -1;
+    [last, isChanged] = [isNext ? last + 1 : place, isNext];
+    return last;
+  });
+}
+
 /** The two speeches one after the other again, a paragraph for each line. What they were made of keeps its id. */
 export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
   const known = dual["speech-ids"] ?? [];
   // A copy is made of nothing that is known.
   const isOriginal = known[0]?.[0] !== undefined && dual.id === dualIdFor(known[0][0]);
-  // The same cue may have been in another dual dialogue before, whose new lines are others.
-  const idFor = (part: number, line: number) => derivedId(dual.id, part, line, ...known.flat());
-  const translated = Array.from(entries(dual.translations), ([id, text]) => [id, linesOf(text)] as const);
-  const speeches = dualFields.flatMap((field, part) =>
-    linesOf(fieldValue(dual, field)).map(([indent, content], line) => {
+  return dualFields.flatMap((field, part) => {
+    const lines = linesOf(fieldValue(dual, field));
+    const ids = known[part] ?? [];
+    const places = placesNow(
+      ids.map((id) => lookup(dual["speech-codes"], id)),
+      lines.map(([, text]) => codeOf(text)),
+    );
+    return lines.map(([indent, content], line) => {
       const isParens = indent === PARENTHETICAL_INDENT.t && content.t.startsWith("(");
       const kind = part % 2 === 0 ? ":character" : isParens ? ":parens" : ":dialogue";
-      const id = (isOriginal && known[part]?.[line]) || idFor(part, line);
-      return newParagraph(kind, { content, "force-id": id });
-    }),
-  );
-  return speeches.map((paragraph, k) => {
-    const translations = translated.flatMap(([id, lines]) =>
-      lines[k]?.[1].t ? [[id, lines[k][1]] as const] : [],
-    );
-    return translations.length > 0 ? { ...paragraph, translations: dict(translations) } : paragraph;
+      const own = ids.filter((_, k) => places[k] === line);
+      // The same cue may have been in another dual dialogue before, whose new lines are others.
+      const id = (isOriginal && own[0]) || derivedId(dual.id, part, line, ...known.flat());
+      const translations = translationsOf(dual, own);
+      return newParagraph(kind, { content, "force-id": id, ...(size(translations) > 0 && { translations }) });
+    });
   });
 }
+
+/** Those of a line that has the words of these paragraphs. */
+const translationsOf = (dual: Paragraph, ids: readonly ParagraphId[]): Dict<string, RichText> =>
+  ids
+    .flatMap((id) => [...entries(dual.translations)].filter(([name]) => partsOfKeptName(name)[0] === id))
+    .reduce((all, [name, text]) => {
+      const [, translation] = partsOfKeptName(name);
+      return text?.t ? put(all, translation, joinAllRichTexts(" ", [lookup(all, translation), text])) : all;
+    }, dict<string, RichText>());
 
 type DualSpeech = {
   /** In lower case, as the analysis keeps names. */

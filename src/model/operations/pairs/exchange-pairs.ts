@@ -8,7 +8,7 @@ import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { spokenOf } from "@model/document/screenplay/dual-dialogue";
-import { lettersOf, SameLetters, textFieldsOf } from "../making/same-letters";
+import { lettersOf, SameLetters } from "../making/same-letters";
 import { isInsert, replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { inverse } from "../undoing/inverse";
@@ -19,7 +19,7 @@ import {
   rearrangementOf,
   type TransformedPair,
 } from "./arrange-paragraphs";
-import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchanged-texts";
+import { carried, type Exchange, isSpeech, sharedFieldsOf, withBoth, withParts } from "./exchanged-texts";
 import { KnownOrders, type Place, samePath } from "./known-orders";
 import { asRemoved, withoutOrigin, withTrueOrigins } from "./origins";
 import {
@@ -76,8 +76,8 @@ function exchangeAndWriting(
   const paragraph = exchange[1].old.find((each) => each.id === id);
   if (!paragraph)
     return isKind(writing, ":change-content") ? exchangeAndAlternate(exchange, writing) : undefined;
-  const fields = textFieldsOf(paragraph);
   const after = changedBy(paragraph, writing);
+  const fields = sharedFieldsOf(paragraph, after);
   const changes = isKind(writing, ":change-content")
     ? fields
         .filter((field) => isSameField(field, writing[1].field))
@@ -86,8 +86,14 @@ function exchangeAndWriting(
         const [old, wanted] = [fieldValue(paragraph, field), fieldValue(after, field)];
         return [field, equal(old, wanted) ? [] : replacementOf(old, wanted)] as const;
       });
-  // What is typed into a translation has no place on the other side.
-  if (changes.length === 0 && isKind(writing, ":change-content") && writing[1].change.some(isInsert))
+  // Nobody sees a translation in a dual dialogue. So it only goes there when it would be lost otherwise.
+  const isShown = changes.some(([field]) => typeof field === "string");
+  if (
+    !isShown &&
+    !exchange[1]["restoring?"] &&
+    isKind(writing, ":change-content") &&
+    writing[1].change.some(isInsert)
+  )
     return apart(exchange, writing);
   const { "merged-from": _, ...common } = writing[1] as FieldsOperation[1] & TextOperation[1];
   const { "paragraph-id": __, field: ___, change, to, from, unset, ...flags } = common;
@@ -373,7 +379,7 @@ function absentAndInsertion(exchange: Exchange, insertion: Insertion): Transform
   const place = { path, "after-paragraph-id": paragraphs[start - 1]?.id ?? after };
   let current = withParts(exchange, { ...place, "absent?": false });
   for (const paragraph of back)
-    for (const field of textFieldsOf(paragraph)) {
+    for (const field of sharedFieldsOf(paragraph)) {
       const was = fieldValue(
         current[1].old.find(({ id }) => id === paragraph.id),
         field,

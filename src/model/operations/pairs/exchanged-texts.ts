@@ -1,9 +1,10 @@
-import type { Keyword } from "@model/data";
+import { type Keyword, keys, merge } from "@model/data";
 import { derivedId, newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { lettersOf, SameLetters } from "../making/same-letters";
+import { emptyRichText, type Field, type ParagraphId } from "@model/document/rich-text";
+import { keptName, partsOfKeptName, spokenOf } from "@model/document/screenplay/dual-dialogue";
+import { lettersOf, SameLetters, textFieldsOf } from "../making/same-letters";
 import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "../text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
 import { changedBy, type Insertion, type Of, type TextOperation } from "./pair-basics";
@@ -25,6 +26,12 @@ export const withBoth = (
     old: exchange[1].old.map((each) => onOld.reduce(changedBy, each)),
     fresh: exchange[1].fresh.map((each) => onFresh.reduce(changedBy, each)),
   });
+
+/** The texts that the other side has, too: those that are shown, and the translations before and after a change. */
+export const sharedFieldsOf = (paragraph: Paragraph, after = paragraph): readonly Field[] => [
+  ...textFieldsOf(paragraph),
+  ...Array.from(keys(merge(paragraph.translations, after.translations)), (name) => [":translations", name]),
+];
 
 /** Only the speeches of a dual dialogue have lines. */
 export const isSpeech = (field: Keyword): boolean => field === ":content" || field === ":right-content";
@@ -97,14 +104,63 @@ function newSpeech(
   ];
 }
 
+/** The translation on the other side that is the same one, or of the speech when its line has gone. */
+function translationBeside(
+  { old, fresh }: Exchange[1],
+  id: ParagraphId,
+  name: string,
+): readonly [ParagraphId, name: string] {
+  // Safe: neither side is without a paragraph.
+  const [from, to] = [old[0]!, fresh[0]!];
+  if ((from.kind === ":dual") === (to.kind === ":dual")) return [to.id, name];
+  if (to.kind === ":dual") return [to.id, keptName(id, name)];
+  const [speech, translation] = partsOfKeptName(name);
+  return [(fresh.find((each) => each.id === speech) ?? spokenOf(fresh)!).id, translation];
+}
+
+/** The change of a translation as one on the other side. Where lines were joined, what is typed goes to the end. */
+function carriedTranslation(
+  exchange: Exchange,
+  id: ParagraphId,
+  name: string,
+  change: TextChange,
+  flags: object,
+): readonly [Exchange, readonly TextOperation[]] {
+  const { old, fresh } = exchange[1];
+  const writing = (at: ParagraphId, translation: string, edits: TextChange): TextOperation => [
+    ":change-content",
+    { ...flags, "paragraph-id": at, field: [":translations", translation], change: edits },
+  ];
+  const [toId, toName] = translationBeside(exchange[1], id, name);
+  const [own, other] = [
+    fieldValue(
+      old.find((each) => each.id === id),
+      [":translations", name],
+    ),
+    fieldValue(
+      fresh.find((each) => each.id === toId),
+      [":translations", toName],
+    ),
+  ];
+  const typed = change
+    .filter(isInsert)
+    .map(({ i }) => i)
+    .join("");
+  const atEnd = typed ? [{ p: other.t.length, i: typed }] : [];
+  const edits = own.t === other.t ? change : atEnd;
+  const others = edits.length > 0 ? [writing(toId, toName, edits)] : [];
+  return [withBoth(exchange, [writing(id, name, change)], others), others];
+}
+
 /** The change of one text as changes of those on the other side, and the exchange after both. */
 export function carried(
   exchange: Exchange,
   id: ParagraphId,
-  field: Keyword,
+  field: Field,
   change: TextChange,
   flags: object = {},
 ): readonly [Exchange, readonly (TextOperation | Insertion)[]] {
+  if (typeof field !== "string") return carriedTranslation(exchange, id, field[1]!, change, flags);
   let current = exchange;
   const operations: (TextOperation | Insertion)[] = [];
   for (const edit of change) {

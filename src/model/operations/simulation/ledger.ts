@@ -10,9 +10,9 @@ import type { Holder } from "./random-edits";
 
 const textOf = (paragraph: Paragraph | undefined): string => {
   const translated = Array.from(values(paragraph?.translations), (text) => text?.t ?? "").join("");
-  const named = (paragraph?.["act-name"] ?? "") + translated;
-  if (paragraph?.kind !== ":dual") return ((paragraph?.content ?? paragraph?.title)?.t ?? "") + named;
-  return dualFields.map((field) => fieldValue(paragraph, field).t).join("");
+  if (paragraph?.kind !== ":dual")
+    return ((paragraph?.content ?? paragraph?.title)?.t ?? "") + (paragraph?.["act-name"] ?? "") + translated;
+  return dualFields.map((field) => fieldValue(paragraph, field).t).join("") + translated;
 };
 
 const shownIds = (state: Holder) => {

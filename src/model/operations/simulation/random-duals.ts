@@ -1,4 +1,4 @@
-import { dictById, values } from "@model/data";
+import { dict, dictById, lookup, mapValues, values } from "@model/data";
 import {
   childOrder,
   mainOrder,
@@ -192,5 +192,34 @@ export const versionsWorld: World = {
     return !isWanted || isWanted(operation)
       ? exactOperations(state, [operation])
       : dualWorld.randomStep(random, state, source, isWanted);
+  },
+};
+
+const FRENCH = [":translations", "french"] as const;
+
+/** The same writers beside a translator of the first lines. They neither cut lines nor join them. */
+export const translatedWorld: World = {
+  randomDocument(random, source) {
+    const { document } = randomDocument(random, source);
+    const paragraphs = mapValues(document.paragraphs, (line) => {
+      return { ...line, translations: dict([["french", { t: source.newLetters(random.below(4)) }]]) };
+    });
+    return { document: { ...document, paragraphs } };
+  },
+  randomStep(random, state, source, isWanted = () => true) {
+    const line = random.once(3) ? paragraphById(state, random.pick(orderIds(state))) : undefined;
+    const text = lookup(line?.translations, "french");
+    if (line && text) {
+      const change = randomChange(random, text, source);
+      const typing: DocumentOperation = [
+        ":change-content",
+        { "paragraph-id": line.id, field: FRENCH, change },
+      ];
+      if (isWanted(typing)) return exactOperations(state, [typing]);
+    }
+    for (;;) {
+      const operations = dualWorld.randomStep(random, state, source, isWanted);
+      if (!operations.some(([kind]) => kind === ":split" || kind === ":merge")) return operations;
+    }
   },
 };
