@@ -197,7 +197,7 @@ export const versionsWorld: World = {
 
 const FRENCH = [":translations", "french"] as const;
 
-/** The same writers beside a translator of the first lines. They neither cut lines nor join them. */
+/** The same writers beside a translator of the first lines. They neither cut lines nor join them: see docs/operations.md. */
 export const translatedWorld: World = {
   randomDocument(random, source) {
     const { document } = randomDocument(random, source);
