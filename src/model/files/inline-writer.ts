@@ -1,4 +1,6 @@
-// Writes the text of a paragraph as Markdown, or as it stands in a screenplay's file.
+// Writes the text of a paragraph as Markdown, or as it stands in a screenplay's file. Signs of the text that a reader
+// would take for markup have stand-ins until all markers are placed: so each letter keeps its place, and what is written
+// behind a sign can still tell whether that needs a backslash.
 import {
   type MarkKey,
   type MarkRange,
@@ -27,7 +29,7 @@ const SIGNS_IN_SCREENPLAY = new RegExp(`${SIGNS.source}|_`, "gu");
 /** Footnotes, comments and characters that are written by name begin with these. */
 const SIGNS_IN_DOCUMENT = new RegExp(String.raw`${SIGNS.source}|\[(?=\^)|<(?=!--)|&(?=#?\w+;)`, "gu");
 
-/** Has stand-ins for backslashes and for what would be markup. Each letter keeps its place, so marks do, too. */
+/** Has stand-ins for backslashes and for what would be markup. */
 const withoutMarkup = (text: string, signs: RegExp): string =>
   text
     .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, `${standInFor("<")}$1${standInFor(">")}`)
@@ -53,16 +55,10 @@ const withBackslashes = (written: string, beforeSign: RegExp): string =>
 export const linkAddress = (link: string): string =>
   link.replace(/[()\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, "0")}`);
 
-const inBrackets = (text: string): string => text.replace(/^\^|[[\]]/g, standInFor);
-
-/** What a picture shows, in the brackets before its address. */
-export const writtenDescription = (text: string): string =>
-  withBackslashes(`[${inBrackets(withoutMarkup(text, SIGNS_IN_DOCUMENT))}]`, BEFORE_SIGN_IN_DOCUMENT);
-
+/** A part of the text between two markers. */
 type Stretch = {
   readonly start: number;
   readonly end: number;
-  /** The signs around it. */
   readonly before: string;
   readonly behind: string;
 };
@@ -75,10 +71,10 @@ const LETTER = String.raw`[^\ufdd0-\ufdef\p{P}\p{S}\s]`;
 const IN_WORD = new RegExp(`(?<=${LETTER})(${LETTER})`, "uy");
 
 const spaces: Edges = [/(\s*)/y, /(?<=(\s*))/y];
-/** Readers take markers for text where they part a letter from a sign. */
+/** Readers take markers for text where they part a letter from a sign, so the sign stays outside. */
 const edgesOfWords = (inWord = ""): Edges => [
-  new RegExp(`((?<=${LETTER})(?:${SIGN}+|${inWord})|\\s*)`, "uy"),
-  new RegExp(`(?<=(${SIGN}+(?=${LETTER})|${inWord}(?=${LETTER})|\\s*))`, "uy"),
+  new RegExp(`((?<=${LETTER})(?!\\s)(?:${SIGN}+|${inWord})|\\s*)`, "uy"),
+  new RegExp(`(?<=((?:${SIGN}+|${inWord})(?<!\\s)(?=${LETTER})|\\s*))`, "uy"),
 ];
 /** By the first sign of the marker. An underscore inside a word would be a letter, so all of its stretch is left out. */
 const edgesInDocument = new Map([
@@ -161,6 +157,7 @@ function markersIn(
     return link ? stretchesOf(range, "[", `](${linkAddress(link)})`) : [];
   });
   const isInWord = (at: number) => lengthAt(IN_WORD, t, at) > 0;
+  /** Moves the markers to where readers see them as such. Where there is no such place, nothing is marked. */
   const placed = (stretch: Stretch): readonly Stretch[] => {
     const sign = stretch.before.charAt(0);
     const [startEdge, endEdge] = (isScreenplay ? edgesInScreenplay : edgesInDocument).get(sign) ?? spaces;
@@ -173,12 +170,12 @@ function markersIn(
     );
     return start < end && !isCrowded ? [{ ...stretch, start, end }] : [];
   };
-  const found = new Map<number, string>();
+  const markersAt = new Map<number, string>();
   for (const { start, end, before, behind } of nested([...marked, ...linked], placed)) {
-    found.set(start, (found.get(start) ?? "") + before);
-    found.set(end, behind + (found.get(end) ?? ""));
+    markersAt.set(start, (markersAt.get(start) ?? "") + before);
+    markersAt.set(end, behind + (markersAt.get(end) ?? ""));
   }
-  return found;
+  return markersAt;
 }
 
 type Writing = {
@@ -194,13 +191,13 @@ export function richTextToMarkdown(
   { footnoteText = () => FOOTNOTE_MARKER, isScreenplay = false }: Writing = {},
 ): string {
   const t = withoutMarkup(value.t, isScreenplay ? SIGNS_IN_SCREENPLAY : SIGNS_IN_DOCUMENT);
-  const found = markersIn(t, value, implied, titleOf, isScreenplay);
+  const markersAt = markersIn(t, value, implied, titleOf, isScreenplay);
   const written = markSegments(
     (text, marks, [start]) => {
-      if (marks.footnote) return (found.get(start) ?? "") + footnoteText(marks.footnote);
+      if (marks.footnote) return (markersAt.get(start) ?? "") + footnoteText(marks.footnote);
       return text.replace(/./gsu, (letter, at: number) => {
-        const before = found.get(start + at) ?? "";
-        const behind = found.get(start + at + letter.length) ?? "";
+        const before = markersAt.get(start + at) ?? "";
+        const behind = markersAt.get(start + at + letter.length) ?? "";
         // These would make something else of a marker, and the last two a picture of a link.
         const isMarkup =
           ((before || behind) && /[_~]/.test(letter)) ||
@@ -215,7 +212,13 @@ export function richTextToMarkdown(
   // Before a footnote and a bracket an exclamation mark would begin a picture.
   const apart = written.replace(/!(?=\[\^\d+\]\()/g, standInFor);
   return withBackslashes(
-    apart + (found.get(t.length) ?? ""),
+    apart + (markersAt.get(t.length) ?? ""),
     isScreenplay ? BEFORE_SIGN_IN_SCREENPLAY : BEFORE_SIGN_IN_DOCUMENT,
   );
+}
+
+/** What a picture shows, in the brackets before its address. */
+export function writtenDescription(text: string): string {
+  const shown = withoutMarkup(text, SIGNS_IN_DOCUMENT).replace(/^\^|[[\]]/g, standInFor);
+  return withBackslashes(`[${shown}]`, BEFORE_SIGN_IN_DOCUMENT);
 }

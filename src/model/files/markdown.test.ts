@@ -65,6 +65,8 @@ test.each([
   ["“你好。”他说", [0, 5], "**“你好**。”他说"],
   ["Ann's", [3, 5], "Ann'**s**"],
   ["wow! no", [3, 4], "wow! no"],
+  ["“No!” she said", [0, 6], "**“No!”** she said"],
+  ["she said “No”", [8, 13], "she said **“No”**"],
 ] as const)("%s is marked so that every reader of Markdown sees it", (t, [start, end], expected) => {
   expect(richTextToMarkdown({ t, ms: [{ start, end, marks: { b: true } }] }, {}, String)).toBe(expected);
 });
