@@ -92,6 +92,7 @@ function lengthAt(pattern: RegExp, text: string, at: number): number {
 
 /** Cuts stretches where they overlap, so that each lies in another or beside it. The outer ones come first. */
 function nested(
+  t: string,
   stretches: readonly Stretch[],
   placed: (stretch: Stretch) => readonly Stretch[],
 ): readonly Stretch[] {
@@ -103,9 +104,11 @@ function nested(
     while (open.length > 0 && open.at(-1)!.end <= next.start) open.pop();
     const cut = open.at(-1)?.end ?? next.end;
     if (cut < next.end) {
-      // Stars right behind others would tell no reader which of them end something.
-      const rest = placed({ ...next, start: cut }).filter(
-        ({ start, before }) => start > cut || !before.startsWith("*"),
+      // Stars right behind others would tell no reader which of them end something: they wait for the next word.
+      const rest = placed({ ...next, start: cut }).flatMap((each) =>
+        each.start === cut && each.before.startsWith("*")
+          ? placed({ ...each, start: cut + lengthAt(/(\S*)/y, t, cut) })
+          : each,
       );
       waiting.push(...placed({ ...next, end: cut }), ...rest);
       waiting.sort(byPlace);
@@ -171,7 +174,7 @@ function markersIn(
     return start < end && !isCrowded ? [{ ...stretch, start, end }] : [];
   };
   const markersAt = new Map<number, string>();
-  for (const { start, end, before, behind } of nested([...marked, ...linked], placed)) {
+  for (const { start, end, before, behind } of nested(t, [...marked, ...linked], placed)) {
     markersAt.set(start, (markersAt.get(start) ?? "") + before);
     markersAt.set(end, behind + (markersAt.get(end) ?? ""));
   }

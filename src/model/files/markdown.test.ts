@@ -47,6 +47,14 @@ test("whatever is bold, italic and underlined in a screenplay, its file gives ba
   }
 });
 
+test("italics that begin in bold words of a screenplay go on behind them", () => {
+  const value = normaliseRichText("The tide, again.", [
+    { start: 0, end: 8, marks: { b: true } },
+    { start: 4, end: 16, marks: { i: true } },
+  ]);
+  expect(richTextToMarkdown(value, {}, String, { isScreenplay: true })).toBe("**The *tide***, *again.*");
+});
+
 test("a line full of markers doesn't hold up the reading", () => {
   expect(markdownToRichText("_a*".repeat(6000)).t).toMatch(/^_a/);
 });
