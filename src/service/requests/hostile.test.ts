@@ -152,22 +152,37 @@ test("who asks for long documents and reads none is cut off", async () => {
   expect(reason).toMatch(/^transport/);
 });
 
-test("of a long draft a few pieces go ahead, and the others as their reader confirms them", async () => {
+test("of a long draft more pieces go ahead on a quick line than on a slow one", async () => {
   const { topic, send, id } = await openScript();
   const paragraphs = many(4000, () => newParagraph(":general", { content: { t: "word ".repeat(80) } }));
   send([":insert-paragraphs-after", { "after-paragraph-id": id, paragraphs }]);
   await ada.next(":backend/ack");
   const line = lineOf(ada, { "confirms-pieces?": true });
-  const confirmations: (() => void)[] = [];
+  let confirmations: (() => void)[] = [];
   line.on("piece", (_, confirm) => confirmations.push(confirm));
   let isWhole = false;
   line.on("message", () => (isWhole = true));
+  const underWay = async () => {
+    await setTimeout(200);
+    return confirmations.length;
+  };
+  const confirm = () => {
+    const all = confirmations;
+    confirmations = [];
+    for (const each of all) each();
+  };
   line.send(encode([":editor/open", { topic }]));
-  await expect.poll(() => confirmations.length).toBe(4);
-  await setTimeout(200);
-  expect([confirmations.length, isWhole]).toEqual([4, false]);
-  for (let next = confirmations.shift(); !isWhole; next = confirmations.shift()) {
-    next?.();
+  await expect.poll(() => confirmations.length).toBe(2);
+  await setTimeout(2000);
+  confirm();
+  expect(await underWay()).toBe(1);
+  confirm();
+  expect(await underWay()).toBe(2);
+  confirm();
+  expect(await underWay()).toBe(4);
+  expect(isWhole).toBe(false);
+  while (!isWhole) {
+    confirm();
     await setTimeout(5);
   }
   line.disconnect();

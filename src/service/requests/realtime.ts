@@ -69,10 +69,10 @@ function onMessages(
 }
 
 /**
- * So many pieces are on their way to a reader at once. Behind more of them the signs of life would come too late on a
- * slow line, and a long draft would begin anew each time.
+ * On a slow line the signs of life come too late behind several pieces, and a long draft would begin anew each time. So
+ * more of them go ahead only while each is confirmed so soon.
  */
-const MOST_UNDER_WAY = 4;
+const SHORT_WAY_MS = 2000;
 /** Who confirms none for so long would keep all the rest in the memory. */
 const LONGEST_WAY_MS = 60_000;
 
@@ -81,6 +81,7 @@ function waitingOn(socket: Socket) {
   let queued = 0;
   let behind = 0;
   let underWay = 0;
+  let mostUnderWay = 2;
   let goOn = () => {};
   // The socket has taken them all.
   socket.conn.on("drain", () => {
@@ -102,14 +103,16 @@ function waitingOn(socket: Socket) {
     },
     /** Gives what the reader confirms a piece with. */
     addPiece(): () => void {
+      const since = performance.now();
       underWay++;
       return () => {
         underWay--;
+        mostUnderWay = performance.now() - since < SHORT_WAY_MS ? mostUnderWay + 1 : 1;
         goOn();
       };
     },
     room: async (): Promise<void> => {
-      if (underWay >= MOST_UNDER_WAY && socket.connected)
+      while (underWay >= mostUnderWay && socket.connected)
         await new Promise<void>((resolve) => {
           goOn = resolve;
         });
