@@ -3,7 +3,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { mainOrder, orderParagraphs } from "@model/document/paragraph";
+import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import "@client/editing/client";
 import "@client/richtext/mounted-editors";
@@ -23,4 +23,17 @@ test("a line with the wording of a former dual dialogue comes back after it was 
   window.dispatch(event(":remove-paragraphs-after", { path: mainOrder, paragraphs }));
   window.dispatch(event(":undo"));
   expect(texts()).toEqual(["(low) Stay."]);
+});
+
+test("a card that takes the wording of its alternate keeps the lines of that", () => {
+  const alternate = newParagraph(":outline/beat", { content: { t: "She stays.\nHe goes." }, "alt?": true });
+  const card = newParagraph(":outline/beat", { content: { t: "Both go." }, alts: [alternate.id] });
+  const document = {
+    paragraphs: dictById([card, alternate]),
+    "paragraph-order": [],
+    outline: { beats: [card.id] },
+  };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  window.dispatch(event(":alts/switch-into-document", { "paragraph-id": card.id, "alt-id": alternate.id }));
+  expect(paragraphById(window.state, card.id)?.content?.t).toBe("She stays.\nHe goes.");
 });

@@ -53,11 +53,12 @@ export function addingAlternate(
 }
 
 /**
- * An alternate of what was a dual dialogue may have lines. Nothing else in the script can have some: once it was deleted,
- * it would not come back.
+ * An alternate of what was a dual dialogue may have lines. A paragraph with a single text can have none: once it was
+ * deleted, it would not come back.
  */
-function inOneLineOps({ id, kind, content = emptyRichText }: Paragraph): readonly DocumentOperation[] {
-  if (kind === ":dual" || !content.t.includes("\n")) return [];
+function inOneLineOps(paragraph: Paragraph): readonly DocumentOperation[] {
+  const { id, content = emptyRichText } = paragraph;
+  if (richTextKeys(paragraph).length > 1 || !content.t.includes("\n")) return [];
   const change = retextKeepMarksOps(content, content.t.trim().replace(/\s*\n\s*/g, " "));
   return [[":change-content", { "paragraph-id": id, change }]];
 }

@@ -10,6 +10,7 @@ export {
   orderRange,
   placeByPosition,
   replaceById,
+  sharedEnds,
 } from "./lists";
 export { indexOfId, spliced } from "./long-vectors";
 export {

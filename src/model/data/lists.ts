@@ -31,6 +31,21 @@ export function orderRange<Id extends string>(
 export const indexByPosition = <T>(items: readonly T[]): ReadonlyMap<T, number> =>
   new Map(items.map((item, position) => [item, position]));
 
+/** How many items two lists share at their start, and how many of the rest at their end. */
+export function sharedEnds(
+  before: readonly unknown[],
+  after: readonly unknown[],
+): readonly [start: number, end: number] {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  // `Object.is` answers for the very same text without reading it, several times faster than `===`.
+  while (start < shorter && Object.is(before[start], after[start])) start++;
+  let end = 0;
+  while (end < shorter - start && Object.is(before[before.length - 1 - end], after[after.length - 1 - end]))
+    end++;
+  return [start, end];
+}
+
 export const filterIntoSet = <T>(items: Iterable<T> | Nothing, isKept: (item: T) => boolean): ValueSet<T> =>
   setOf(Array.from(items ?? []).filter(isKept));
 

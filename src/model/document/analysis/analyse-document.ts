@@ -1,4 +1,4 @@
-import { changedKeys, dict, entries, equal, lookup } from "@model/data";
+import { changedKeys, dict, entries, equal, lookup, sharedEnds } from "@model/data";
 import { beatLinksOf } from "../beat-links";
 import { type Alike, alikeInText, type CitationFailure, footnoteCitations } from "../citations/citations";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "../document-format";
@@ -160,18 +160,6 @@ function cutAround(ids: readonly ParagraphId[], old: readonly Chunk[], takeId: (
     [from, at, next] = [end, end - 1, index + 1];
   }
   return [...drafts, ...cut(ids.slice(from), takeId, old[next]?.id)];
-}
-
-/** How many items two lists share at their start, and how many of the rest at their end. */
-function sharedEnds(before: readonly unknown[], after: readonly unknown[]): [start: number, end: number] {
-  const shorter = Math.min(before.length, after.length);
-  let start = 0;
-  // `Object.is` answers for the very same text without reading it, several times faster than `===`.
-  while (start < shorter && Object.is(before[start], after[start])) start++;
-  let end = 0;
-  while (end < shorter - start && Object.is(before[before.length - 1 - end], after[after.length - 1 - end]))
-    end++;
-  return [start, end];
 }
 
 /** Cuts the order into sections anew where it has changed, and keeps the others. */

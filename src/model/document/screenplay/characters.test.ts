@@ -131,3 +131,18 @@ test.each([
       if (french[k] && id !== "right") expect(id).toBe(french[k][0]!.toUpperCase());
   },
 );
+
+test.each([
+  ["Be/No/No", "1/2/3"],
+  ["No/Be/No", "1/2/3"],
+  ["New/No/No/No", "/1/2/3"],
+])("lines that say the same keep their own translations when they have become %s", (now, expected) => {
+  const spoken = ["1", "2", "3"].map((t) => ({
+    ...line(t, ":dialogue", "No"),
+    translations: dict([["fr", { t }]]),
+  }));
+  const [dual] = makeDualDialogue([line("0", ":character", "NORA"), ...spoken])!;
+  const speeches = breakDualDialogue({ ...dual, content: { t: now.replaceAll("/", "\n") } });
+  const french = speeches.slice(1, -2).map(({ translations }) => lookup(translations, "fr")?.t ?? "");
+  expect(french.join("/")).toBe(expected);
+});

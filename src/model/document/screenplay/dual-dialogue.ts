@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, hashValue, lookup, put, size } from "@model/data";
+import { type Dict, dict, entries, hashValue, lookup, put, sharedEnds, size } from "@model/data";
 import { derivedId, newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
@@ -106,11 +106,18 @@ const codeOf = ({ t }: RichText): number => hashValue(t);
 
 /** For each of the old lines the place where it is now, or where it was joined to the one above; -1 when it has gone. */
 function placesNow(old: readonly (number | undefined)[], now: readonly number[]): readonly number[] {
-  const same: number[] = [];
-  for (const [line, code] of old.entries()) {
-    const isIt = (place: number) => now[place] === code && !same.includes(place);
-    same.push(isIt(line) ? line : now.findIndex((_, place) => isIt(place)));
-  }
+  const [start, end] = sharedEnds(old, now);
+  // Several may say the same, so the others are looked for between those that stand at the start and at the end.
+  const between: (number | null | undefined)[] = now.map((code, place) =>
+    place < start || place >= now.length - end ? null : code,
+  );
+  const same = old.map((code, line) => {
+    if (line < start) return line;
+    if (line >= old.length - end) return line + now.length - old.length;
+    const place = between.indexOf(code);
+    if (place >= 0) between[place] = null;
+    return place;
+  });
   let [last, isChanged] = [-1, false];
   return same.map((place) => {
     const isNext = place < 0 && last + 1 < now.length && !same.includes(last + 1);

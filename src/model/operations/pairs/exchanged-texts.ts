@@ -126,28 +126,19 @@ function carriedTranslation(
   change: TextChange,
   flags: object,
 ): readonly [Exchange, readonly TextOperation[]] {
-  const { old, fresh } = exchange[1];
   const writing = (at: ParagraphId, translation: string, edits: TextChange): TextOperation => [
     ":change-content",
     { ...flags, "paragraph-id": at, field: [":translations", translation], change: edits },
   ];
+  const textOf = (paragraphs: readonly Paragraph[], at: ParagraphId, translation: string): string => {
+    const paragraph = paragraphs.find((each) => each.id === at);
+    return fieldValue(paragraph, [":translations", translation]).t;
+  };
   const [toId, toName] = translationBeside(exchange[1], id, name);
-  const [own, other] = [
-    fieldValue(
-      old.find((each) => each.id === id),
-      [":translations", name],
-    ),
-    fieldValue(
-      fresh.find((each) => each.id === toId),
-      [":translations", toName],
-    ),
-  ];
-  const typed = change
-    .filter(isInsert)
-    .map(({ i }) => i)
-    .join("");
-  const atEnd = typed ? [{ p: other.t.length, i: typed }] : [];
-  const edits = own.t === other.t ? change : atEnd;
+  const other = textOf(exchange[1].fresh, toId, toName);
+  const typed = change.map((edit) => (isInsert(edit) ? edit.i : "")).join("");
+  const atEnd = typed ? [{ p: other.length, i: typed }] : [];
+  const edits = textOf(exchange[1].old, id, name) === other ? change : atEnd;
   const others = edits.length > 0 ? [writing(toId, toName, edits)] : [];
   return [withBoth(exchange, [writing(id, name, change)], others), others];
 }
