@@ -124,7 +124,7 @@ export function writableBeside(
 }
 
 /** The order of a paragraph for callers that name none: that of the caret if it stands there, else the main one. */
-const orderHolding = (state: State, id: ParagraphId): OrderPath => {
+const orderToFocusIn = (state: State, id: ParagraphId): OrderPath => {
   const current = currentOrder(state);
   const isElsewhere =
     id !== focusedId(state) && !equal(current, mainOrder) && orderIds(state, mainOrder).includes(id);
@@ -223,7 +223,7 @@ export function focusOps(
   }
   const position = typeof target === "object" ? target : { offset: target };
   const { field = ":content", offset, length = 0, anchor, head } = position;
-  const order = path ?? orderHolding(state, id);
+  const order = path ?? orderToFocusIn(state, id);
   const range =
     anchor !== undefined && head !== undefined
       ? { offset: Math.min(anchor, head), length: Math.abs(head - anchor) }
