@@ -10,7 +10,12 @@ import {
 } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, Marks } from "@model/document/rich-text";
-import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import {
+  breakDualDialogue,
+  dualFields,
+  keptName,
+  makeDualDialogue,
+} from "@model/document/screenplay/dual-dialogue";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./applying/document-operations";
 import { documentDifference } from "./applying/rebuild-document";
@@ -548,6 +553,17 @@ test("what is typed into a translation of a speech stays when a co-writer delete
         field,
       ).t,
     ).toBe("Tard");
+  }
+});
+
+test("what a translator takes back or does again in a dual dialogue is in the speeches that it falls into", () => {
+  const field = [":translations", keptName("c", "fr")] as const;
+  const writing: OperationList = [
+    [":change-content", { "paragraph-id": dual.id, field, change: [{ p: 0, i: "Tard" }] }],
+  ];
+  for (const served of [crossed(made, breaking, writing), crossed(made, writing, breaking)]) {
+    expect(orderIds(served)).toEqual(orderIds(speeches));
+    expect(fieldValue(paragraphById(served, "c"), [":translations", "fr"]).t).toBe("Tard");
   }
 });
 

@@ -87,7 +87,8 @@ function exchangeAndWriting(
         return [field, equal(old, wanted) ? [] : replacementOf(old, wanted)] as const;
       });
   // Nobody sees a translation in a dual dialogue. So it only goes there when it would be lost otherwise.
-  const isShown = changes.some(([field]) => typeof field === "string");
+  const isShown =
+    exchange[1].fresh[0]?.kind !== ":dual" || changes.some(([field]) => typeof field === "string");
   if (
     !isShown &&
     !exchange[1]["restoring?"] &&
