@@ -270,6 +270,8 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   const removed = [...kinds.keys()].filter((id) => kinds.get(id) === ":remove");
   const spared = new Set(removed.filter(isSpared));
   const leaders = leadersOf(versions, { kinds, edited, spared });
+  // Text may have gone between a line and its alternate before both were removed.
+  for (const id of removed) if (spared.has(leaders.get(id) ?? "")) spared.add(id);
   yield;
   // What goes with another paragraph is decided with that one.
   for (const id of removed) {

@@ -69,7 +69,7 @@ export function settledActions(
     if (action === ":alt-master" && isRemoved && changes.contested.has(id)) return ":drop";
     const returns = (each: ParagraphId) =>
       changes.contested.has(each) && changes.kinds.get(each) !== ":remove";
-    return action === ":alt" && group.some(returns) ? ":keep" : action;
+    return action === ":alt" && group.some(returns) ? ":alt-master" : action;
   }
 
   function settle(id: ParagraphId): MergeAction {

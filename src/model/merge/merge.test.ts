@@ -158,6 +158,15 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
   ],
   ["a join into what main removed", "A B C", "B C", "A=AB C", {}, "AB C", ["AB"]],
   ["a join over what main removed", "A B C", "A C", "A=ABC", {}, "ABC", ["AB", "AC"]],
+  [
+    "a join of what main reworded into what it removed, as an alternate",
+    "A B C",
+    "B=m C",
+    "A=AB C",
+    { A: ":alt", B: ":alt" },
+    "AB(m) C",
+    ["AB"],
+  ],
   ["a conflict that main split", "A=xy", "A=x B=y", "A=xyz", { A: ":keep" }, "xyz"],
   ["a conflict that main split and wrote on in", "A=xy", "A=x B=yw", "A=xyz", { A: ":keep" }, "xyz yw"],
   [
@@ -425,6 +434,12 @@ test.each<[string, string, Record<string, MergeAction>, Strategy, string]>([
   const versions = { base, main: withAlternate(text, "A", "old"), branch, "branch-hints": { pairs } };
   const decisions = decideAll(versions, (id) => actions[id] ?? null);
   expect(shown(merged(versions, decisions, strategy))).toBe(expected);
+});
+
+test("a line that changed places with its alternate and was then deleted stays whole where main has put it", () => {
+  const [base, main] = [withAlternate("A C Z", "C", "old"), withAlternate("A Z | C", "C", "old")];
+  const versions = { base, main, branch: script("A Z"), "branch-hints": { pairs: [["C", "X"] as const] } };
+  expect(shown(merged(versions))).toBe("A Z | C(old)");
 });
 
 test("whoever undoes what a merge has replaced takes nothing from the new wording", () => {
@@ -779,5 +794,10 @@ test("with all accepted no word of the branch is lost, and of main only what a c
     ]);
     const written = [...writtenIn(branch, base), ...writtenIn(main, base, shown)];
     expect(letters(merged(versions)), which).toEqual(expect.arrayContaining(written));
+    // Kept as alternates, not even that.
+    for (const changes of [":accept", ":drop"] as const) {
+      const withOptions = letters(merged(versions, dict(), strategyOf(changes, true)));
+      expect(withOptions, which).toEqual(expect.arrayContaining([...writtenIn(main, base)]));
+    }
   }
 });
