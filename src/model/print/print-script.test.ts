@@ -72,6 +72,15 @@ test("a speech and a long dual dialogue go on over the break", () => {
   expect(words.match(/sentence/g)).toHaveLength(160);
 });
 
+test("a dual dialogue that was made while a translation showed is in the print of that with both speeches", () => {
+  const dual = line(":dual", "Stay.", {
+    "right-content": { t: "No." },
+    translations: dict([["fr", { t: "" }]]),
+  });
+  const [page] = printed(documentOf([dual]), { "translation-id": "fr" });
+  expect(page).toEqual(expect.arrayContaining(["Stay.", "No."]));
+});
+
 test("marks stay on their words when capitals are longer", () => {
   const document = documentOf([line(":scene", marked("Straße x", [7, 8, { b: true }]))]);
   expect(layOutPages(document, app, {}).pages[0]?.rows[0]?.items).toMatchObject([

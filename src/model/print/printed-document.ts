@@ -3,6 +3,7 @@ import { type Document, orderParagraphs, type Paragraph } from "@model/document/
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { asQuote } from "@model/files/markdown-writer";
+import { isTranslatable } from "@model/modes/translations";
 import { withShownNames } from "@model/outline/namesakes";
 
 const textFields = ["content", "character", "right-content", "right-character"] as const;
@@ -35,7 +36,9 @@ export function printedDocument(document: Document, settings: ExportRequest): Do
   return withParagraphs(
     document,
     paragraphs.map((paragraph) => {
-      const content = lookup(paragraph.translations, settings["translation-id"] ?? "");
+      // What is new while a translation shows has an empty one, also where nobody can write that.
+      const content =
+        isTranslatable(paragraph) && lookup(paragraph.translations, settings["translation-id"] ?? "");
       return content ? { ...paragraph, content } : asQuote(state, paragraph);
     }),
   );
