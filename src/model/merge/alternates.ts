@@ -1,5 +1,5 @@
 // The alternates that a merge makes, and where those go whose paragraph is another one now.
-import { lookup, remembered, setIn } from "@model/data";
+import { indexByPosition, lookup, remembered, setIn } from "@model/data";
 import { withoutChildren } from "@model/diff/reset";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
@@ -123,14 +123,17 @@ export function strayAlternates(
  */
 export function* handedOn(versions: Versions, { kinds, groups }: BranchChanges): Generator<Alternate> {
   const [main, branch] = [placesIn(versions.main), placesIn(versions.branch)];
-  const inOrder = (document: Document, ids: Order) => {
-    const order = [...placesIn(document).homes.keys()].filter((id) => ids.includes(id));
-    return orderParagraphs({ document }, null, order);
+  const readerOf = (document: Document) => {
+    const places = indexByPosition([...placesIn(document).homes.keys()]);
+    const inOrder = (ids: Order) =>
+      ids.filter((id) => places.has(id)).sort((a, b) => places.get(a)! - places.get(b)!);
+    return (ids: Order) => orderParagraphs({ document }, null, inOrder(ids));
   };
+  const [readMain, readBranch] = [readerOf(versions.main), readerOf(versions.branch)];
   const heirsIn = remembered((group: Order) => {
     const removed = group.filter((id) => kinds.get(id) === ":remove");
-    const fresh = inOrder(versions.branch, group);
-    return fresh.length > 0 ? heirsAmong(inOrder(versions.main, removed), fresh) : undefined;
+    const fresh = readBranch(group);
+    return fresh.length > 0 ? heirsAmong(readMain(removed), fresh) : undefined;
   });
   for (const { path, ids } of main.orders.values()) {
     if (path[3] !== ":alts") continue;
