@@ -114,10 +114,15 @@ export function movesWithin(before: Order, after: Order, hints: Hints = {}): Rea
 const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
   a.length === b.length && a.every((key) => b.includes(key));
 
+/** Whether the branch has the words of a removed paragraph in another one. */
+const livesOn = ({ branch }: Versions, groups: TextGroups, id: ParagraphId): boolean =>
+  Boolean(groups.get(id)?.some((other) => placesIn(branch).homes.has(other)));
+
 function leadersOf(
-  { base, branch }: Versions,
-  { kinds, edited, spared }: Pick<BranchChanges, "kinds" | "edited" | "spared">,
+  versions: Versions,
+  { kinds, edited, spared, groups }: Pick<BranchChanges, "kinds" | "edited" | "spared" | "groups">,
 ): BranchChanges["leaders"] {
+  const { base, branch } = versions;
   const leaders = new Map<ParagraphId, ParagraphId>();
   const sides = [
     [":insert", branch],
@@ -128,8 +133,11 @@ function leadersOf(
     for (const [id, own] of kinds) {
       // What a removed container has left behind leads nothing.
       const paragraph = places.homes.has(id) ? lookup(document.paragraphs, id) : undefined;
+      // Where the words went on in another one, a footnote or beat was removed by itself.
+      const isApart = (link: ParagraphId) =>
+        kind === ":remove" && livesOn(versions, groups, id) && isReworded(versions, link);
       for (const link of paragraph ? linksOf(paragraph) : [])
-        if (kinds.get(link) === kind && !leaders.has(link)) leaders.set(link, id);
+        if (kinds.get(link) === kind && !leaders.has(link) && !isApart(link)) leaders.set(link, id);
       const path = homeOf(places, id)?.path;
       // Where a line becomes a dual dialogue, or is joined to another, its alternates move.
       const wentAlong = own === ":move" && path?.[3] === ":alts" && !edited.has(id);
@@ -269,7 +277,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     !isSameHomes(base.homes.get(id), main.homes.get(id)) || groups.get(id)?.some(isLostTarget);
   const removed = [...kinds.keys()].filter((id) => kinds.get(id) === ":remove");
   const spared = new Set(removed.filter(isSpared));
-  const leaders = leadersOf(versions, { kinds, edited, spared });
+  const leaders = leadersOf(versions, { kinds, edited, spared, groups });
   // Text may have gone between a line and its alternate before both were removed.
   for (const id of removed) if (spared.has(leaders.get(id) ?? "")) spared.add(id);
   yield;
@@ -277,7 +285,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   for (const id of removed) {
     if (spared.has(id) || leaders.has(id)) continue;
     // Its words, and its alternates, may have gone to another one.
-    if (groups.get(id)?.some((other) => branch.homes.has(other))) {
+    if (livesOn(versions, groups, id)) {
       if (isReworded(versions, id)) conflicts.add(id);
     } else if (goneWith(versions, id).some((each) => isReworded(versions, each))) contested.add(id);
   }

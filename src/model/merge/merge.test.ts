@@ -522,6 +522,38 @@ test("a footnote and a beat come with the text that points to them", () => {
   expect([after(":keep", reject), after(":drop", accept)]).toEqual(["ABFG", "A"]);
 });
 
+test.each([
+  ["beat", ":board", { "beat-id": "F" }],
+  ["footnote", null, { content: { t: "B*", ms: [{ start: 1, end: 2, marks: { footnote: "F" } }] } }],
+] as const)(
+  "a %s that main reworded and the branch removed from a line that it has joined is a conflict",
+  (name, place, link) => {
+    const version = (text: string, t?: string) => {
+      const ids = t ? ["F"] : [];
+      const written = documentOf(text);
+      const document =
+        name === "beat" ? { ...written, outline: { beats: ids } } : { ...written, footnotes: ids };
+      if (!t) return document;
+      const line = { ...lookup(document.paragraphs, "B")!, ...link };
+      return changed(document, line, {
+        id: "F",
+        kind: name === "beat" ? ":outline/beat" : ":footnote",
+        content: { t },
+      });
+    };
+    const hints = { pairs: [["A", "B"] as const] };
+    const versions = {
+      base: version("A B", "old"),
+      main: version("A B", "new"),
+      branch: version("A=AB"),
+      "branch-hints": hints,
+    };
+    const { conflicts, subdocs } = compareForMerge(versions);
+    expect([...conflicts]).toEqual(["F"]);
+    expect(subdocs.get(place)?.entries.map(({ id }) => id)).toContain("F");
+  },
+);
+
 test("a new citation comes with its text, and a changed one is reviewed beside it", () => {
   const metadata = { csljson: { title: "Ebb", author: [{ family: "Ash" }] } };
   const citing = (name: string, page: string): readonly Paragraph[] => [
