@@ -316,6 +316,25 @@ test("whoever writes in a line goes along when a co-writer puts an alternate in 
   expect(at.run(event(":focus/restore"))).toMatch(/^action:.*\^.*\|/);
 });
 
+test("whoever writes in the second speech of a dual dialogue goes along into the text of its alternate", () => {
+  const alternate = { id: id(5), kind: ":dialogue", content: { t: "new" } } as const;
+  const at = editor("dual:a", { fields: [{ "right-content": { t: "b" }, alts: [id(5)] }] });
+  at.run(
+    ...remoteOpEvents([
+      [":insert-paragraphs-after", { path: childOrder(id(0), ":alts"), paragraphs: [alternate] }],
+    ]),
+  );
+  const place = { "paragraph-id": id(0), "order-path": path, field: ":right-content" } as const;
+  at.run(
+    event(":focus/set", { ...place, offset: 1 }),
+    event(":change-content", { ...place, change: [{ p: 1, i: "!" }] }),
+  );
+  const dual = paragraphById(at.system.state, id(0))!;
+  at.run(...remoteOpEvents(swapTextsOps(":right-content", dual, alternate, ":content")));
+  const caret = lookup(at.system.state.edit?.selection?.focused, id(5));
+  expect(caret).toMatchObject({ field: ":content", offset: 2 });
+});
+
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {
   const free = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }] });
   free.run(remove(":up")(free));

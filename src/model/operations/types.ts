@@ -38,6 +38,7 @@ type TextPlace = {
   readonly "paragraph-id": ParagraphId;
   /** The paragraph whose alternate it is in. */
   readonly "parent-id"?: ParagraphId | undefined;
+  readonly field?: Field | undefined;
   readonly p: number;
 };
 
@@ -180,15 +181,16 @@ export type OperationParams = {
     /** One half of a transfer: the very same text comes from there, or goes there. */
     readonly "other-id"?: ParagraphId;
     readonly "other-p"?: number;
+    /** Only where it has another name than the field of this half. */
+    readonly "other-field"?: Field | undefined;
     readonly "returning?"?: boolean;
     readonly "restoring?"?: boolean;
   };
   /**
-   * An insertion and the deletion after it that take a text from one paragraph to the same field of another. Only while
-   * operations are transformed are the two one.
+   * An insertion and the deletion after it that take a text from one paragraph to another. Only while operations are
+   * transformed are the two one.
    */
   readonly ":transfer": {
-    readonly field?: Field | undefined;
     readonly text: RichText;
     readonly from: TextPlace;
     readonly to: TextPlace;

@@ -87,12 +87,17 @@ export function statesBefore(state: State, operations: readonly DocumentOperatio
 /** The text has gone to another paragraph, with the place in it. */
 function placeInTransferred(
   place: Place,
-  { change, "other-id": other, "other-p": start = 0 }: OperationParams[":change-content"],
+  {
+    change,
+    "other-id": other,
+    "other-p": start = 0,
+    "other-field": field = place.field,
+  }: OperationParams[":change-content"],
 ): Place | undefined {
   const first = Math.min(...change.map(({ p }) => p));
   const moved = place.offset - first;
   return other && change.every(isDelete) && (moved > 0 || first === 0) && moved <= sizeOf(change)
-    ? { ...place, "paragraph-id": other, offset: start + moved }
+    ? { ...place, "paragraph-id": other, field, offset: start + moved }
     : undefined;
 }
 

@@ -108,16 +108,24 @@ function edits(from: Holder, what: string): Operations {
 }
 
 /** What several writers end with who made their edits before they heard of each other. */
-function meeting(from: Holder, writers: readonly string[]): string {
+function afterAll(from: Holder, edits: readonly Operations[]): Holder {
   let served: Operations = [];
-  for (const own of writers.map((what) => edits(from, what))) {
+  for (const own of edits) {
     const [missed, lists] = transformOpLists(served, own);
     served = [...served, ...lists.flat()];
     const ends = [served, [...own, ...missed]].map((all) => shown(applyDocumentOperations(from, all)));
     expect(ends[1]).toBe(ends[0]);
   }
-  return shown(applyDocumentOperations(from, served));
+  return applyDocumentOperations(from, served);
 }
+
+const meeting = (from: Holder, writers: readonly string[]): string =>
+  shown(
+    afterAll(
+      from,
+      writers.map((what) => edits(from, what)),
+    ),
+  );
 
 test.each([
   [
@@ -293,3 +301,27 @@ test.each([
     expect(shown(applyDocumentOperations(state, operations))).toBe(apart);
   },
 );
+
+test("the second speech of a dual dialogue that two change for its alternate is there once, with what a third types", () => {
+  const dual: Paragraph = {
+    id: "d",
+    kind: ":dual",
+    content: { t: "Go." },
+    "right-content": { t: "No." },
+    alts: ["x"],
+  };
+  const alternate: Paragraph = { id: "x", kind: ":dialogue", content: { t: "Never." } };
+  const having: Holder = {
+    document: { paragraphs: dictById([dual, alternate]), "paragraph-order": ["d"] },
+  };
+  const swapping = exactOperations(having, swapTextsOps(":right-content", dual, alternate, ":content"));
+  const typing: Operations = [
+    [":change-content", { "paragraph-id": "d", field: ":right-content", change: [{ p: 2, i: "w" }] }],
+  ];
+  const after = afterAll(having, [swapping, swapping, typing]);
+  expect(paragraphById(after, "d")).toMatchObject({
+    content: { t: "Go." },
+    "right-content": { t: "Never." },
+  });
+  expect(paragraphById(after, "x")?.content?.t).toBe("Now.");
+});

@@ -33,6 +33,7 @@ function transferOf(
     "paragraph-id": to,
     "other-id": from,
     "other-p": _,
+    "other-field": __,
     "parent-id": parent,
     field,
     ...own
@@ -40,7 +41,7 @@ function transferOf(
   const { change, ...flags } = own;
   const gone = leaving[1];
   if (!from || gone["paragraph-id"] !== from || gone["other-id"] !== to) return undefined;
-  if (!isSameField(field, gone.field) || change.length === 0 || gone.change.length === 0) return undefined;
+  if (change.length === 0 || gone.change.length === 0) return undefined;
   const back = invertTextChange(gone.change);
   if (!change.every(isInsert) || !back.every(isInsert)) return undefined;
   const text = textOf(change);
@@ -50,10 +51,14 @@ function transferOf(
     ":transfer",
     {
       ...flags,
-      field,
       text,
-      from: { "paragraph-id": from, "parent-id": gone["parent-id"], p: startOfChange(gone.change) },
-      to: { "paragraph-id": to, "parent-id": parent, p: startOfChange(change) },
+      from: {
+        "paragraph-id": from,
+        "parent-id": gone["parent-id"],
+        field: gone.field,
+        p: startOfChange(gone.change),
+      },
+      to: { "paragraph-id": to, "parent-id": parent, field, p: startOfChange(change) },
     },
   ];
 }
@@ -72,7 +77,6 @@ export function withTransfers(operations: Operations): Operations {
 
 /** A transfer as it is stored, sent and applied: the text comes to the one paragraph, then it goes from the other. */
 export function transferSteps({
-  field,
   from,
   to,
   text,
@@ -84,8 +88,9 @@ export function transferSteps({
       ...(at["parent-id"] && { "parent-id": at["parent-id"] }),
       "other-id": other["paragraph-id"],
       "other-p": other.p,
+      ...(!isSameField(at.field, other.field) && { "other-field": other.field ?? ":content" }),
     };
-    return [":change-content", { ...flags, ...places, field, change }];
+    return [":change-content", { ...flags, ...places, field: at.field, change }];
   };
   return [step(to, from, insertionOf(text, to.p)), step(from, to, shifted(deletionOf(text, 0), from.p))];
 }
@@ -95,14 +100,14 @@ export const withoutTransfers = (operations: Operations): Operations =>
     ? operations.flatMap((each) => (each[0] === ":transfer" ? transferSteps(each[1]) : [each]))
     : operations;
 
-/** Takes a whole text to the end of the same field of another paragraph. */
+/** Takes a whole text to another paragraph, and to the same field unless the place names one. */
 export const transferOps = (
   field: Field,
   text: RichText,
   from: ParagraphId,
-  to: { readonly "paragraph-id": ParagraphId; readonly p: number },
+  to: { readonly "paragraph-id": ParagraphId; readonly field?: Field; readonly p: number },
 ): readonly Step[] =>
-  text.t ? transferSteps({ field, text, from: { "paragraph-id": from, p: 0 }, to }) : [];
+  text.t ? transferSteps({ text, from: { "paragraph-id": from, field, p: 0 }, to: { field, ...to } }) : [];
 
 /**
  * Gives two paragraphs each other's text. What others write in either goes along, also at its ends. The first one's
@@ -115,11 +120,12 @@ export function swapTextsOps(
   secondField: Field = field,
 ): Operations {
   const [own, other] = [fieldValue(first, field), fieldValue(second, secondField)];
-  const steps = [
-    ...transferOps(field, own, first.id, { "paragraph-id": second.id, p: other.t.length }),
-    ...transferOps(field, other, second.id, { "paragraph-id": first.id, p: 0 }),
+  return [
+    ...transferOps(field, own, first.id, {
+      "paragraph-id": second.id,
+      field: secondField,
+      p: other.t.length,
+    }),
+    ...transferOps(secondField, other, second.id, { "paragraph-id": first.id, field, p: 0 }),
   ];
-  return steps.map((step) =>
-    step[1]["paragraph-id"] === second.id ? [step[0], { ...step[1], field: secondField }] : step,
-  );
 }

@@ -11,7 +11,6 @@ import type { TransformedPair } from "./arrange-paragraphs";
 import { fieldOf, withoutField } from "./field-pairs";
 import {
   type FieldsOperation,
-  isContent,
   isKind,
   type Of,
   type Removal,
@@ -28,7 +27,12 @@ type Operations = readonly DocumentOperation[];
 
 const all = (typed: string): number => typed.length;
 
-const isShift = ([, { from, to }]: Transfer): boolean => from["paragraph-id"] === to["paragraph-id"];
+type Place = Transfer[1]["to"];
+
+const isSameText = (a: Place, b: Pick<Place, "paragraph-id" | "field">): boolean =>
+  a["paragraph-id"] === b["paragraph-id"] && isSameField(a.field, b.field);
+
+const isShift = ([, { from, to }]: Transfer): boolean => isSameText(from, to);
 
 /** Where the text stands before it goes: by then it has come to its new place already. */
 const startOf = (transfer: Transfer): number => {
@@ -65,18 +69,17 @@ function transferAndText(
   text: TextOperation,
   options?: TransformOptions,
 ): TransformedPair {
-  const { field, from, to, text: moved } = transfer[1];
+  const { from, to, text: moved } = transfer[1];
   const { "paragraph-id": id, change, "merged-from": origins = [] } = text[1];
-  if (!isSameField(text[1].field, field)) return [[transfer], [text]];
-  if (isShift(transfer) && id === from["paragraph-id"]) return shiftAndText(transfer, text);
-  if (id === to["paragraph-id"]) {
+  if (isShift(transfer) && isSameText(from, text[1])) return shiftAndText(transfer, text);
+  if (isSameText(to, text[1])) {
     const { before, after, at } = splitTextChangeAt(change, to.p, all);
     return [
       [[transfer[0], { ...transfer[1], to: { ...to, p: at } }]],
       textOperation(text, [...before, ...shifted(after, at + moved.t.length)]),
     ];
   }
-  if (id !== from["paragraph-id"]) return [[transfer], [text]];
+  if (!isSameText(from, text[1])) return [[transfer], [text]];
   // What is typed right before a part that goes back ends the text that stays, unless it came from there.
   const goesBack = options?.["undoes?"] || transfer[1]["undo?"] || transfer[1]["returning?"];
   const isFromThere = origins.includes(to["paragraph-id"]);
@@ -90,7 +93,10 @@ function transferAndText(
   const next = applyTextChange(moved, lower.before);
   const { "parent-id": _, ...typed } = text[1];
   const parent = to["parent-id"] && { "parent-id": to["parent-id"] };
-  const along: TextOperation = [text[0], { ...typed, ...parent, "merged-from": [...origins, id] }];
+  const along: TextOperation = [
+    text[0],
+    { ...typed, ...parent, field: to.field, "merged-from": [...origins, id] },
+  ];
   return [
     next.t ? [[transfer[0], { ...transfer[1], from: { ...from, p: upper.at }, text: next }]] : [],
     [
@@ -106,16 +112,18 @@ function transferAndFields(
   fields: FieldsOperation,
   options?: TransformOptions,
 ): TransformedPair | undefined {
-  const { field, from, to } = transfer[1];
-  const isHere = [from, to].some((place) => place["paragraph-id"] === fields[1]["paragraph-id"]);
-  const typing = isHere ? typingOf(fields, field) : undefined;
+  const { from, to } = transfer[1];
+  const typing = [from, to]
+    .filter((place) => place["paragraph-id"] === fields[1]["paragraph-id"])
+    .map((place) => typingOf(fields, place.field))
+    .find((each) => each !== undefined);
   if (!typing) return undefined;
   const [next, typed] = transferAndText(transfer, typing, options);
-  return [next, [...withoutField(fields, fieldOf(fieldPath(field))), ...typed]];
+  return [next, [...withoutField(fields, fieldOf(fieldPath(typing[1].field))), ...typed]];
 }
 
 const isWithin = (inner: Transfer, outer: Transfer): boolean =>
-  inner[1].from["paragraph-id"] === outer[1].from["paragraph-id"] &&
+  isSameText(inner[1].from, outer[1].from) &&
   startOf(inner) >= startOf(outer) &&
   endOf(inner) <= endOf(outer);
 
@@ -123,7 +131,7 @@ const isWithin = (inner: Transfer, outer: Transfer): boolean =>
 function inSteps(transfer: Transfer, other: Transfer): readonly Transfer[] {
   const [kind, { from, to, text, ...params }] = transfer;
   const start = startOf(transfer);
-  const isHere = (place: typeof from) => place["paragraph-id"] === from["paragraph-id"];
+  const isHere = (place: Place) => isSameText(place, from);
   const cuts = [
     ...(isHere(other[1].from) ? [startOf(other), endOf(other)] : []),
     ...(isHere(other[1].to) ? [other[1].to.p] : []),
@@ -149,11 +157,12 @@ function inParts(arriving: TextOperation, leaving: readonly TextOperation[]): re
   const start = startOfChange(arriving[1].change);
   let done = 0;
   return leaving.flatMap((half, k) => {
-    const { "paragraph-id": id, change } = half[1];
+    const { change } = half[1];
     const insertion = insertionOf(texts[k]!, start + done);
     done += texts[k]!.t.length;
     // What comes to its own paragraph later isn't above it yet.
-    const isBelow = id === arriving[1]["paragraph-id"] && startOfChange(change) >= start;
+    const isHere = isSameText({ ...half[1], p: 0 }, arriving[1]);
+    const isBelow = isHere && startOfChange(change) >= start;
     return [
       [arriving[0], { ...arriving[1], change: insertion }],
       [half[0], { ...half[1], change: shifted(change, isBelow ? done - whole.length : 0) }],
@@ -197,16 +206,16 @@ function transferAndTransfer(carrier: Transfer, other: Transfer): TransformedPai
 
 /** The text goes with the paragraph that it was in, also from where it has gone since. */
 function leavingAndRemoval(transfer: Transfer, removal: Removal): TransformedPair {
-  const { field, text, to } = transfer[1];
+  const { text, to } = transfer[1];
   let changed = removal;
   const isLeft = transferSteps(transfer[1]).map((step) => {
     const [next] = removalAndOther(changed, step)?.[0] ?? [];
     if (next) changed = next as Removal; // safe: what is done to a removed paragraph changes the removal
     return !next;
   });
-  const id = to["paragraph-id"];
+  const place = { "paragraph-id": to["paragraph-id"], field: to.field };
   const change = shifted(deletionOf(text, 0), to.p);
-  return [[], isLeft[0] ? [changed, [":change-content", { "paragraph-id": id, field, change }]] : [changed]];
+  return [[], isLeft[0] ? [changed, [":change-content", { ...place, change }]] : [changed]];
 }
 
 /** Nothing when the two pass each other, or when the text has to go in two steps. */
@@ -223,8 +232,7 @@ export function transferAndOther(
   const isCut =
     isKind(other, ":split") &&
     other[1]["keeps-seam?"] === undefined &&
-    isContent(transfer[1].field) &&
-    [from, to].some((place) => place["paragraph-id"] === other[1]["paragraph-id"]);
+    [from, to].some((place) => isSameText(place, { "paragraph-id": other[1]["paragraph-id"] }));
   // The text can't go to a paragraph that has been joined to another one, and goes as a whole.
   if (isCut || (isMerge && gone.includes(to["paragraph-id"]))) {
     const [undone, standing] = undoneBy(transfer, other);
@@ -245,14 +253,12 @@ export function transferAndOther(
   return [[], [[transfer[0], { ...transfer[1], ...flags, from: to, to: from }], other]];
 }
 
-const isSamePlace = (a: Transfer[1]["to"], b: Transfer[1]["to"]): boolean =>
-  a["paragraph-id"] === b["paragraph-id"] && a.p === b.p;
+const isSamePlace = (a: Place, b: Place): boolean => isSameText(a, b) && a.p === b.p;
 
 export function bothTransfers(a: Transfer, b: Transfer): TransformedPair {
   const isSame = isSamePlace(a[1].from, b[1].from) && isSamePlace(a[1].to, b[1].to);
   if (isSame && a[1].text.t === b[1].text.t) return [[], []];
-  const flowsInto = (x: Transfer, y: Transfer) =>
-    isWithin(x, y) || x[1].to["paragraph-id"] === y[1].from["paragraph-id"];
+  const flowsInto = (x: Transfer, y: Transfer) => isWithin(x, y) || isSameText(x[1].to, y[1].from);
   if (!flowsInto(b, a) && flowsInto(a, b)) {
     const [own, others] = transferAndTransfer(b, a);
     return [others, own];
