@@ -133,9 +133,11 @@ function leadersOf(
     for (const [id, own] of kinds) {
       // What a removed container has left behind leads nothing.
       const paragraph = places.homes.has(id) ? lookup(document.paragraphs, id) : undefined;
-      // Where the words went on in another one, a footnote or beat was removed by itself.
+      const cameOrWent = own === kind && !(kind === ":remove" && livesOn(versions, groups, id));
+      // A line that stays, or whose words do, takes no beat with it, and no footnote that main has reworded.
       const isApart = (link: ParagraphId) =>
-        kind === ":remove" && livesOn(versions, groups, id) && isReworded(versions, link);
+        !cameOrWent &&
+        (link === paragraph?.["beat-id"] || (kind === ":remove" && isReworded(versions, link)));
       for (const link of paragraph ? linksOf(paragraph) : [])
         if (kinds.get(link) === kind && !leaders.has(link) && !isApart(link)) leaders.set(link, id);
       const path = homeOf(places, id)?.path;

@@ -523,36 +523,49 @@ test("a footnote and a beat come with the text that points to them", () => {
 });
 
 test.each([
-  ["beat", ":board", { "beat-id": "F" }],
-  ["footnote", null, { content: { t: "B*", ms: [{ start: 1, end: 2, marks: { footnote: "F" } }] } }],
-] as const)(
-  "a %s that main reworded and the branch removed from a line that it has joined is a conflict",
-  (name, place, link) => {
-    const version = (text: string, t?: string) => {
-      const ids = t ? ["F"] : [];
-      const written = documentOf(text);
-      const document =
-        name === "beat" ? { ...written, outline: { beats: ids } } : { ...written, footnotes: ids };
-      if (!t) return document;
-      const line = { ...lookup(document.paragraphs, "B")!, ...link };
-      return changed(document, line, {
-        id: "F",
-        kind: name === "beat" ? ":outline/beat" : ":footnote",
-        content: { t },
-      });
-    };
-    const hints = { pairs: [["A", "B"] as const] };
-    const versions = {
-      base: version("A B", "old"),
-      main: version("A B", "new"),
-      branch: version("A=AB"),
-      "branch-hints": hints,
-    };
-    const { conflicts, subdocs } = compareForMerge(versions);
-    expect([...conflicts]).toEqual(["F"]);
-    expect(subdocs.get(place)?.entries.map(({ id }) => id)).toContain("F");
-  },
-);
+  ["beat", "joined", "A=AB"],
+  ["beat", "reworded", "A B=b"],
+  ["footnote", "joined", "A=AB"],
+  ["footnote", "reworded", "A B=b"],
+])("a %s that main reworded and the branch removed, with its line %s, is a conflict", (name, _, text) => {
+  const isBeat = name === "beat";
+  const marker = { t: "B*", ms: [{ start: 1, end: 2, marks: { footnote: "F" } }] };
+  const withPart = (t: string) =>
+    changed(
+      { ...documentOf("A B"), ...(isBeat ? { outline: { beats: ["F"] } } : { footnotes: ["F"] }) },
+      {
+        id: "B",
+        kind: ":action",
+        ...(isBeat ? { content: { t: "B" }, "beat-id": "F" } : { content: marker }),
+      },
+      { id: "F", kind: isBeat ? ":outline/beat" : ":footnote", content: { t } },
+    );
+  const hints = { pairs: text === "A=AB" ? [["A", "B"] as const] : [] };
+  const versions = {
+    base: withPart("old"),
+    main: withPart("new"),
+    branch: documentOf(text),
+    "branch-hints": hints,
+  };
+  const { conflicts, subdocs } = compareForMerge(versions);
+  expect([...conflicts]).toEqual(["F"]);
+  expect(subdocs.get(isBeat ? ":board" : null)?.entries.map(({ id }) => id)).toContain("F");
+});
+
+test("a new beat of a line stays where the new wording of that line is discarded", () => {
+  const branch = changed(
+    { ...documentOf("A=b"), outline: { beats: ["F"] } },
+    { id: "A", kind: ":action", content: { t: "b" }, "beat-id": "F" },
+    { id: "F", kind: ":outline/beat", content: { t: "F" } },
+  );
+  const versions = { base: documentOf("A"), main: documentOf("A=m"), branch };
+  const result = merged(versions, dict([[["A", ":change"], { action: ":drop" }]]));
+  expect([shown(result), lookup(result.paragraphs, "A")?.["beat-id"], result.outline?.beats]).toEqual([
+    "m",
+    "F",
+    ["F"],
+  ]);
+});
 
 test("a new citation comes with its text, and a changed one is reviewed beside it", () => {
   const metadata = { csljson: { title: "Ebb", author: [{ family: "Ash" }] } };
