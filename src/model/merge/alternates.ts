@@ -75,7 +75,11 @@ export function* decidedAlternates(
     // A wording whose paragraph won't be there goes to one of its group that will.
     const stays = (other: ParagraphId) => (isNew(id) ? inMain : inBranch).has(other);
     const parentId = isNew(id) || isReplaced ? changes.groups.get(id)?.find(stays) : id;
-    if (differs && wording && parentId) yield alternateOf(wording, parentId, makeId());
+    if (!differs || !wording || !parentId) continue;
+    // What is new may have alternates that are.
+    const fresh = isNew(id) ? orderParagraphs({ document: branch }, null, wording.alts ?? []) : [];
+    for (const each of [wording, ...fresh.filter((alternate) => isNew(alternate.id))])
+      yield alternateOf(each, parentId, makeId());
   }
   // A speech in another form hasn't been removed.
   for (const [id, heirOf] of heirs) {

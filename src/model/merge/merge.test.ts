@@ -295,6 +295,12 @@ test.each<[string, string, Record<string, MergeAction>, string]>([
   ).toBe(expected);
 });
 
+test("a new dual dialogue that becomes an option brings its new alternates along", () => {
+  const branch = withAlternate("A D=d Z", "D", "new");
+  const versions = { base: script("A C Z"), main: script("A C=m Z"), branch };
+  expect(shown(merged(versions, dict(), strategyOf(":drop", true)))).toBe("A m(d,new) Z");
+});
+
 test("a new dual dialogue of a speech that main cut and went on writing has the new words as an alternate", () => {
   const versions = {
     base: script("A B C=one-two-three Z"),
