@@ -75,13 +75,14 @@ export function mainSeams(
   actions: ReadonlyMap<ParagraphId, MergeAction>,
 ): MainSeams {
   const { base, main } = versions;
-  const replaced = [...conflicts].filter((id) => !contested.has(id) && takesBranch(actions.get(id)));
+  const taken = [...conflicts].filter((id) => takesBranch(actions.get(id)));
+  const replaced = taken.filter((id) => !contested.has(id));
   const doubled = new Map(replaced.flatMap((id) => splitOff(versions, id).map((half) => [half, id])));
   const isOld = ([half, id]: readonly [ParagraphId, ParagraphId]) =>
     wentAcross(textOf(main, half), id, base, main);
   return {
     doubled,
     reworded: new Set([...doubled].filter((each) => !isOld(each)).map(([half]) => half)),
-    missing: replaced.flatMap((id) => joinedOn(versions, id)),
+    missing: taken.flatMap((id) => joinedOn(versions, id)),
   };
 }

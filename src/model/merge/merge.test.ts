@@ -148,6 +148,7 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
   ["rewording in a note that main removed", "A | B C", "A", "A | B=b C", {}, "A | b"],
   ["splitting what main removed", "A B=xy", "A", "A B=x D=y", {}, "A x y", ["BD"]],
   ["removing what main reworded", "A B C", "A B=m C", "A C", {}, "A C"],
+  ["removing what main joined another line to", "A B C D", "A B=BC D", "A C D", {}, "A C D"],
   [
     "the same, with main's as an alternate of nothing",
     "A B C",
