@@ -1407,8 +1407,11 @@ test("writers who join lines beside a translator end with one document and all t
 });
 
 test("writers who change lines for their alternates end with one document and all their letters", () => {
-  // In the first one somebody writes in an alternate that has come to a line of which another has deleted one half.
-  for (const seed of [330019358, ...Array(150).keys()])
+  const failedBefore = [
+    330019358, // Somebody writes in an alternate that has come to a line of which another has deleted one half.
+    1530002549, // A joined line with a translation and an alternate comes apart again from two lines.
+  ];
+  for (const seed of [...failedBefore, ...Array(150).keys()])
     expect(() => simulateSession(seed, alternatesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();
 });
 

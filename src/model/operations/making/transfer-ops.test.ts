@@ -275,6 +275,27 @@ test("a translation goes to another line around what a co-writer has typed insid
   expect(shown(applyDocumentOperations(typed, [...going, ...lists.flat()]))).toBe("a/xy b/ABB c/C");
 });
 
+test("a joined line that comes back on both sides has its translation once", () => {
+  const line = (french: string): Paragraph => {
+    return { id: "n", kind: ":action", content: { t: "" }, translations: dict([["fr", { t: french }]]) };
+  };
+  const cutFrom = (id: string, french: string): DocumentOperation => [
+    ":split",
+    { "paragraph-id": id, "order-path": mainOrder, paragraph: line(french), deletion: [{ p: 1, d: "" }] },
+  ];
+  // Out of two lines, while somebody writes in it.
+  const parted = [[cutFrom("c", "")], [cutFrom("a", "N"), ...edit(start, "type n 1 x")]];
+  expect(shown(afterAll(start, parted))).toBe("a/A /N b/B c/C /x");
+  // As a whole, deleted and brought back again.
+  const place = { path: mainOrder, "after-paragraph-id": "c", paragraphs: [line("N")] };
+  const inserting: DocumentOperation = [":insert-paragraphs-after", place];
+  const returned = [
+    [cutFrom("a", "N")],
+    [inserting, [":remove-paragraphs-after", place], inserting],
+  ] as const;
+  expect(shown(afterAll(start, returned))).toBe("a/A /N / b/B c/C");
+});
+
 test("a deleted line comes back for an alternate that was taken there, and its neighbours don't", () => {
   const having = applyDocumentOperations(start, edits(start, "save c x"));
   const writers = ["join b c", "remove c, remove a b"];

@@ -177,6 +177,13 @@ function withOtherId([kind, params]: Split): Split {
   return [kind, { ...params, paragraph: { ...paragraph, id: other } }];
 }
 
+/** Its texts may all stand in another one: should it come back, they would be there twice. */
+const withoutWords = (paragraph: Paragraph): Paragraph =>
+  fieldsOf(paragraph).reduce(
+    (rest, [field, value]) => (isRichText(value) ? setIn(rest, fieldPath(field), emptyRichText) : rest),
+    { ...paragraph, content: emptyRichText },
+  );
+
 /**
  * Two splits of different paragraphs can't both make the same new one: the later one's gets another id. What came
  * to stand in it since moves over.
@@ -184,10 +191,11 @@ function withOtherId([kind, params]: Split): Split {
 function renaming(split: Split): readonly [steps: readonly DocumentOperation[], renamed: Split] {
   const { "paragraph-id": id, paragraph } = split[1];
   const renamed = withOtherId(split);
-  const emptied: Paragraph = { ...paragraph, content: emptyRichText };
+  const emptied = withoutWords(paragraph);
   return [
     [
       handingOver([":split", { ...renamed[1], "leaves-nothing?": true }], paragraph, paragraph.content),
+      ...patch({ ...paragraph, content: emptyRichText }, emptied),
       [":remove-paragraphs-after", { path: orderOf(split), "after-paragraph-id": id, paragraphs: [emptied] }],
     ],
     renamed,
@@ -211,7 +219,7 @@ function splitAndCopy(
   const tail = cut[1].paragraph;
   // Safe: a split only changes the place of an insertion.
   const { path, after } = rearrangementOf(transform(cut, insertion)[1][0] as Insertion).to!;
-  const emptied: Paragraph = { ...tail, content: emptyRichText };
+  const emptied = withoutWords(tail);
   const both = bothCopies(paragraph, copy);
   const others: Insertion = [insertion[0], { ...insertion[1], paragraphs: paragraphs.toSpliced(at, 1) }];
   return [
