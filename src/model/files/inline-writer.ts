@@ -2,6 +2,7 @@
 // would take for markup have stand-ins until all markers are placed: so each letter keeps its place, and what is written
 // behind a sign can still tell whether that needs a backslash.
 import {
+  layMarks,
   type MarkKey,
   type MarkRange,
   type Marks,
@@ -131,8 +132,13 @@ function markersIn(
   titleOf: (id: string) => string,
   isScreenplay: boolean,
 ): ReadonlyMap<number, string> {
+  // Readers take no link with a footnote in it.
+  const withoutFootnotes = rangesWith(value, "footnote").reduce(
+    (text, { start, end }) => layMarks(text, [start, end], { link: null, "paragraph-link": null }),
+    value,
+  );
   // In a screenplay's file double brackets would make a note of the words, and nothing strikes them.
-  const links = rangesWith(value, "link", ...(isScreenplay ? [] : ["paragraph-link" as const]));
+  const links = rangesWith(withoutFootnotes, "link", ...(isScreenplay ? [] : ["paragraph-link" as const]));
   const struck = isScreenplay ? [] : rangesWith(value, "s");
   /** What begins in a line ends in it. */
   const stretchesOf = ({ start, end }: MarkRange, before: string, behind: string): readonly Stretch[] =>
@@ -198,6 +204,8 @@ export function richTextToMarkdown(
   const written = markSegments(
     (text, marks, [start]) => {
       if (marks.footnote) return (markersAt.get(start) ?? "") + footnoteText(marks.footnote);
+      // So most texts are written at once, also when a whole book is copied.
+      if (markersAt.size === 0) return marks["upper-case"] ? text.toUpperCase() : text;
       return text.replace(/./gsu, (letter, at: number) => {
         const before = markersAt.get(start + at) ?? "";
         const behind = markersAt.get(start + at + letter.length) ?? "";

@@ -267,6 +267,11 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     ],
     ["a title", "---\ntitle: Tides\n---\n# Low water", ["heading-1: Low water"]],
     [
+      "numbers and stars between chapters",
+      "1.\n\nRain.\n\n          *\n\nFog.\n\n          2.\n\nSun.\n\n- ",
+      ["general: 1.", "general: Rain.", "general: *", "general: Fog.", "general: 2.", "general: Sun."],
+    ],
+    [
       "formulas",
       String.raw`*Let* $\{a*b*c\}$ cost \$5 or $6. $$ x \\ y $$ $\hat{x}_i + \hat{y}_{i}$ and $x^* + y^*$`,
       [

@@ -164,9 +164,12 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
       if (token.nesting < 0) lists.pop();
       else lists.push({ kind: token.tag === "ul" ? ":list" : ":list-numbered", count: 0 });
     }
-    // An empty item has no text that counts.
-    if (token.type === "list_item_open" && tokens[index + 1]?.type === "list_item_close")
-      lists.at(-1)!.count++;
+    if (token.type === "list_item_open" && tokens[index + 1]?.type === "list_item_close") {
+      const isAlone = lists.at(-1)!.count++ === 0 && tokens[index + 2]?.type.endsWith("list_close");
+      // An empty item has no text that counts, but "1." may be a chapter's number, and "*" stand between scenes.
+      if (isAlone && token.markup !== "-")
+        return [newParagraph(":general", { content: { t: token.info + token.markup } })];
+    }
     if (token.tag === "blockquote") quotes += token.nesting;
     // Between scenes of a novel it is a part of the text.
     if (token.type === "hr")
@@ -219,7 +222,7 @@ export function readMarkdown(given: string): ReadFile {
   const [front = "", keys = ""] = FRONT_MATTER.exec(source) ?? [];
   const footnotes = new Map<string, Paragraph>();
   const references = new Map<string, number>();
-  for (const [mark] of source.matchAll(/\[\^[^\]\s]+\]/g))
+  for (const [mark] of source.matchAll(/\[\^[^[\]\s]+\]/g))
     references.set(mark, (references.get(mark) ?? 0) + 1);
   const text = source.slice(front.length).replace(FOOTNOTE, (whole, label: string, words: string) => {
     if (footnotes.has(label) || (references.get(`[^${label}]`) ?? 0) < 2) return `\\${whole}`;

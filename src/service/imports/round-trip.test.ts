@@ -2,7 +2,7 @@ import type { Keyword } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
 import { SeededRandom } from "@model/document/fixtures/random";
 import type { Paragraph } from "@model/document/paragraph";
-import type { Marks } from "@model/document/rich-text";
+import { layMarks, type Marks } from "@model/document/rich-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
@@ -132,6 +132,15 @@ test("a footnote between an exclamation mark and a bracket makes no picture of t
   const written = documentToMarkdown({ document: documentOf([paragraph, note]) }, [paragraph]);
   const file = await readAnyFile("a.md", Buffer.from(written), true);
   expect(shown(file.paragraphs)).toEqual(shown([paragraph]));
+});
+
+test("linked words stay linked beside a footnote among them", async () => {
+  const note = line(":footnote", "Twice.");
+  const linked = marked("The report* on tides", [4, 20, { link: "https://b.c/d" }]);
+  const paragraph = line(":general", layMarks(linked, [10, 11], { footnote: note.id }));
+  const written = documentToMarkdown({ document: documentOf([paragraph, note]) }, [paragraph]);
+  const file = await readAnyFile("a.md", Buffer.from(written), true);
+  expect(shown(file.paragraphs)).toEqual(["general: The link<report>footnote<*> link<on tides>"]);
 });
 
 test("lists come back from Markdown however far they are set in", async () => {
