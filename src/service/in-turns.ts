@@ -3,6 +3,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { fairQueue } from "@engines/jobs/fair-queue";
 import { encodeInPieces } from "@model/data";
+import { PIECE_LENGTH } from "@model/product/realtime-protocol";
 import { countTime, isResting, onRested, spentLately } from "./thread-time";
 
 const asking = new AsyncLocalStorage<string>();
@@ -59,8 +60,6 @@ export async function* inTurns<Item>(items: Iterable<Item>): AsyncGenerator<Item
   }
 }
 
-const PART_LENGTH = 128 * 1024;
-
 /** `encode` for what may hold a long document, in parts of about the same length. */
 export async function encodeInParts(value: object): Promise<readonly string[]> {
   const parts: string[] = [];
@@ -69,7 +68,7 @@ export async function encodeInParts(value: object): Promise<readonly string[]> {
   for await (const piece of inTurns(encodeInPieces(value))) {
     pieces.push(piece);
     length += piece.length;
-    if (length < PART_LENGTH) continue;
+    if (length < PIECE_LENGTH) continue;
     parts.push(pieces.join(""));
     pieces = [];
     length = 0;

@@ -56,8 +56,8 @@ export type Line = {
   readonly takesPieces: boolean;
   /** Of a long message, all but the last, which is sent as the message. Settles when the next may follow. */
   sendPiece(text: string): Promise<void>;
-  /** Counts a text that waits behind a long message, until it is told that the text has gone. */
-  waitBehind(length: number): () => void;
+  /** Counts what waits in the memory for the line, until it is told that this has gone. */
+  countWaiting(length: number): () => void;
   close(): void;
   drop(): void;
   isOpen(): boolean;
@@ -102,13 +102,15 @@ function openOutput(line: Line, accountId: string) {
       if (typeof text === "string") return line.send(text);
       const parts = await longMessages.run(accountId, text);
       if (!line.takesPieces) return line.send(parts.join(""));
+      const haveGone = line.countWaiting(parts.reduce((sum, part) => sum + part.length, 0));
       for await (const part of inTurns(parts.slice(0, -1))) {
         if (!line.isOpen()) return;
         await line.sendPiece(part);
       }
+      haveGone();
       line.send(parts.at(-1)!);
     };
-    const hasGone = line.waitBehind(typeof text === "string" ? text.length : LENGTH_OF_UNWRITTEN);
+    const hasGone = line.countWaiting(typeof text === "string" ? text.length : LENGTH_OF_UNWRITTEN);
     const own = Promise.resolve(last)
       .finally(hasGone)
       .then(write)

@@ -120,7 +120,8 @@ function lineOf({ url, csrfToken, authToken, cookie }: TestClient, more: Partial
   return line;
 }
 
-test("who asks for long documents and reads none is cut off", async () => {
+/** A draft of 2 MB on a service that keeps no more than 8 MB waiting for anybody. */
+async function longDraft() {
   const own = await testService({ maxMessageBytes: 8_000_000 });
   onTestFinished(own.close);
   const eve = await signedUp(own, "Eve");
@@ -129,12 +130,26 @@ test("who asks for long documents and reads none is cut off", async () => {
   const topic = [":drafts", draft];
   const { document, "change-id": head } = await eve.ask([":drafts", draft]);
   const [id] = (document as Document)["paragraph-order"];
-  const change = [{ p: 0, i: "word ".repeat(400_000) }];
-  const opss = [[[":change-content", { "paragraph-id": id, change }]]];
+  const paragraphs = many(4000, () => newParagraph(":general", { content: { t: "word ".repeat(100) } }));
+  const opss = [[[":insert-paragraphs-after", { "after-paragraph-id": id, paragraphs }]]];
   eve.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": head, opss });
   await eve.next(":backend/ack");
   eve.close();
+  return { eve, topic };
+}
 
+test("who asks for long documents on many lines and confirms no piece of them is cut off", async () => {
+  const { eve, topic } = await longDraft();
+  let cut = 0;
+  for (const line of many(12, () => lineOf(eve, { "confirms-pieces?": true }))) {
+    line.on("disconnect", () => cut++);
+    line.send(encode([":editor/open", { topic }]));
+  }
+  await expect.poll(() => cut, { timeout: 10_000 }).toBeGreaterThan(6);
+});
+
+test("who asks for long documents and reads none is cut off", async () => {
+  const { eve, topic } = await longDraft();
   const line = lineOf(eve);
   await new Promise((resolve) => line.once("connect", () => resolve(null)));
   let reason: string | undefined;

@@ -79,7 +79,7 @@ const LONGEST_WAY_MS = 60_000;
 /** What waits on a line for its reader, in characters and bytes. */
 function waitingOn(socket: Socket) {
   let queued = 0;
-  let behind = 0;
+  let waiting = 0;
   let underWay = 0;
   let mostUnderWay = 2;
   let goOn = () => {};
@@ -92,14 +92,14 @@ function waitingOn(socket: Socket) {
     add(text: string): void {
       queued += text.length;
     },
-    /** What waits behind a long message. */
-    addBehind(length: number): void {
-      behind += length;
+    /** What isn't sent yet, since a long message goes in pieces. */
+    addWaiting(length: number): void {
+      waiting += length;
     },
     size(): number {
       // Safe: only a WebSocket tells how much the system hasn't taken from it.
       const { socket: webSocket } = socket.conn.transport as { socket?: { bufferedAmount?: number } };
-      return behind + queued + (webSocket?.bufferedAmount ?? 0);
+      return waiting + queued + (webSocket?.bufferedAmount ?? 0);
     },
     /** Gives what the reader confirms a piece with. */
     addPiece(): () => void {
@@ -157,9 +157,10 @@ function openOutbox(most: number) {
         });
         await own.room();
       },
-      waitBehind(length: number): () => void {
-        if (hasRoom(length)) own.addBehind(length);
-        return () => own.addBehind(-length);
+      countWaiting(length: number): () => void {
+        const counted = hasRoom(length) ? length : 0;
+        own.addWaiting(counted);
+        return () => own.addWaiting(-counted);
       },
     };
   };
