@@ -266,6 +266,7 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       ["title: Low water", "general: Tides."],
     ],
     ["a title", "---\ntitle: Tides\n---\n# Low water", ["heading-1: Low water"]],
+    ["a dash far to the right", `${" ".repeat(404)}- x`, [`general: ${" ".repeat(400)}- x`]],
     [
       "numbers and stars between chapters",
       "1.\n\nRain.\n\n          *\n\nFog.\n\n          2.\n\nSun.\n\n- ",

@@ -144,7 +144,8 @@ function textParagraph(kind: Keyword, content: RichText, level: number, source: 
   });
 }
 
-const SET_IN_ITEM = String.raw`(?: {4}|\t)[ \t]*(?:[-*+]|\d+[.)])(?:\s|$)`;
+/** No list of a document goes in further than that. */
+const SET_IN_ITEM = String.raw`(?: {4}| {0,3}\t){1,99} {0,3}(?:[-*+]|\d+[.)])(?:\s|$)`;
 const CODE_OR_ITEM = new RegExp(String.raw`^[ \t]*(\x60{3}|~{3})[^]*?^[ \t]*\1|\n(?=${SET_IN_ITEM})`, "gm");
 
 /** Writers set lists in further than Markdown knows. Right below a text these would be a part of it, else code. */
