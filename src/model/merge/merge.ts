@@ -57,11 +57,13 @@ function* mergedParagraphs(
   for (const [id, own] of entries(branch.paragraphs)) {
     const theirs = merged.get(id);
     if (!own?.id) continue;
+    const [before, takesText] = [lookup(base.paragraphs, id), takesBranch(actions.get(id))];
     if (theirs?.id && inMain.has(id)) {
-      const before = lookup(base.paragraphs, id) ?? theirs;
-      merged.set(id, mergedParagraph(before, theirs, own, takesBranch(actions.get(id))));
+      merged.set(id, mergedParagraph(before ?? theirs, theirs, own, takesText));
     } else if (inBranch.has(id)) {
-      merged.set(id, withoutLockedPage(withoutChildren(own)));
+      // It may come back without what the branch wrote in it.
+      const old = before ?? own;
+      merged.set(id, withoutLockedPage(withoutChildren(mergedParagraph(old, old, own, takesText))));
     }
     yield;
   }
