@@ -5,7 +5,7 @@ import { type Document, orderParagraphs, type Paragraph } from "@model/document/
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { type Heir, heirsAmong } from "@model/operations/making/dual-alternates";
 import { type BranchChanges, differingTexts, isReworded, joinedTo, textsOf, type Versions } from "./changes";
-import { type MergeAction, takesBranch } from "./decisions";
+import { keepsWording, type MergeAction, takesBranch } from "./decisions";
 import { dualReplacements } from "./duals";
 import { holdersOf, type Order, placesIn } from "./places";
 
@@ -83,7 +83,7 @@ export function* decidedAlternates(
   }
   // A speech in another form hasn't been removed.
   for (const [id, heirOf] of heirs) {
-    if (!changes.edited.has(id) || !takesBranch(actions.get(id))) continue;
+    if (!changes.edited.has(id) || !keepsWording(actions.get(id))) continue;
     const own = lookup(branch.paragraphs, id)!;
     yield handedTo(heirOf(own), alternateOf(own, id, makeId()));
   }

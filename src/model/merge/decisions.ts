@@ -25,6 +25,10 @@ export function strategyOf(changes: Strategy["changes"], keepsAlternates: boolea
 export const takesBranch = (action: MergeAction | undefined): boolean =>
   action === ":keep" || action === ":alt-master";
 
+/** Whether the branch's words are there after the merge, be it as an alternate. */
+export const keepsWording = (action: MergeAction | undefined): boolean =>
+  takesBranch(action) || action === ":alt";
+
 /**
  * Whether a paragraph goes where the branch has put it. When it was reworded as well and went with others, as a line
  * does with its scene, the decision about it is one about its words.

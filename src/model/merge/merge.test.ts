@@ -168,6 +168,15 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
     "AB(m) C",
     ["AB"],
   ],
+  [
+    "the half of a conflict that main joined, as an alternate",
+    "A=a.b B C",
+    "A=a.b.B.m C",
+    "A=a B=b.B C",
+    { A: ":alt", B: ":alt" },
+    "a.b.B.m(a,b.B) C",
+    ["AB"],
+  ],
   ["a conflict that main split", "A=xy", "A=x B=y", "A=xyz", { A: ":keep" }, "xyz"],
   ["a conflict that main split and wrote on in", "A=xy", "A=x B=yw", "A=xyz", { A: ":keep" }, "xyz yw"],
   [
@@ -318,6 +327,16 @@ test("a new dual dialogue of a speech that main cut and went on writing has the 
     branch: script("A D=one-two-three Z"),
   };
   expect(shown(merged(versions))).toBe("A one-two-three(two-three-more) Z");
+});
+
+test("a speech that main made a dual dialogue of has the other wording as an option beside what it was cut from", () => {
+  const versions = {
+    base: script("A=a.b C Z"),
+    main: script("A=m D=C Z"),
+    branch: script("A=a C=b.C Z"),
+    "branch-hints": { pairs: [["A", "C"] as const] },
+  };
+  expect(shown(merged(versions, dict(), strategyOf(":drop", true)))).toBe("m(a) C(b.C) Z");
 });
 
 test("a speech of several lines is known in the dual dialogue that main made of it in another place", () => {

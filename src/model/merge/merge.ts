@@ -30,6 +30,7 @@ import {
 import { changesInSteps, differingTexts, textsOf, type Versions } from "./changes";
 import {
   type Decisions,
+  keepsWording,
   type MergeAction,
   type Strategy,
   settledActions,
@@ -139,7 +140,7 @@ function* mergedInSteps(
   };
   for (const half of reworded) addAlternate(lookup(main.paragraphs, half)!, halves.get(half)!);
   for (const [half, whole] of changes.joined) {
-    if (!takesBranch(actions.get(half)) || missing.includes(half)) continue;
+    if (!keepsWording(actions.get(half)) || missing.includes(half)) continue;
     if (isTakenAway(changes, actions, whole)) missing.push(half);
     else addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
   }
