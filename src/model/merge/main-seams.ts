@@ -1,6 +1,6 @@
 // The main draft may have split a paragraph (locking pages does that too) or joined the next one to it. Where the
 // branch's wording takes its place, the words that went across the seam would stand twice, or nowhere.
-import { indexOfId, lookup } from "@model/data";
+import { indexOfId, lookup, remembered } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
@@ -10,9 +10,10 @@ import { homeOf, type Order, placesIn } from "./places";
 const textOf = (document: Document, id: ParagraphId): string =>
   lookup(document.paragraphs, id)?.content?.t.trim() ?? "";
 
-/** The run right after the paragraph that the other version lacks. */
+/** The run right after a paragraph of both versions that the other one lacks. */
 function followersOnlyIn(own: Document, other: Document, id: ParagraphId): Order {
   const { homes } = placesIn(other);
+  if (!homes.has(id)) return [];
   const order = homeOf(placesIn(own), id)?.ids ?? [];
   const start = indexOfId(order, id) + 1;
   let end = start;
@@ -52,14 +53,14 @@ export function splitOff({ base, main, branch }: Versions, id: ParagraphId): Ord
   });
 }
 
-/** What the main draft joined to the paragraph. */
-export function joinedOn({ base, main, branch }: Versions, id: ParagraphId): Order {
-  return followersOnlyIn(base, main, id).filter((half) => {
+/** What the main draft joined to the paragraph. Asked for each of those that may have been. */
+export const joinedOn = remembered(({ base, main, branch }: Versions, id: ParagraphId): Order =>
+  followersOnlyIn(base, main, id).filter((half) => {
     const part = textOf(base, half);
     const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
     return wasJoined && placesIn(branch).homes.has(half);
-  });
-}
+  }),
+);
 
 type MainSeams = {
   /** Each with the paragraph that it was split off. */
