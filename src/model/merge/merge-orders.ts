@@ -161,7 +161,7 @@ export function* arrange(
       }
     }
     yield;
-    const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id)) : 0;
+    const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id) || inBranch.has(id)) : 0;
     const from = start < 0 ? staying.length : start;
     const merged = staying.slice(0, from);
     let waiting: Order = after.get(null)!;

@@ -683,6 +683,11 @@ test("a copy of one beat holds no other word, and its merge leaves the rest alon
   expect(shown(merged({ base, main, branch, "partial?": true }))).toBe("A X B Y D | E");
 });
 
+test("what a copy of one beat adds to a scene that another one has written anew stands in that scene", () => {
+  const versions = versionsOf("A", "P X Q", "Y X Z");
+  expect(shown(merged({ ...versions, "partial?": true }))).toBe("P Y X Z Q");
+});
+
 /** Gives a paragraph an alternate, a footnote or a beat, or takes a beat away. */
 function randomAttachment(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
   const text = orderParagraphs(state);
