@@ -44,22 +44,26 @@ function mostlyWentAcross(part: string, id: ParagraphId, whole: Document, cut: D
   return words.length > 0 && withoutWords(words, went).length <= words.length / 2;
 }
 
-/** What the main draft split off the paragraph. */
-export function splitOff({ base, main, branch }: Versions, id: ParagraphId): Order {
-  return followersOnlyIn(main, base, id).filter((half) => {
-    const part = textOf(main, half);
-    const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);
-    return isBare && (wentAcross(part, id, base, main) || mostlyWentAcross(part, id, base, main));
-  });
-}
+// Both are asked for one paragraph many times in a row.
 
-/** What the main draft joined to the paragraph. Asked for each of those that may have been. */
-export const joinedOn = remembered(({ base, main, branch }: Versions, id: ParagraphId): Order =>
-  followersOnlyIn(base, main, id).filter((half) => {
-    const part = textOf(base, half);
-    const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
-    return wasJoined && placesIn(branch).homes.has(half);
-  }),
+/** What the main draft split off the paragraph. */
+export const splitOff = remembered(
+  ({ base, main, branch }: Versions, id: ParagraphId): Order =>
+    followersOnlyIn(main, base, id).filter((half) => {
+      const part = textOf(main, half);
+      const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);
+      return isBare && (wentAcross(part, id, base, main) || mostlyWentAcross(part, id, base, main));
+    }),
+);
+
+/** What the main draft joined to the paragraph. */
+export const joinedOn = remembered(
+  ({ base, main, branch }: Versions, id: ParagraphId): Order =>
+    followersOnlyIn(base, main, id).filter((half) => {
+      const part = textOf(base, half);
+      const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
+      return wasJoined && placesIn(branch).homes.has(half);
+    }),
 );
 
 type MainSeams = {

@@ -1,5 +1,5 @@
 // Which paragraphs a merge leaves, and where.
-import { lookup, remembered } from "@model/data";
+import { lookup } from "@model/data";
 import { headingLevel } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -13,9 +13,6 @@ export type Arrangement = {
   readonly orders: readonly { readonly path: OrderPath; readonly ids: Order }[];
   readonly standing: ReadonlySet<ParagraphId>;
 };
-
-/** Asked for each paragraph behind the same one. */
-const halvesOf = remembered(splitOff);
 
 /** `needed` names paragraphs that have to be there whatever was decided, `doubled` those that must not. */
 export function* arrange(
@@ -103,7 +100,7 @@ export function* arrange(
     const level = levelOf(id) || Number.POSITIVE_INFINITY;
     for (let each: ParagraphId | undefined = above; each; each = changes.movedBehind.get(each))
       if (levelOf(each) > 0 && levelOf(each) < level) return true;
-    return halvesOf(versions, above).includes(id);
+    return splitOff(versions, above).includes(id);
   }
 
   /** What the main draft has written in a passage goes along with that, by the paragraph that it stands behind. */
