@@ -1,5 +1,8 @@
 import { values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { mainOrder } from "@model/document/paragraph";
+import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -38,6 +41,14 @@ test("a word sprint outlasts a reload and ends in a break that takes no letter",
   await expect.poll(async () => (await writer.texts(draft))[0]?.[1], patient).toMatch(/go on$/);
 });
 
+async function beginTranslation(page: Page): Promise<void> {
+  await page.locator("#nav-bar-more-button-2").click();
+  await page.getByRole("menuitem", { name: "Translation Mode" }).click();
+  await button(page, "Add new").click();
+  await page.getByLabel("Language").fill("German");
+  await press(page, "Enter");
+}
+
 test("a translation is written beside the original, which a co-writer changes meanwhile", async () => {
   const writer = await Writer.signUp(product);
   const draft = await writer.newDraft([
@@ -50,11 +61,7 @@ test("a translation is written beside the original, which a co-writer changes me
   ]);
   const page = await writer.open(`/drafts/${draft}`);
   await inText(page, "Rain.").click(patient);
-  await page.locator("#nav-bar-more-button-2").click();
-  await page.getByRole("menuitem", { name: "Translation Mode" }).click();
-  await button(page, "Add new").click();
-  await page.getByLabel("Language").fill("German");
-  await press(page, "Enter");
+  await beginTranslation(page);
   await page.locator(".is-translation .paragraph-box").nth(1).click();
   await page.keyboard.type("Reg");
   const action = paragraphsOf(await writer.document(draft))[1]!;
@@ -79,6 +86,31 @@ test("a translation is written beside the original, which a co-writer changes me
     .toEqual(["INT. HALL - DAY", "Cold Rain.|Regen", "No.", "MARA", "Again?|Wieder?!"]);
   await button(page, "Exit translation mode").click();
   await page.locator(".column-row").first().waitFor({ state: "detached" });
+});
+
+test("what is typed for a translation that a dual dialogue has hidden comes back to its writer, however late", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([
+    [":character", "MARA"],
+    [":dialogue", "Again?"],
+  ]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await inText(page, "Again?").click(patient);
+  await beginTranslation(page);
+  await page.locator(".is-translation .paragraph-box").last().click();
+  await page.keyboard.type("Schon");
+  const texts = async () => JSON.stringify(paragraphsOf(await writer.document(draft)));
+  await expect.poll(texts, patient).toContain("Schon");
+  await writer.change(draft, (document) => {
+    const [dual, speech] = makeDualDialogue(paragraphsOf(document))!;
+    return exchangeDualOps({ path: mainOrder, "after-paragraph-id": null }, speech, [dual]);
+  });
+  await page.locator("[data-kind=':dual']").first().waitFor(patient);
+  // By then its writer could have seen it, but may look at their paper.
+  await page.waitForTimeout(2500);
+  await page.keyboard.type("wieder hier?");
+  await sees(page, "“wieder hier?”");
+  expect(await texts()).not.toContain("wieder");
 });
 
 test("the text stays where its writer reads while a translation comes and goes beside it", async () => {

@@ -10,11 +10,20 @@ import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, getIn, type Keyword, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import {
+  childOrder,
+  mainOrder,
+  type OrderPath,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, Marks } from "@model/document/rich-text";
-import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exchangeDualOps } from "@model/operations/making/dual-ops";
+import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
@@ -140,6 +149,33 @@ test("undoing a dual dialogue leaves the caret in its speeches, and not in the o
   window.dispatch(event(":undo"));
   expect(window.state.document?.["paragraph-order"]).toEqual([above.id, cue.id, speech.id]);
   expect(window.state.edit?.selection?.["focus-id"]).toBe(speech.id);
+});
+
+test("an undo takes back no word of a translation that a co-writer's dual dialogue hides, but what was typed before", () => {
+  const [above, cue, speech] = [":action", ":character", ":dialogue"].map((kind) =>
+    newParagraph(kind as Keyword, { content: { t: kind } }),
+  ) as [Paragraph, Paragraph, Paragraph];
+  const lines = [above, cue, speech];
+  const document = { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const french = [":translations", "fr"] as const;
+  for (const { id } of [above, speech])
+    window.dispatch(
+      event(":change-content", { "paragraph-id": id, field: french, change: [{ p: 0, i: "Tard" }] }),
+    );
+  const receive = (old: readonly Paragraph[], fresh: readonly Paragraph[]) => {
+    const place = { path: mainOrder, "after-paragraph-id": above.id };
+    const operations = exactOperations(window.state, exchangeDualOps(place, old, fresh));
+    applyToState(window.system, noteRemoteOps(window.state, operations));
+    for (const each of remoteOpEvents(operations)) window.dispatch(each);
+  };
+  const [dual, old] = makeDualDialogue(orderParagraphs(window.state).slice(1))!;
+  receive(old, [dual]);
+  window.dispatch(event(":undo"));
+  const left = paragraphById(window.state, dual.id)!;
+  receive([left], breakDualDialogue(left));
+  const texts = [above, speech].map(({ id }) => fieldValue(paragraphById(window.state, id), french).t);
+  expect(texts).toEqual(["", "Tard"]);
 });
 
 test.each([

@@ -122,35 +122,45 @@ const inScript: readonly Place[] = [
 
 const translation = "11111111-1111-4111-8111-111111111111";
 
-const besideScript: readonly Place[] = [
-  {
-    name: "translation",
-    flavour: "kestrane",
-    scene: (flavour) => {
-      const line = old(flavour, { translations: dict([[translation, { t: "Das alte Boot." }]]) });
-      return {
-        lines: script(flavour, [line]),
-        ops: [
-          [
-            ":set-fields",
-            {
-              to: dict<Field, unknown>([
-                [[":translations", translation], { id: translation, label: "German" }],
-              ]),
-            },
-          ],
+const translated = (name: string, linesAbove: readonly Paragraph[], kind: Keyword): Place => ({
+  name,
+  flavour: "kestrane",
+  scene: (flavour) => {
+    const line = newParagraph(kind, {
+      content: { t: "The old boat waits." },
+      translations: dict([[translation, { t: "Das alte Boot." }]]),
+    });
+    return {
+      lines: script(flavour, [...linesAbove, line]),
+      ops: [
+        [
+          ":set-fields",
+          {
+            to: dict<Field, unknown>([
+              [[":translations", translation], { id: translation, label: "German" }],
+            ]),
+          },
         ],
-        line: line.id,
-        order: mainOrder,
-        field: { id: line.id, name: [":translations", translation] },
-        ...around("Das alte ^Boot."),
-        show: async (window) => {
-          await window.send(":translation-mode/toggle");
-          await window.send(":translation-mode/load-translation", { "translation-id": translation });
-        },
-      };
-    },
+      ],
+      line: line.id,
+      order: mainOrder,
+      field: { id: line.id, name: [":translations", translation] },
+      ...around("Das alte ^Boot."),
+      show: async (window) => {
+        await window.send(":translation-mode/toggle");
+        await window.send(":translation-mode/load-translation", { "translation-id": translation });
+      },
+    };
   },
+});
+
+const besideScript: readonly Place[] = [
+  translated("translation", [], ":action"),
+  translated(
+    "translation of a speech",
+    [newParagraph(":character", { content: { t: "MARA" } })],
+    ":dialogue",
+  ),
   alternateOf("alternate", undefined, (flavour) => [old(flavour)]),
   alternateOf("alternate of a speech", "kestrane", () => [
     newParagraph(":character", { content: { t: "MARA" } }),

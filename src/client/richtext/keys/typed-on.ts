@@ -168,7 +168,9 @@ effect("after-typing", (then, { dispatch, platform: { window } }) =>
 );
 
 listenOnPage((system) => {
-  const { window } = system.platform;
+  const { ":app-state": app, platform } = system;
+  const { window } = platform;
+  const { document } = window;
   const take = (pressed: KeyboardEvent) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
@@ -179,7 +181,13 @@ listenOnPage((system) => {
     if (!isTyped(pressed) || pressed.key === "Enter" || isErasing || isDropping) guarded = undefined;
     // A field of the window around the text, such as that of a search, may still be there. Enter ends the typing in it.
     const isStillThere = isField(target) && target === typedIn;
-    isDropping = isDropped(pressed);
+    // On a draft's page no sign but a space does anything without a text, so it is still meant for the one that has gone.
+    const isForNothing =
+      target === document.body &&
+      pressed.key !== " " &&
+      openDraftId(app.value) !== undefined &&
+      !areKeysHeld();
+    isDropping = isDropped(pressed) || (isDropping && isTyped(pressed) && isForNothing);
     if (isStillThere && pressed.key === "Enter") isDropping = false;
     const isText = isDropping || isField(target) || (target as HTMLElement).isContentEditable;
     // The next screen may have given the keyboard to a field of its own.

@@ -1,7 +1,8 @@
 import { equal, getIn } from "@model/data";
 import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/paragraph";
-import { isSameField } from "@model/document/paragraph-text";
+import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations, opOrderPath } from "../applying/document-operations";
 import { exactOperations } from "../making/exact-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
@@ -129,6 +130,12 @@ const withoutTakenBack = (remote: Operations): Operations =>
     return left;
   }, []);
 
+/** Whether it writes in a translation that a dual dialogue keeps: that shows none. */
+function isUnseen(operation: DocumentOperation): boolean {
+  const [key, name] = isKind(operation, ":change-content") ? fieldPath(operation[1].field) : [];
+  return key === ":translations" && partsOfKeptName(String(name))[0] !== "";
+}
+
 function undoingOf(state: unknown, change: Operations, done: Operations): Undoing {
   const remote = withoutTakenBack(done);
   const own = notBuiltOn(state, inverseOf(change), remote);
@@ -141,7 +148,9 @@ function undoingOf(state: unknown, change: Operations, done: Operations): Undoin
   // What would follow the paragraph above it into a note that is gone comes back where it was.
   const staying = following.lost.size > 0 ? transformed({ "stays?": true }) : following;
   const { after, left, lost } = staying.lost.size < following.lost.size ? staying : following;
-  const found = leavingOut(left, new Set([...lost, ...lettersBack(state, own.operations, left)]));
+  // No word goes that its writer doesn't see.
+  const kept = left.every(isUnseen) ? left : [...lost, ...lettersBack(state, own.operations, left)];
+  const found = leavingOut(left, new Set(kept));
   // The open document may carry change marks. A step that had them would no longer fit the letters typed next.
   const operations = exactOperations(state, found.operations).map(plainOperation);
   // For the entries below it is as if a co-writer had done what is left of the step.
