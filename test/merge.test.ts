@@ -314,4 +314,6 @@ test("a line lost while typing and while merging, and a co-writer who is offline
     .locator("#page-text-area")
     .getByText("Rain on the window. Unsent. And on it goes, through the storm.")
     .waitFor(patient);
+  await late.locator("#nav-bar-home-button").click();
+  await sees(late, "They are in a new branch copy");
 });

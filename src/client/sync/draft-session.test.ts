@@ -576,9 +576,12 @@ test("edits that fit nowhere become one copy, also when the answer is lost, and 
   await window.until(() => window.isSettled && window.state.topic?.[1] !== draft);
   expect(shown(window)).toBe("mine");
   expect(window.notices.at(-1)).toMatch(/^Could not auto-resolve conflict/);
+  const copy = window.state.topic?.[1];
   window.enter(draft);
   await agree("", window);
   expect(window.state.topic?.[1]).toBe(draft);
+  // Who goes back at once may have seen no notice.
+  expect(window.app.events()).toContainEqual([":sharing/words-kept", { "draft-id": copy, "copy?": true }]);
 });
 
 async function copiesOf(draft: string) {

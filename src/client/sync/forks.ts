@@ -1,10 +1,11 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
-import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { onTopic, type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isInText } from "@client/editing/focus/focus-ops";
-import { dict, equal } from "@model/data";
+import { dict, equal, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { handOverOps, hasUnsentWork, wholeOutbox } from "./outbox";
 
@@ -40,8 +41,12 @@ export const forkEffects = (state: State): Effects => ({
   backend: [[":editor/fork", { topic: state.topic, outbox: wholeOutbox(state) }]],
 });
 
+/** What tells a writer that they are in a copy. It stays until they send it away. */
+export const COPY_NOTICE = "in-copy";
+
 const conflictNotice = ({ text }: Pick<HandlerContext, "text">) =>
   event(":notifications/show", {
+    "notification-id": COPY_NOTICE,
     kind: ":error",
     "contact-support?": true,
     message: text(
@@ -95,4 +100,14 @@ handle(":backend/open-forked-draft", (context, { "draft-id": id, topic, "set-bac
       isSetBack ? event(":drafts/tell-set-back") : conflictNotice(context),
     ],
   };
+});
+
+// Whoever leaves before they have read that is told where they come to. After a logout somebody else may sit there.
+onTopic(":drafts", {
+  exit: (state, entered) => {
+    const id = openDraftId(state);
+    return id && lookup(state.edit?.notifications, COPY_NOTICE) && entered[0] !== ":login"
+      ? { dispatch: [event(":sharing/words-kept", { "draft-id": id, "copy?": true })] }
+      : undefined;
+  },
 });

@@ -9,7 +9,7 @@ import { displayTitle, editedScript, type ScriptId } from "@client/core/records/
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { LeftWork } from "@client/core/storage/database-commands";
-import { forkEffects, untilCopy } from "@client/sync/forks";
+import { COPY_NOTICE, forkEffects, untilCopy } from "@client/sync/forks";
 import { baseOfWork, handOver } from "@client/sync/left-work";
 import { handOverOps, type Outbox, unsentOperations } from "@client/sync/outbox";
 import { encode, equal } from "@model/data";
@@ -89,6 +89,7 @@ handle(":backend/draft-set-back", ({ state, text }, lost) => {
 handle(":drafts/tell-set-back", ({ text }) => ({
   dispatch: [
     event(":notifications/show", {
+      "notification-id": COPY_NOTICE,
       kind: ":warn",
       "disappear-after": null,
       title: text("drafts/set-back", "The service has gone back to an older text"),
