@@ -283,13 +283,14 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   // Text may have gone between a line and its alternate before both were removed.
   for (const id of removed) if (spared.has(leaders.get(id) ?? "")) spared.add(id);
   yield;
-  // What goes with another paragraph is decided with that one.
   for (const id of removed) {
-    if (spared.has(id) || leaders.has(id)) continue;
+    if (spared.has(id)) continue;
     // Its words, and its alternates, may have gone to another one.
     if (livesOn(versions, groups, id)) {
       if (isReworded(versions, id)) conflicts.add(id);
-    } else if (goneWith(versions, id).some((each) => isReworded(versions, each))) contested.add(id);
+      // What goes with another paragraph is decided with that one.
+    } else if (!leaders.has(id) && goneWith(versions, id).some((each) => isReworded(versions, each)))
+      contested.add(id);
   }
   for (const id of contested) conflicts.add(id);
   const movedBehind = movedTogether(base, branch, kinds);
