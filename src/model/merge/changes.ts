@@ -137,7 +137,7 @@ function leadersOf(
       // A line that stays, or whose words do, takes no beat with it, and no footnote that main has reworded.
       const isApart = (link: ParagraphId) =>
         !cameOrWent &&
-        (link === paragraph?.["beat-id"] || (kind === ":remove" && isReworded(versions, link)));
+        (link === paragraph?.["beat-id"] || (kind === ":remove" && takesWordsAlong(versions, link)));
       for (const link of paragraph ? linksOf(paragraph) : [])
         if (kinds.get(link) === kind && !leaders.has(link) && !isApart(link)) leaders.set(link, id);
       const path = homeOf(places, id)?.path;
@@ -194,6 +194,9 @@ export function goneWith({ main, branch }: Versions, id: ParagraphId): Order {
   }
   return [...gone];
 }
+
+const takesWordsAlong = (versions: Versions, id: ParagraphId): boolean =>
+  goneWith(versions, id).some((each) => isReworded(versions, each));
 
 /** The paragraph that the main draft joined this one to. */
 export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | undefined {
@@ -289,8 +292,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     if (livesOn(versions, groups, id)) {
       if (isReworded(versions, id)) conflicts.add(id);
       // What goes with another paragraph is decided with that one.
-    } else if (!leaders.has(id) && goneWith(versions, id).some((each) => isReworded(versions, each)))
-      contested.add(id);
+    } else if (!leaders.has(id) && takesWordsAlong(versions, id)) contested.add(id);
   }
   for (const id of contested) conflicts.add(id);
   const movedBehind = movedTogether(base, branch, kinds);

@@ -636,6 +636,9 @@ test("a new citation comes with its text, and a changed one is reviewed beside i
   );
   const result = merged(versions, dict([[["F1", ":change"], { action: ":drop" }]]));
   expect(["F1", "G1"].map((id) => lookup(result.paragraphs, id)?.locator?.t)).toEqual(["5", "1"]);
+  // Whoever rewords its text without it removes what main has written there.
+  const reworded = { base: main, main: changed(main, ...citing("F", "7")), branch: documentOf("A=b") };
+  expect([...branchChanges(reworded).conflicts]).toEqual(["F"]);
 });
 
 test("what the main draft adds to a scene goes with it, and a new scene behind it stays", () => {
