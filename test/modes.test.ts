@@ -86,6 +86,12 @@ test("a translation is written beside the original, which a co-writer changes me
     .toEqual(["INT. HALL - DAY", "Cold Rain.|Regen", "No.", "MARA", "Again?|Wieder?!"]);
   await button(page, "Exit translation mode").click();
   await page.locator(".column-row").first().waitFor({ state: "detached" });
+  // No word goes unseen, and its writer goes on there.
+  await press(page, "Control+z");
+  await page.locator(".is-translation").first().waitFor(patient);
+  await expect.poll(async () => (await stored()).at(-1), patient).not.toContain("Wieder?!");
+  await page.keyboard.type("Noch");
+  await expect.poll(async () => (await stored()).at(-1), patient).toMatch(/\|.*Noch/);
 });
 
 test("what is typed for a translation that a dual dialogue has hidden comes back to its writer, however late", async () => {

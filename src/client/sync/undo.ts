@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isMergeTopic, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isMergeTopic, isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
@@ -11,7 +11,7 @@ import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@clien
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { holdsTexts, orderHolding, type Place, placeAfter } from "@client/editing/focus/caret-follows";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
-import { equal, has } from "@model/data";
+import { equal, has, lookup, setIn } from "@model/data";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -61,16 +61,22 @@ function caretAfter(operation: DocumentOperation) {
   return place;
 }
 
+/** Which translation the operation writes in that isn't shown: it stands beside the text only in its own mode. */
+function hiddenTranslation(state: State, [kind, params]: DocumentOperation): string | undefined {
+  const [key, id] = kind === ":change-content" ? fieldPath(params.field) : [];
+  return key === ":translations" && id !== shownTranslationId(state) ? String(id) : undefined;
+}
+
 /**
- * A translation stands beside the text only in its own mode, and elsewhere takes no caret. Alternates take none that only
- * follow their line. Of a dual dialogue and its speeches, the caret goes into what has come for the other.
+ * A translation that isn't shown takes no caret. Alternates take none that only follow their line. Of a dual dialogue and
+ * its speeches, the caret goes into what has come for the other.
  */
-function isUnseen(state: State, [kind, params]: DocumentOperation): boolean {
+function isUnseen(state: State, operation: DocumentOperation): boolean {
+  const [kind, params] = operation;
   if (kind === ":remove-paragraphs-after") return Boolean(params["dual-texts"]);
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
   if (kind === ":set-fields") return has(params.to, ":parent-id");
-  const [key, id] = kind === ":change-content" ? fieldPath(params.field) : [];
-  return key === ":translations" && id !== shownTranslationId(state);
+  return hiddenTranslation(state, operation) !== undefined;
 }
 
 /** The last place that the operations name and leave; when they take the caret's, the one that it had beside the page before. */
@@ -207,6 +213,24 @@ function wayBack(state: State, made: EditorView | undefined): readonly AppEvent[
   return [...toPage, event(":nav-bar/set-view", { view: made })];
 }
 
+/**
+ * The same for a step in a translation that has been closed since, with the state as it is there. In a small window none
+ * has room.
+ */
+function wayToTranslation(state: State, operations: OperationList) {
+  const [id, ...others] = new Set(operations.map((operation) => hiddenTranslation(state, operation)));
+  if (!id || others.length > 0 || isNarrowWindow(state) || !lookup(state.document?.translations, id))
+    return undefined;
+  const isOpen = state.edit?.["translation-mode"]?.["open?"];
+  return {
+    way: [
+      ...(isOpen ? [] : [event(":translation-mode/toggle", {})]),
+      event(":translation-mode/load-translation", { "translation-id": id }),
+    ],
+    there: setIn(state, [":edit", ":translation-mode", ":translation-id"], id),
+  };
+}
+
 const undoEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
     ? [event(":apply-undo-ops", { ops, "undo?": true })]
@@ -291,14 +315,17 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "beside-page": before,
     }),
   ];
-  const way = wayBack(state, entry.view);
+  const translation = wayToTranslation(state, operations);
+  const way = [...wayBack(state, entry.view), ...(translation?.way ?? [])];
   // The rows of a schedule are no text, so no caret goes to them.
   if (state.document?.schedule)
     return {
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
-  const focus = state.edit?.selection?.["selecting?"] ? [] : focusEvents(state, operations, before);
+  const focus = state.edit?.selection?.["selecting?"]
+    ? []
+    : focusEvents(translation?.there ?? state, operations, before);
   return {
     "apply-ops": applyOps,
     "dispatch-after": undoEvents(operations),
