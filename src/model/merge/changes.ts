@@ -245,7 +245,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     if (!paragraph?.id || (from && !to)) continue;
     if (to && !from && !main.homes.has(id)) kinds.set(id, ":insert");
     // The beat of a partial copy stands in no order.
-    else if (to || main.homes.has(id)) compareTexts(id, paragraph);
+    else if (to || (main.homes.has(id) && lookup(versions.base.paragraphs, id))) compareTexts(id, paragraph);
     if (from && to && (!isSameHomes(from, to) || to.some((key) => moves.get(key)?.has(id))))
       kinds.set(id, ":move");
     yield;

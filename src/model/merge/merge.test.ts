@@ -695,6 +695,12 @@ test("a copy of one beat holds no other word, and its merge leaves the rest alon
   expect(shown(merged({ base, main, branch, "partial?": true }))).toBe("A X B Y D | E");
 });
 
+test("a note that came with a first copy stays as main has it when a second one has deleted it", () => {
+  const versions = versionsOf("A", "A | X=new", "A");
+  const branch = changed(versions.branch, { id: "X", kind: ":general", content: { t: "old" } });
+  expect(merged({ ...versions, branch })).toEqual(versions.main);
+});
+
 test("what a copy of one beat adds to a scene that another one has written anew stands in that scene", () => {
   const versions = versionsOf("A", "P X Q", "Y X Z");
   expect(shown(merged({ ...versions, "partial?": true }))).toBe("P Y X Z Q");

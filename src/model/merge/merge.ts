@@ -57,8 +57,8 @@ function* mergedParagraphs(
   const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
   for (const [id, own] of entries(branch.paragraphs)) {
     const theirs = merged.get(id);
-    if (!own?.id) continue;
     const [before, takesText] = [lookup(base.paragraphs, id), takesBranch(actions.get(id))];
+    if (!own?.id || !(before || inBranch.has(id))) continue;
     if (theirs?.id && inMain.has(id)) {
       merged.set(id, mergedParagraph(before ?? theirs, theirs, own, takesText));
     } else if (inBranch.has(id)) {
