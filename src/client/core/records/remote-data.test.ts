@@ -3,6 +3,8 @@ import { expect, test, vi } from "vitest";
 import "./mutate";
 import "./remote-data";
 import { type AppEvent, event, handle } from "../loop/events";
+import { applyToState } from "../state/app-state";
+import { setAt } from "../state/set-at";
 import { testSystem } from "../test-system";
 import { query, question } from "../views/queries";
 import { action } from "./mutations";
@@ -157,6 +159,25 @@ test("after a failure there is a pause, and the cached value stays", () => {
   wait(800);
   fetch();
   expect(sent()).toBe(2);
+});
+
+test.each([
+  ["asked for again", { status: 0 }, 2],
+  ["left alone when the service refused it", { status: 422 }, 1],
+])("what failed before the line came back is %s", (_, failure, times) => {
+  const { system, fetch, cacheHas, reply, sent } = client();
+  const lineIs = (isOpen: boolean) => {
+    applyToState(system.system, [setAt([":env-info", ":channel", ":connected?"], isOpen)]);
+    system.dispatch(event(":remote/line-changed"));
+  };
+  fetch();
+  cacheHas(null);
+  reply("on-error", failure);
+  lineIs(false);
+  expect(sent()).toBe(1);
+  lineIs(true);
+  lineIs(true);
+  expect(sent()).toBe(times);
 });
 
 test("a record that is pushed while it is fetched doesn't make anybody wait for ever", () => {

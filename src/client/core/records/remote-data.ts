@@ -11,14 +11,17 @@ import {
   keys,
   lookup,
   type Path,
+  put,
   setOf,
   type ValueSet,
 } from "@model/data";
 import { putAny, removeAny } from "@model/data/maps";
 import type { PathOperation } from "@model/operations/types";
-import { type HttpFailure, withEntry } from "../channels/backend-request";
+import { type HttpFailure, isUnanswered, withEntry } from "../channels/backend-request";
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../loop/events";
+import { afterChangesOf } from "../loop/path-watchers";
+import { isChannelConnected } from "../state/accessors";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { type Question, specOf } from "../views/queries";
@@ -66,6 +69,8 @@ declare module "../loop/events" {
       readonly "answered-saves"?: number;
     };
     ":remote/fetch-failed": RemoteRequest & { readonly reply?: HttpFailure };
+    /** The realtime channel has been opened, or was lost. */
+    ":remote/line-changed": null;
     ":cache/loaded": {
       readonly path: Path;
       readonly data?: unknown;
@@ -74,6 +79,13 @@ declare module "../loop/events" {
     };
     ":cache/reset": { readonly "silent?"?: boolean };
     ":dispatch-all": { readonly events: readonly AppEvent[] };
+  }
+}
+
+declare module "../state/state" {
+  interface State {
+    /** What got no answer, by its path: it is asked for again with the next connection. */
+    readonly "unanswered-fetches"?: Dict<Path, RemoteRequest>;
   }
 }
 
@@ -236,14 +248,33 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
   };
 });
 
-handle(":remote/fetch-failed", ({ now }, { path, reply, "on-error": onError }) => ({
-  "apply-ops": setAll(path, {
-    "remote/loading?": false,
-    "remote/error": true,
-    "remote/last-fetched-at": now,
-  }),
+handle(":remote/fetch-failed", ({ now, state }, { path, remote, reply, "on-error": onError }) => ({
+  "apply-ops": [
+    ...setAll(path, {
+      "remote/loading?": false,
+      "remote/error": true,
+      "remote/last-fetched-at": now,
+    }),
+    ...(isUnanswered(reply)
+      ? [setAt([":unanswered-fetches"], put(state["unanswered-fetches"] ?? dict(), path, { path, remote }))]
+      : []),
+  ],
   dispatch: onError ? [withEntry(onError, ":reply", reply)] : [],
 }));
+
+/** A view that shows what it has, or that it waits, isn't drawn again by itself. */
+handle(":remote/line-changed", ({ state }) => {
+  const unanswered = state["unanswered-fetches"];
+  if (!unanswered || !isChannelConnected(state)) return;
+  const failed = Array.from(entries(unanswered), ([, request]) => request).filter(
+    ({ path }) => bookkeepingAt(state, path)["remote/error"],
+  );
+  return {
+    "apply-ops": [setAt([":unanswered-fetches"], undefined)],
+    dispatch: failed.map((request) => event(":remote/fetch", { ...request, "force?": true })),
+  };
+});
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":remote/line-changed"));
 
 /** Cached data was fetched in an earlier run of the client, so it never counts as fresh. */
 const BOOKKEEPING: readonly Keyword[] = [
