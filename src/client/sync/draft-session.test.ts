@@ -545,7 +545,8 @@ test("a draft that was left in the middle of a word opens from an older copy whe
   type(window, " word");
   window.leave();
   window.enter(draft);
-  await window.until(() => window.state.edit?.["open-id"]);
+  // The older copy may be there before the service is asked.
+  await window.until(() => window.state.edit?.["open-id"] || window.isOpen);
   window.disconnect();
   await window.until(() => window.isOpen);
   expect(shown(window)).toBe("kept");
