@@ -178,11 +178,11 @@ handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-d
   const { cache, wip, "open-id": openId } = state.edit ?? {};
   if (!isAtStage(state, topic, ":cache") || openId) return;
   const cached = isAnswer ? data : cache?.draft;
-  const draft = cache?.["no-cache?"]
-    ? undefined
-    : [draftAt(state, topic), cached].find(
-        (copy) => isUsable(copy, topic) && !(copy?.["outdated?"] && isChannelConnected(state)),
-      );
+  const isOutdated = cache?.["outdated?"] && isChannelConnected(state);
+  const draft =
+    cache?.["no-cache?"] || isOutdated
+      ? undefined
+      : [draftAt(state, topic), cached].find((copy) => isUsable(copy, topic));
   if (wip?.["not-found?"] && draft)
     return loadDraftEffects(context, draft, { "base-id": draft["change-id"] as number }, false);
   return {

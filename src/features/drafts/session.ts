@@ -53,6 +53,8 @@ declare module "@client/core/state/state" {
     readonly "readonly?"?: boolean;
     readonly cache?: {
       readonly "no-cache?"?: boolean | null;
+      /** What this device has lacks what was still being sent when the draft was left. */
+      readonly "outdated?"?: boolean;
       /** The offline cache has answered, with `draft`. */
       readonly "loaded?"?: boolean;
       readonly draft?: LoadedDraft | null;
@@ -120,7 +122,11 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     }),
     "readonly?": true,
     "schedule?": isSchedule,
-    cache: { "no-cache?": skipsCache, "loaded?": skipsCache },
+    cache: {
+      "no-cache?": skipsCache,
+      "loaded?": skipsCache,
+      "outdated?": Boolean(lookup(state.drafts, id)?.["outdated?"]),
+    },
     draft: { id, "script-id": left === ":desk" || isStandInScript(scriptId) ? undefined : scriptId },
     loading: ":cache",
     "subscribed?": false,
