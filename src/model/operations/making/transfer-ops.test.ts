@@ -40,7 +40,7 @@ const shown = (state: Holder) =>
     )
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b c", "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter), "set b y" (its whole text). */
+/** "join a b", "type b 1 x" in the French, "remove b c" or an alternate, "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter), "set b y" (its whole text). */
 function edit(state: Holder, what: string): Operations {
   const [verb, ...ids] = what.split(" ");
   const [id = "", second = "", typed = ""] = ids;
@@ -49,7 +49,8 @@ function edit(state: Holder, what: string): Operations {
     return exactOperations(state, joinOps(state, mainOrder, paragraph, paragraphById(state, second)!));
   if (verb === "remove") {
     const paragraphs = ids.map((each) => paragraphById(state, each)!);
-    return exactOperations(state, [[":remove-paragraphs-after", { path: mainOrder, paragraphs }]]);
+    const path = paragraph["parent-id"] ? childOrder(paragraph["parent-id"], ":alts") : mainOrder;
+    return exactOperations(state, [[":remove-paragraphs-after", { path, paragraphs }]]);
   }
   if (verb === "swap")
     return exactOperations(state, swapTextsOps(":content", paragraph, paragraphById(state, second)!));
@@ -223,6 +224,11 @@ test.each([
     "its line is cut, joined, deleted and brought back, as by whoever changes it",
     ["swap b x, remove a b, undo", "write b 1 2, cut b n, type b 1 1, join a b, remove a, undo"],
     "ab/AB1 2/ x/+ c/C",
+  ],
+  [
+    "its line is cut and pasted, and whoever has tried it twice deletes it",
+    ["remove b, undo", "swap b x, swap b x, swap b x, swap b x, remove x"],
+    "a/A b/B c/C",
   ],
 ])("each text stands once when an alternate comes to the page while %s", (_, writers, expected) => {
   const having = applyDocumentOperations(start, edits(start, "save b x"));

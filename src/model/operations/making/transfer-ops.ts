@@ -34,6 +34,8 @@ function transferOf(
     "other-id": from,
     "other-p": _,
     "other-field": __,
+    // What is typed goes back with the paragraph that it came out of. A transfer knows its own way.
+    "merged-from": ___,
     "parent-id": parent,
     field,
     ...own

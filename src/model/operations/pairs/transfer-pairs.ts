@@ -29,7 +29,7 @@ const all = (typed: string): number => typed.length;
 
 type Place = Transfer[1]["to"];
 
-const isSameText = (a: Place, b: Pick<Place, "paragraph-id" | "field">): boolean =>
+const isSameText = (a: Omit<Place, "p">, b: Omit<Place, "p">): boolean =>
   a["paragraph-id"] === b["paragraph-id"] && isSameField(a.field, b.field);
 
 const isShift = ([, { from, to }]: Transfer): boolean => isSameText(from, to);
@@ -161,8 +161,7 @@ function inParts(arriving: TextOperation, leaving: readonly TextOperation[]): re
     const insertion = insertionOf(texts[k]!, start + done);
     done += texts[k]!.t.length;
     // What comes to its own paragraph later isn't above it yet.
-    const isHere = isSameText({ ...half[1], p: 0 }, arriving[1]);
-    const isBelow = isHere && startOfChange(change) >= start;
+    const isBelow = isSameText(half[1], arriving[1]) && startOfChange(change) >= start;
     return [
       [arriving[0], { ...arriving[1], change: insertion }],
       [half[0], { ...half[1], change: shifted(change, isBelow ? done - whole.length : 0) }],
