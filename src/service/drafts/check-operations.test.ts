@@ -4,7 +4,7 @@ import { allOrderPaths } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/applying/document-hash";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
-import { compoundWorld } from "@model/operations/simulation/random-edits";
+import { alternatesWorld, compoundWorld } from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
 import type { OperationList } from "@model/operations/undoing/squash";
 import { shotListsOrder, shotOrder } from "@model/production/types";
@@ -32,7 +32,7 @@ test("an order that a subject adds is taken, listed and seen by the hash", () =>
 
 test("whatever becomes of an edit when it meets those of co-writers is taken", () => {
   const checked = (operations: OperationList) => checkOperationLists([operations]);
-  for (const world of [dualWorld, mixedWorld, compoundWorld])
+  for (const world of [dualWorld, mixedWorld, compoundWorld, alternatesWorld])
     for (const seed of Array(50).keys())
       expect(() => simulateSession(seed, world, { checked }), `seed ${seed}`).not.toThrow();
 });
@@ -51,4 +51,15 @@ test.each([
   const setting = () => take(planned, [":set-fields", { "paragraph-id": id, to: dict([[field, value]]) }]);
   if (isTaken) expect(setting).not.toThrow();
   else expect(setting).toThrow();
+});
+
+test.each([
+  ["with its place there", {}, true],
+  ["to a place that is none", { "other-p": "1" }, false],
+  ["to a text that is none", { "other-field": 5 }, false],
+])("a text that goes to another one %s", (_, place, isTaken) => {
+  const half = { "paragraph-id": line.id, "other-id": newId(), "other-p": 1, "other-field": ":content" };
+  const going = () => checkOperationLists([[[":change-content", { ...half, change: [], ...place }]]]);
+  if (isTaken) expect(going).not.toThrow();
+  else expect(going).toThrow();
 });

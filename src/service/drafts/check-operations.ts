@@ -109,6 +109,8 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
     isTextChange(params["change"]) &&
     optional(isUuid, params["parent-id"]) &&
     optional(isUuid, params["other-id"]) &&
+    optional(isPosition, params["other-p"]) &&
+    optional(isField, params["other-field"]) &&
     optional(isIds, params["merged-from"]),
   ":split": (params) =>
     isUuid(params["paragraph-id"]) &&
