@@ -141,13 +141,9 @@ export function squashOpLists(
   if (next.length === 1) return squash(previous[0]!, next[0]!);
   // A letter that is typed into several texts at once: each of them grows by itself.
   const texts = setOf(next.map(([, params]) => ("paragraph-id" in params ? params["paragraph-id"] : null)));
+  if (!isTyping(previous) || !isTyping(next) || texts.size < next.length) return [previous, next];
   const joined = previous.map((operation, index) => squash(operation, next[index]!));
-  const isOneStep =
-    isTyping(previous) &&
-    isTyping(next) &&
-    texts.size === next.length &&
-    joined.every((lists) => lists.length === 1);
-  return isOneStep ? [joined.flat(2)] : [previous, next];
+  return joined.every((lists) => lists.length === 1) ? [joined.flat(2)] : [previous, next];
 }
 
 /** A row of a table or a card is no line that somebody writes: what is filled in there is a step of its own. */
