@@ -74,14 +74,14 @@ test("bodies of very many values, fields or parts are refused before they are bu
     return (await fetch(`${service.url}/data`, { method: "POST", headers, body })).status;
   };
   const part = '--b\r\nContent-Disposition: form-data; name="a"\r\n\r\n\r\n';
-  const start = performance.now();
+  const start = process.cpuUsage();
   expect([
     await statusOf("application/transit+json", `["~:backups/recover",${"[],".repeat(5_000_000)}1]`),
     await statusOf("application/x-www-form-urlencoded", "a&".repeat(5_000_000)),
     await statusOf("multipart/form-data; boundary=b", `${part.repeat(300_000)}--b--`),
   ]).toEqual([400, 413, 400]);
-  // Building them takes ten.
-  expect(performance.now() - start).toBeLessThan(4000);
+  // Building them takes ten seconds.
+  expect(process.cpuUsage(start).user).toBeLessThan(4_000_000);
 });
 
 test("a login that ends while its request is on the way can't be used any more", async () => {

@@ -452,7 +452,7 @@ async function startCallSheet(pair: Pair) {
 async function settled(hands: Hands): Promise<Plain> {
   let before = await hands.document();
   for (;;) {
-    await hands.page.waitForTimeout(60);
+    await hands.page.evaluate(() => new Promise((then) => requestAnimationFrame(() => setTimeout(then, 60))));
     const now = await hands.document();
     if (!difference(now, before)) return now;
     before = now;
