@@ -52,6 +52,50 @@ export function speechHeirs({ base, main }: Versions, doubled: Order): SpeechHei
   return new Map(found);
 }
 
+const positionsIn = remembered((document: Document) => indexByPosition([...placesIn(document).homes.keys()]));
+
+function inReadingOrder(document: Document, ids: Order): readonly Paragraph[] {
+  const positions = positionsIn(document);
+  const standing = ids.filter((id) => positions.has(id));
+  const sorted = standing.sort((a, b) => positions.get(a)! - positions.get(b)!);
+  return orderParagraphs({ document }, null, sorted);
+}
+
+const heirsIn = remembered((group: Order, own: Document, other: Document) => {
+  const old = group.filter((id) => !placesIn(other).homes.has(id));
+  const fresh = inReadingOrder(other, group);
+  return fresh.length > 0 ? heirsAmong(inReadingOrder(own, old), fresh) : undefined;
+});
+
+/**
+ * Where a version of a paragraph goes that one side has removed, or made: to what has its words on the other side,
+ * after a split, a join or a dual dialogue.
+ */
+function heirAcross(
+  { main, branch }: Versions,
+  { kinds, groups }: BranchChanges,
+  id: ParagraphId,
+  version: Paragraph,
+): Heir | undefined {
+  const [kind, group] = [kinds.get(id), groups.get(id)];
+  if (!group || (kind !== ":insert" && kind !== ":remove")) return undefined;
+  const [own, other] = kind === ":insert" ? [branch, main] : [main, branch];
+  return heirsIn(group, own, other)?.(lookup(own.paragraphs, id)!, version);
+}
+
+/** A wording beside its paragraph, or beside what has the words of that where it won't be there. */
+export function alternateBeside(
+  versions: Versions,
+  changes: BranchChanges,
+  id: ParagraphId,
+  wording: Paragraph,
+  newId: ParagraphId,
+): Alternate {
+  const alternate = alternateOf(wording, id, newId);
+  const heir = heirAcross(versions, changes, id, wording);
+  return heir ? handedTo(heir, alternate) : alternate;
+}
+
 /** The wordings that stay beside the chosen ones. */
 export function* decidedAlternates(
   versions: Versions,
@@ -61,7 +105,6 @@ export function* decidedAlternates(
   makeId: () => ParagraphId,
 ): Generator<Alternate> {
   const { main, branch } = versions;
-  const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
   const isNew = (id: ParagraphId) => changes.kinds.get(id) === ":insert";
   // What was split off follows the paragraph that it was split off.
   const ordered = [...actions.keys()].sort((a, b) => Number(isNew(a)) - Number(isNew(b)));
@@ -72,14 +115,11 @@ export function* decidedAlternates(
     const differs =
       isNew(id) || isReplaced || (changes.edited.has(id) && differingTexts(theirs, own).length > 0);
     const wording = action === ":alt" ? own : action === ":alt-master" && !isNew(id) && theirs;
-    // A wording whose paragraph won't be there goes to one of its group that will.
-    const stays = (other: ParagraphId) => (isNew(id) ? inMain : inBranch).has(other);
-    const parentId = isNew(id) || isReplaced ? changes.groups.get(id)?.find(stays) : id;
-    if (!differs || !wording || !parentId) continue;
+    if (!differs || !wording) continue;
     // What is new may have alternates that are.
     const fresh = isNew(id) ? orderParagraphs({ document: branch }, null, wording.alts ?? []) : [];
     for (const each of [wording, ...fresh.filter((alternate) => isNew(alternate.id))])
-      yield alternateOf(each, parentId, makeId());
+      yield alternateBeside(versions, changes, id, each, makeId());
   }
   // A speech in another form hasn't been removed.
   for (const [id, heirOf] of heirs) {
@@ -90,8 +130,8 @@ export function* decidedAlternates(
 }
 
 /**
- * Alternates that the branch made or reworded, of paragraphs that the main draft has removed. What holds the words of
- * such a paragraph now gets them; otherwise it has to come back with them.
+ * Alternates that the branch made or reworded, of paragraphs that the main draft has removed, or that were discarded.
+ * What holds the words of such a paragraph now gets them; otherwise it has to come back with them.
  */
 export function strayAlternates(
   versions: Versions,
@@ -103,7 +143,8 @@ export function strayAlternates(
   const handed: Alternate[] = [];
   const missing = new Set<ParagraphId>();
   const heirOf = (line: ParagraphId, version: Paragraph): Heir | undefined => {
-    if (!base.homes.has(line) || main.homes.has(line)) return undefined;
+    if (main.homes.has(line)) return undefined;
+    if (!base.homes.has(line)) return heirAcross(versions, changes, line, version);
     const host = lookup(versions.main.paragraphs, joinedTo(versions, line) ?? "");
     return heirs.get(line)?.(version) ?? (host && { heir: host, "right?": null });
   };
@@ -125,27 +166,14 @@ export function strayAlternates(
  * The main draft's alternates, but for what the branch deleted unchanged, for what now holds the words of their line in
  * the branch.
  */
-export function* handedOn(versions: Versions, { kinds, groups }: BranchChanges): Generator<Alternate> {
+export function* handedOn(versions: Versions, changes: BranchChanges): Generator<Alternate> {
   const [main, branch] = [placesIn(versions.main), placesIn(versions.branch)];
-  const readerOf = (document: Document) => {
-    const places = indexByPosition([...placesIn(document).homes.keys()]);
-    const inOrder = (ids: Order) =>
-      ids.filter((id) => places.has(id)).sort((a, b) => places.get(a)! - places.get(b)!);
-    return (ids: Order) => orderParagraphs({ document }, null, inOrder(ids));
-  };
-  const [readMain, readBranch] = [readerOf(versions.main), readerOf(versions.branch)];
-  const heirsIn = remembered((group: Order) => {
-    const removed = group.filter((id) => kinds.get(id) === ":remove");
-    const fresh = readBranch(group);
-    return fresh.length > 0 ? heirsAmong(readMain(removed), fresh) : undefined;
-  });
   for (const { path, ids } of main.orders.values()) {
     if (path[3] !== ":alts") continue;
     for (const alternate of orderParagraphs({ document: versions.main }, null, ids)) {
       const line = holdersOf(main, alternate.id).at(-1)!;
-      const group = kinds.get(line) === ":remove" && groups.get(line);
       const isWanted = branch.homes.has(alternate.id) || isReworded(versions, alternate.id);
-      const heir = group && isWanted && heirsIn(group)?.(lookup(versions.main.paragraphs, line)!, alternate);
+      const heir = isWanted && heirAcross(versions, changes, line, alternate);
       if (heir) yield handedTo(heir, alternate);
     }
   }

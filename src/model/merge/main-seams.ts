@@ -10,15 +10,16 @@ import { homeOf, type Order, placesIn } from "./places";
 const textOf = (document: Document, id: ParagraphId): string =>
   lookup(document.paragraphs, id)?.content?.t.trim() ?? "";
 
-/** The run right after a paragraph of both versions that the other one lacks. */
-function followersOnlyIn(own: Document, other: Document, id: ParagraphId): Order {
+/** The runs right before and right after a paragraph of both versions that the other one lacks. */
+function runsOnlyIn(own: Document, other: Document, id: ParagraphId): readonly [before: Order, after: Order] {
   const { homes } = placesIn(other);
-  if (!homes.has(id)) return [];
   const order = homeOf(placesIn(own), id)?.ids ?? [];
-  const start = indexOfId(order, id) + 1;
-  let end = start;
+  const at = indexOfId(order, id);
+  if (at < 0 || !homes.has(id)) return [[], []];
+  let [start, end] = [at, at + 1];
+  while (start > 0 && !homes.has(order[start - 1]!)) start--;
   while (end < order.length && !homes.has(order[end]!)) end++;
-  return order.slice(start, end);
+  return [order.slice(start, at), order.slice(at + 1, end)];
 }
 
 /** The words of `part` stand in the paragraph in `whole`, and not in `cut`. */
@@ -49,21 +50,23 @@ function mostlyWentAcross(part: string, id: ParagraphId, whole: Document, cut: D
 /** What the main draft split off the paragraph. */
 export const splitOff = remembered(
   ({ base, main, branch }: Versions, id: ParagraphId): Order =>
-    followersOnlyIn(main, base, id).filter((half) => {
+    runsOnlyIn(main, base, id)[1].filter((half) => {
       const part = textOf(main, half);
       const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);
       return isBare && (wentAcross(part, id, base, main) || mostlyWentAcross(part, id, base, main));
     }),
 );
 
-/** What the main draft joined to the paragraph. */
+/** What the main draft joined to the paragraph, maybe after it had stood above that. */
 export const joinedOn = remembered(
   ({ base, main, branch }: Versions, id: ParagraphId): Order =>
-    followersOnlyIn(base, main, id).filter((half) => {
-      const part = textOf(base, half);
-      const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
-      return wasJoined && placesIn(branch).homes.has(half);
-    }),
+    runsOnlyIn(base, main, id)
+      .flat()
+      .filter((half) => {
+        const part = textOf(base, half);
+        const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
+        return wasJoined && placesIn(branch).homes.has(half);
+      }),
 );
 
 type MainSeams = {

@@ -34,7 +34,9 @@ import {
   mergeActions,
   returningIds,
   type Strategy,
+  settledActions,
   strategyOf,
+  takesBranch,
 } from "./decisions";
 import { filterBranchDocument } from "./excerpt";
 import { mergeOps } from "./merge";
@@ -214,6 +216,14 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
     "Az xy C",
     ["BD"],
   ],
+  [
+    "a conflict that main joined with the line above",
+    "A B C",
+    "A C=BC",
+    "A B C=Cz",
+    { C: ":keep" },
+    "A B Cz",
+  ],
   ["a conflict that main joined, dropped", "A B C", "A=AB C", "A=Az B C", { A: ":drop" }, "AB C"],
   ["writing after what main put away", "A B C |", "A C | B", "A B X C |", {}, "A X C | B"],
   ["removing what main put away", "A B |", "A | B", "A |", {}, "A | B"],
@@ -325,8 +335,37 @@ test.each<[string, string, Record<string, MergeAction>, string]>([
 
 test("a new dual dialogue that becomes an option brings its new alternates along", () => {
   const branch = withAlternate("A D=d Z", "D", "new");
-  const versions = { base: script("A C Z"), main: script("A C=m Z"), branch };
-  expect(shown(merged(versions, dict(), strategyOf(":drop", true)))).toBe("A m(d,new) Z");
+  const versions = { base: script("A B C Z"), main: script("A B C=m Z"), branch };
+  expect(shown(merged(versions, dict(), strategyOf(":drop", true)))).toBe("A B m(d,new) Z");
+});
+
+test("what main has written in the second speech is an option of that one in a new dual dialogue", () => {
+  const versions = {
+    base: script("A B C Q R=one-two Z"),
+    main: script("A B C Q R=one X=two-more Z"),
+    branch: script("A D Z"),
+  };
+  const document = merged(versions, dict(), strategyOf(":accept", true));
+  const options = orderParagraphs({ document }, childOrder("D", ":alts"));
+  expect(options.map((each) => [each.content?.t, each["right?"]])).toEqual([
+    ["one", true],
+    ["two-more", true],
+  ]);
+});
+
+test.each([
+  ["dual dialogue", "A D Z", "D", false, "A B C(new) Q R Z"],
+  ["dual dialogue, of its second speech", "A D Z", "D", true, "A B C Q R(new) Z"],
+  ["joined line", "A B E=EC Q R Z", "E", false, "A B C(new) Q R Z"],
+])("a new alternate of a discarded %s goes to what stays", (_, text, owner, isRight, expected) => {
+  const versions = {
+    base: script("A B C Q R Z"),
+    main: script("A B C Q R Z"),
+    branch: withAlternate(text, owner, "new", { "right?": isRight }),
+    "branch-hints": { pairs: [["E", "C"] as const] },
+  };
+  const decisions = decideAll(versions, (id) => (id === "X" ? ":keep" : ":drop"));
+  expect(shown(merged(versions, decisions))).toBe(expected);
 });
 
 test("a new dual dialogue of a speech that main cut and went on writing has the new words as an alternate", () => {
@@ -862,6 +901,28 @@ test("any decisions leave a sound document with each paragraph in one place", { 
       [...placesIn(result).homes.values()].every(({ length }) => length === 1),
       which,
     ).toBe(true);
+  }
+});
+
+test("each change that was accepted has its words in the result, and each discarded one those of main", {
+  timeout: 600_000,
+}, () => {
+  for (const { versions, random, which } of randomForks(0)) {
+    const { base, main, branch } = versions;
+    const comparison = compareForMerge(versions);
+    const decisions = decideAll(versions, () => random.pick([":keep", ":keep", ":drop"] as const));
+    const actions = settledActions(comparison, decisions, accept);
+    const offered = [...comparison.subdocs.values()]
+      .flatMap(({ entries }) => entries.map(({ id }) => id))
+      .filter((id) => comparison.kinds.has(id));
+    const lettersIn = (document: Document, isWanted: (id: string) => boolean) => {
+      const ids = offered.filter((id) => placesIn(document).homes.has(id) && isWanted(id));
+      return orderParagraphs({ document }, null, ids).flatMap(lettersOf);
+    };
+    const accepted = lettersIn(branch, (id) => takesBranch(actions.get(id)));
+    const discarded = lettersIn(main, (id) => !takesBranch(actions.get(id)));
+    const wanted = [...setOf(accepted).without(letters(base)), ...discarded];
+    expect(letters(merged(versions, decisions)), which).toEqual(expect.arrayContaining(wanted));
   }
 });
 

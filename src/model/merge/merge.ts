@@ -19,6 +19,7 @@ import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import {
+  alternateBeside,
   alternateOf,
   decidedAlternates,
   handedOn,
@@ -131,18 +132,14 @@ function* mergedInSteps(
   yield;
   const strays = strayAlternates(versions, changes, actions, heirs);
   const missing = [...unjoined, ...strays.missing];
-  const inBranch = placesIn(versions.branch).homes;
-  const addAlternate = (wording: Paragraph, whole: ParagraphId) => {
-    // A dual dialogue may have taken its place.
-    const isGone = isTakenAway(changes, actions, whole);
-    const id = (isGone && changes.groups.get(whole)?.find((each) => inBranch.has(each))) || whole;
-    added.push(alternateOf(wording, id, makeId()));
-  };
-  for (const half of reworded) addAlternate(lookup(main.paragraphs, half)!, halves.get(half)!);
+  for (const half of reworded) {
+    const wording = lookup(main.paragraphs, half)!;
+    added.push(alternateBeside(versions, changes, halves.get(half)!, wording, makeId()));
+  }
   for (const [half, whole] of changes.joined) {
     if (!keepsWording(actions.get(half)) || missing.includes(half)) continue;
     if (isTakenAway(changes, actions, whole)) missing.push(half);
-    else addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
+    else added.push(alternateOf(lookup(versions.branch.paragraphs, half)!, whole, makeId()));
   }
   yield;
   const decided = yield* arrange(versions, changes, actions, missing, doubled);
