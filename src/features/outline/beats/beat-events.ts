@@ -3,6 +3,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { focusField } from "@client/core/window/held-keys";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, type Keyword, lookup } from "@model/data";
 import { headingKindOrder } from "@model/document/element-kinds";
@@ -79,6 +80,8 @@ declare module "@client/core/loop/events" {
     ":board/remove-episode": OfBeat;
     ":outline/set-act-name": OfBeat & { readonly "act-name": string | null };
     ":outline/set-sequence-name": OfBeat & { readonly "sequence-name": string | null };
+    /** Once the field is drawn, if it is. */
+    ":outline/enter-name": { readonly "element-id": string };
     ":outline.beats/add-structure-role": OfBeat;
     ":outline.beats/set-role": OfBeat & { readonly "role-name": string };
     ":outline.beats/clear-role": OfBeat;
@@ -262,9 +265,14 @@ function enterName(state: State, of: "act" | "sequence", id: ParagraphId): Effec
   if (layout === ":arc" || hasBlockColumns(state)) return {};
   return {
     // By then the field has the name, and a card that went to another column with its caret has taken the keyboard.
-    "when-drawn": [event(":ui.input/focus", { "element-id": nameFieldId(of, id, !layout) })],
+    "when-drawn": [event(":outline/enter-name", { "element-id": nameFieldId(of, id, !layout) })],
   };
 }
+
+// The contents may be closed, or the beat's row out of sight: then nobody's next keys wait for it.
+handle(":outline/enter-name", (_, { "element-id": id }) => ({
+  dom: [{ id, "with-element": ({ ownerDocument }) => focusField(ownerDocument.defaultView!, id) }],
+}));
 
 // One that has a name already is renamed letter by letter.
 handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) => {
