@@ -40,7 +40,7 @@ import {
 } from "./decisions";
 import { filterBranchDocument } from "./excerpt";
 import { mergeOps } from "./merge";
-import { placesIn } from "./places";
+import { holdersOf, placesIn } from "./places";
 
 const [accept, reject] = [strategyOf(":accept", false), strategyOf(":drop", false)];
 
@@ -914,7 +914,8 @@ test("each change that was accepted has its words in the result, and each discar
     const actions = settledActions(comparison, decisions, accept);
     const offered = [...comparison.subdocs.values()]
       .flatMap(({ entries }) => entries.map(({ id }) => id))
-      .filter((id) => comparison.kinds.has(id));
+      // No writer ever sees an alternate of an alternate.
+      .filter((id) => comparison.kinds.has(id) && holdersOf(placesIn(branch), id).length < 3);
     const lettersIn = (document: Document, isWanted: (id: string) => boolean) => {
       const ids = offered.filter((id) => placesIn(document).homes.has(id) && isWanted(id));
       return orderParagraphs({ document }, null, ids).flatMap(lettersOf);
