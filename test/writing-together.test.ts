@@ -151,7 +151,13 @@ test("words that were unsent when the login ended are there after the next one",
   const draft = await cleo.newDraft([[":general", "Start"]]);
   const page = await cleo.open(`/drafts/${draft}`);
   await typeAtEndOf(page, "Start", "");
-  await page.evaluate(() => void Object.assign(WebSocket.prototype, { send() {} }));
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    // Only messages are lost: a new line has to learn that the login has ended.
+    WebSocket.prototype.send = function (data) {
+      if (!String(data).startsWith("42")) send.call(this, data);
+    };
+  });
   await page.keyboard.type(" unsent");
   // The rest of the sentence doesn't go into the login.
   await Promise.all([cleo.client.post("/logout"), page.keyboard.type(", which goes on", { delay: 200 })]);
