@@ -1,13 +1,14 @@
 // The alternates that a merge makes, and where those go whose paragraph is another one now.
-import { indexByPosition, lookup, remembered, setIn } from "@model/data";
+import { indexByPosition, indexOfId, lookup, remembered, setIn } from "@model/data";
 import { withoutChildren } from "@model/diff/reset";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { isDialoguePart, joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { type Heir, heirsAmong } from "@model/operations/making/dual-alternates";
 import { type BranchChanges, differingTexts, isReworded, joinedTo, textsOf, type Versions } from "./changes";
 import { keepsWording, type MergeAction, takesBranch } from "./decisions";
 import { dualReplacements } from "./duals";
-import { holdersOf, type Order, placesIn } from "./places";
+import { holdersOf, homeOf, type Order, placesIn } from "./places";
 
 declare module "@model/document/paragraph" {
   interface Paragraph {
@@ -18,6 +19,12 @@ declare module "@model/document/paragraph" {
 
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
 export type Alternate = Paragraph & { readonly "parent-id": ParagraphId };
+
+const bareText = (paragraph: Paragraph): string =>
+  [...textsOf(paragraph).values()].map(({ t }) => t.replace(/\s/g, "")).join(" ");
+
+export const hasWordsOf = (paragraph: Paragraph, other: Paragraph): boolean =>
+  bareText(paragraph).includes(bareText(other));
 
 /** A paragraph's wording as an alternate of another one. */
 export function alternateOf(paragraph: Paragraph, parentId: ParagraphId, id: ParagraphId): Alternate {
@@ -96,6 +103,40 @@ export function alternateBeside(
   return heir ? handedTo(heir, alternate) : alternate;
 }
 
+/**
+ * A line as the branch has it, with what it cut off or wrote on in the same speech. The main draft has the line in
+ * another one, where the rest can't stand.
+ */
+export function wholeLine(
+  { branch }: Versions,
+  { kinds, groups }: BranchChanges,
+  actions: Actions,
+  id: ParagraphId,
+): readonly Paragraph[] {
+  const order = homeOf(placesIn(branch), id)?.ids ?? [];
+  const start = indexOfId(order, id);
+  if (start < 0) return [];
+  const belongs = (each: ParagraphId) => {
+    const paragraph = lookup(branch.paragraphs, each)!;
+    const isHalf = paragraph.kind !== ":dual" && groups.get(id)?.includes(each);
+    return kinds.get(each) === ":insert" && (isDialoguePart(paragraph) || isHalf);
+  };
+  let end = start + 1;
+  while (end < order.length && belongs(order[end]!)) end++;
+  const rest = order.slice(start + 1, end).filter((each) => keepsWording(actions.get(each)));
+  return orderParagraphs({ document: branch }, null, [id, ...rest]);
+}
+
+/** The alternates that the branch made of these paragraphs. */
+export const newAlternates = (
+  { branch }: Versions,
+  { kinds }: BranchChanges,
+  paragraphs: readonly Paragraph[],
+): readonly Paragraph[] =>
+  paragraphs.flatMap(({ alts = [] }) =>
+    orderParagraphs({ document: branch }, null, alts).filter(({ id }) => kinds.get(id) === ":insert"),
+  );
+
 /** The wordings that stay beside the chosen ones. */
 export function* decidedAlternates(
   versions: Versions,
@@ -117,15 +158,18 @@ export function* decidedAlternates(
     const wording = action === ":alt" ? own : action === ":alt-master" && !isNew(id) && theirs;
     if (!differs || !wording) continue;
     // What is new may have alternates that are.
-    const fresh = isNew(id) ? orderParagraphs({ document: branch }, null, wording.alts ?? []) : [];
-    for (const each of [wording, ...fresh.filter((alternate) => isNew(alternate.id))])
+    for (const each of [wording, ...(isNew(id) ? newAlternates(versions, changes, [wording]) : [])])
       yield alternateBeside(versions, changes, id, each, makeId());
   }
   // A speech in another form hasn't been removed.
   for (const [id, heirOf] of heirs) {
-    if (!changes.edited.has(id) || !keepsWording(actions.get(id))) continue;
-    const own = lookup(branch.paragraphs, id)!;
-    yield handedTo(heirOf(own), alternateOf(own, id, makeId()));
+    const [own, ...rest] = wholeLine(versions, changes, actions, id);
+    if (!own || (rest.length === 0 && !(changes.edited.has(id) && keepsWording(actions.get(id))))) continue;
+    const { heir, ...side } = heirOf(own);
+    const whole = rest.length > 0 ? { ...own, content: joinDialogueContent([own, ...rest]) } : own;
+    const isKnown = rest.length > 0 && hasWordsOf(heir, whole);
+    for (const each of [...(isKnown ? [] : [whole]), ...newAlternates(versions, changes, rest)])
+      yield handedTo({ heir, ...side }, alternateOf(each, id, makeId()));
   }
 }
 

@@ -4,6 +4,7 @@ import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
+import { headingLevel } from "@model/document/element-kinds";
 import { childOrder, type Document, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
@@ -14,9 +15,18 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
+import {
+  companionsIn,
+  headsOver,
+  type Left,
+  leftTogether,
+  movedPassages,
+  reachOf,
+  removedAround,
+} from "./belonging";
 import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
-import { joinedOn } from "./main-seams";
+import { joinedOn, splitOff } from "./main-seams";
 import {
   holdersOf,
   homeOf,
@@ -70,8 +80,14 @@ export type BranchChanges = {
   readonly joined: ReadonlyMap<ParagraphId, ParagraphId>;
   /** The ids that changed their place inside an order. */
   readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
-  /** Paragraphs that went on together, by each but the first: the one before it. */
-  readonly movedBehind: ReadonlyMap<ParagraphId, ParagraphId>;
+  /** By each paragraph that moved, all that moved with it: a chapter, a scene or neighbouring lines. */
+  readonly passages: ReadonlyMap<ParagraphId, Order>;
+  /** What the main draft moved or removed. */
+  readonly leftInMain: Left;
+  /** What each side has written in passages that the other one moved or removed, by the line that it stands behind. */
+  readonly companions: Readonly<Record<"main" | "branch", ReadonlyMap<ParagraphId, Order>>>;
+  /** By what returns after the main draft has removed its scene or speech: the headings and cues that it needs. */
+  readonly heads: ReadonlyMap<ParagraphId, Order>;
   /** Paragraphs between which splits, joins or a dual dialogue moved text, by each of them. They are decided as one. */
   readonly groups: TextGroups;
   /** Removals that never happen: the main draft has put the paragraph elsewhere, or removed what it was joined to. */
@@ -157,26 +173,6 @@ function movesOf(base: Places, branch: Places, hints: Hints | undefined): Branch
   );
 }
 
-/** Neighbours in both versions, whatever came or went between them. */
-function movedTogether(base: Places, branch: Places, kinds: BranchChanges["kinds"]) {
-  const isMoved = (id: ParagraphId) => kinds.get(id) === ":move";
-  const neighbours = (places: Places, other: Places) => {
-    const found = new Map<ParagraphId, ParagraphId>();
-    for (const { ids } of places.orders.values()) {
-      let above: ParagraphId | undefined;
-      for (const id of ids) {
-        // Of two that stand in two orders, each may follow the other.
-        if (!other.homes.has(id) || places.homes.get(id)!.length > 1) continue;
-        if (above && isMoved(id) && isMoved(above)) found.set(id, above);
-        above = id;
-      }
-    }
-    return found;
-  };
-  const before = neighbours(base, branch);
-  return new Map([...neighbours(branch, base)].filter(([id, above]) => before.get(id) === above));
-}
-
 /** Alternates and footnotes go with their paragraph. */
 const standsAlone = (path: OrderPath | undefined): boolean =>
   ownerOf(path) ? path?.[3] === ":paragraph-order" : path?.[1] !== ":footnotes";
@@ -206,6 +202,32 @@ export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | und
   while (at >= 0 && !main.homes.has(order[at]!)) at--;
   const above = order[at];
   return above && isReworded(versions, above) && joinedOn(versions, above).includes(id) ? above : undefined;
+}
+
+/** What went elsewhere as one, or was removed, on each side, and what the other one has written in it. */
+function* passagesOf(
+  versions: Versions,
+  branchSide: Pick<BranchChanges, "moves"> & {
+    readonly restOf: (id: ParagraphId) => Order;
+    readonly hasLeft: (id: ParagraphId) => boolean;
+    /** Whether the main draft has its words in a dual dialogue at the same place. */
+    readonly isKept: (id: ParagraphId) => boolean;
+  },
+) {
+  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
+  const isGoneInBoth = (id: ParagraphId) => !main.homes.has(id) && !branch.homes.has(id);
+  const left = leftTogether(base, branch, (id) => branchSide.hasLeft(id) || isGoneInBoth(id));
+  yield;
+  const moves = movesOf(base, main, versions["main-hints"]);
+  const hasLeftInMain = (id: ParagraphId) =>
+    !isSameHomes(base.homes.get(id), main.homes.get(id)) ||
+    main.homes.get(id)!.some((key) => moves.get(key)?.has(id));
+  const leftInMain = leftTogether(base, main, (id) => !branchSide.isKept(id) && hasLeftInMain(id));
+  yield;
+  const ofMain = companionsIn(versions, "main", { left, moves, restOf: (id) => splitOff(versions, id) });
+  yield;
+  const ofBranch = companionsIn(versions, "branch", { ...branchSide, left: leftInMain });
+  return { left, leftInMain, companions: { main: ofMain, branch: ofBranch } };
 }
 
 export const branchChanges = (versions: Versions): BranchChanges => finishAtOnce(changesInSteps(versions));
@@ -275,26 +297,79 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     for (const id of old) if (kinds.has(id) && isReworded(versions, id)) conflicts.add(id);
   }
   yield;
-  const groups = textGroups(pairs, (id) => kinds.has(id));
+  const isChanged = (id: ParagraphId) => kinds.has(id);
+  const halves = textGroups(pairs, isChanged);
   const isLostTarget = (id: ParagraphId) =>
     base.homes.has(id) && branch.homes.has(id) && !main.homes.has(id) && !contested.has(id);
   const isSpared = (id: ParagraphId) =>
-    !isSameHomes(base.homes.get(id), main.homes.get(id)) || groups.get(id)?.some(isLostTarget);
+    (!isSameHomes(base.homes.get(id), main.homes.get(id)) && !livesOn(versions, halves, id)) ||
+    halves.get(id)?.some(isLostTarget);
   const removed = [...kinds.keys()].filter((id) => kinds.get(id) === ":remove");
   const spared = new Set(removed.filter(isSpared));
-  const leaders = leadersOf(versions, { kinds, edited, spared, groups });
+  const leaders = leadersOf(versions, { kinds, edited, spared, groups: halves });
   // Text may have gone between a line and its alternate before both were removed.
   for (const id of removed) if (spared.has(leaders.get(id) ?? "")) spared.add(id);
   yield;
   for (const id of removed) {
     if (spared.has(id)) continue;
     // Its words, and its alternates, may have gone to another one.
-    if (livesOn(versions, groups, id)) {
+    if (livesOn(versions, halves, id)) {
       if (isReworded(versions, id)) conflicts.add(id);
       // What goes with another paragraph is decided with that one.
     } else if (!leaders.has(id) && takesWordsAlong(versions, id)) contested.add(id);
   }
+  yield;
+  const isRemoved = (id: ParagraphId) =>
+    kinds.get(id) === ":remove" && !spared.has(id) && !livesOn(versions, halves, id);
+  const { left, leftInMain, companions } = yield* passagesOf(versions, {
+    moves,
+    restOf: (id) => halves.get(id) ?? [],
+    hasLeft: (id) => kinds.get(id) === ":move" || isRemoved(id),
+    isKept: (id) => intoDuals.has(id),
+  });
+  yield;
+  // A scene that one side removed and the other has written in goes or stays as a whole.
+  for (const id of companions.main.keys()) if (isRemoved(id)) contested.add(id);
+  for (const id of contested)
+    if (isRemoved(id)) for (const each of removedAround(versions.base, left, id)) pairs.push([id, each]);
+  const heads = new Map<ParagraphId, Order>();
+  const isGone = (id: ParagraphId) => !main.homes.has(id) && leftInMain.has(id);
+  const needsHeads = (id: ParagraphId, above: ParagraphId | undefined) => {
+    const reach = reachOf(lookup(versions.branch.paragraphs, id));
+    heads.set(id, [...headsOver(versions.base, leftInMain, above, reach)]);
+  };
+  for (const id of contested) if (isGone(id)) needsHeads(id, leftInMain.get(id));
+  for (const [above, run] of companions.branch) {
+    if (!isGone(above) || joinedTo(versions, above)) continue;
+    for (const id of run.filter((each) => kinds.get(each) === ":insert")) {
+      contested.add(id);
+      needsHeads(id, above);
+    }
+  }
+  // The name of a chapter and that on its card are one.
+  for (const id of edited) {
+    const heading = lookup(versions.branch.paragraphs, id);
+    const card = headingLevel(heading?.kind) > 0 && !halves.has(id) && heading?.["beat-id"];
+    const [before, now] = [versions.base, versions.branch].map(({ paragraphs }) =>
+      lookup(paragraphs, card || ""),
+    );
+    if (card && edited.has(card) && differingTexts(before, now).includes("title")) pairs.push([id, card]);
+  }
+  const groups = textGroups(pairs, isChanged);
   for (const id of contested) conflicts.add(id);
-  const movedBehind = movedTogether(base, branch, kinds);
-  return { kinds, edited, conflicts, contested, joined, moves, movedBehind, groups, spared, leaders };
+  return {
+    kinds,
+    edited,
+    conflicts,
+    contested,
+    joined,
+    moves,
+    passages: movedPassages(versions, left, kinds),
+    leftInMain,
+    companions,
+    heads,
+    groups,
+    spared,
+    leaders,
+  };
 }

@@ -1,5 +1,5 @@
 // The three versions laid side by side for a review: the text, the board, and each container that changed.
-import { type Dict, dict, lookup, putAll, setOf } from "@model/data";
+import { type Dict, dict, indexByPosition, lookup, putAll, setOf } from "@model/data";
 import type { ChangeKind } from "@model/diff/diff-info";
 import { documentHunks, type Hunk, withTextGroups } from "@model/diff/hunks";
 import { markParagraphDiff } from "@model/diff/text-diff";
@@ -7,6 +7,7 @@ import { citationItem, citationReference } from "@model/document/citations/citat
 import { type Document, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
+import { reachOf } from "./belonging";
 import {
   type BranchChanges,
   branchChanges,
@@ -17,6 +18,7 @@ import {
   type Versions,
 } from "./changes";
 import { type Decisions, decidedAction } from "./decisions";
+import { standingFor } from "./main-seams";
 import { homeOf, idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
 
 /** A row of the comparison. A paragraph that stands apart on the two sides has a second row, its duplicate. */
@@ -45,30 +47,50 @@ export type Comparison = BranchChanges & {
 };
 
 /**
- * Both orders as one. At one place the branch's insertions come first, and a moved paragraph stands where the
- * branch has it.
+ * Both orders as one. What belongs more closely to the line above comes first, of equals the branch's insertions, and
+ * a moved paragraph stands where the branch has it.
  */
 function threeWayOrder(versions: Versions, changes: BranchChanges, path: OrderPath): readonly Entry[] {
   const key = orderKey(path);
   const idsOf = (document: Document) => idsAt(placesIn(document), key);
-  const [base, main, branch] = [idsOf(versions.base), idsOf(versions.main), idsOf(versions.branch)];
-  const [inBase, inMain, inBranch] = [new Set(base), new Set(main), new Set(branch)];
+  const [base, main, own] = [idsOf(versions.base), idsOf(versions.main), idsOf(versions.branch)];
+  const [inBase, inMain, inBranch] = [new Set(base), new Set(main), new Set(own)];
   const movedByMain = movesWithin(base, main, versions["main-hints"]);
+  const hasMoved = (id: ParagraphId) => changes.moves.get(key)?.has(id) || movedByMain.has(id);
+  const branch = own.flatMap((id) => (hasMoved(id) ? [id] : [id, ...standingFor(versions, id)]));
+  const inBoth = new Set(branch);
+  const reach = (id: ParagraphId) =>
+    reachOf(lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id));
+  const positions = indexByPosition(base);
+  /** Where the base has each paragraph, or the one above it. */
+  const placesOf = (order: Order) => {
+    let last = -1;
+    const placed = order.map((id) => {
+      if (!hasMoved(id)) last = positions.get(id) ?? last;
+      return [id, last] as const;
+    });
+    return new Map(placed);
+  };
+  const [placesInMain, placesInBranch] = [placesOf(main), placesOf(own)];
   const entries: Entry[] = [];
   let [m, b] = [0, 0];
   while (m < main.length || b < branch.length) {
     const [x, y] = [main[m], branch[b]];
     const isBranchFirst = (id: ParagraphId) => {
+      if (x && !inBoth.has(x) && !inMain.has(id)) {
+        const [theirs, ours] = [placesInMain.get(x)!, placesInBranch.get(id)!];
+        if (theirs !== ours) return ours < theirs;
+      }
       if (!x || (!inMain.has(id) && inBase.has(id))) return true;
       if (!inBranch.has(x) && inBase.has(x)) return false;
-      if (!inMain.has(id)) return true;
+      if (!inMain.has(id)) return inBoth.has(x) || reach(id) <= reach(x);
       if (!inBranch.has(x)) return false;
       if (changes.moves.get(key)?.has(id)) return true;
       return !movedByMain.has(x) && (movedByMain.has(id) || !changes.moves.get(key)?.has(x));
     };
     if (y && (x === y || isBranchFirst(y))) {
       // Both wordings of a conflict must be seen together.
-      entries.push({ id: y, path, inMain: x === y || changes.conflicts.has(y), inBranch: true });
+      entries.push({ id: y, path, inMain: x === y || changes.conflicts.has(y), inBranch: inBranch.has(y) });
       if (x === y) m++;
       b++;
     } else {
@@ -96,8 +118,13 @@ export function compareForMerge(versions: Versions): Comparison {
   const { kinds, leaders } = changes;
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const gathered = new Map<SubdocId, Entry[]>([[null, []]]);
+  /** What the main draft has written in a removed scene is shown beside the line that it stands behind. */
+  const writtenBehind = (id: ParagraphId): Order =>
+    kinds.get(id) === ":remove" ? (changes.companions.main.get(id) ?? []) : [];
+  const goes = new Set([...changes.contested].flatMap(writtenBehind));
   const add = (id: SubdocId, entries: readonly Entry[]) => {
-    if (entries.length > 0) gathered.set(id, (gathered.get(id) ?? []).concat(entries));
+    const own = entries.filter((each) => !goes.has(each.id));
+    if (own.length > 0) gathered.set(id, (gathered.get(id) ?? []).concat(own));
   };
   const alone = (id: ParagraphId, path: OrderPath): Entry => ({
     id,
@@ -147,9 +174,23 @@ export function compareForMerge(versions: Versions): Comparison {
   const inRows = new Set([...gathered.values()].flatMap((entries) => entries.map(({ id }) => id)));
   const goingAlong = [...changes.contested].map((id): readonly [ParagraphId, Order] => [
     id,
-    goneWith(versions, id).filter((each) => !inRows.has(each) && isReworded(versions, each)),
+    [id, ...writtenBehind(id)]
+      .flatMap((each) => goneWith(versions, each))
+      .filter((each) => !inRows.has(each) && isReworded(versions, each)),
   ]);
   return { ...changes, subdocs: new Map(subdocs), goingAlong: new Map(goingAlong) };
+}
+
+/** What moved as one is one hunk, whatever was written in it. A conflict in it is about words. */
+function withWholeMoves({ passages, conflicts }: BranchChanges, runs: readonly Order[]): readonly Order[] {
+  const joined = new Map<unknown, ParagraphId[]>();
+  for (const run of runs) {
+    const passage = conflicts.has(run[0]!) ? undefined : passages.get(run[0]!);
+    const known = passage && joined.get(passage);
+    if (known) known.push(...run);
+    else joined.set(passage ?? run, [...run]);
+  }
+  return [...joined.values()];
 }
 
 /** The halves of a split or a join are one hunk, whatever stands between them. */
@@ -181,15 +222,17 @@ export function subdocHunks(
       single.map((id) => [[id, kinds.get(id)!], { action: decidedAction(comparison, decisions, id) }]),
     ),
   }).map((hunk) => hunk["paragraph-ids"]);
-  return withTextGroups(order, runs, new Map([...groups].filter(([id]) => kinds.has(id)))).map(
-    (ids: Order) => ({
-      kind: kinds.get(ids[0]!)!,
-      "change-id": ids.reduce((newest, id) => Math.max(newest, changeIdOf(id)), 0),
-      "first-paragraph-id": ids[0]!,
-      "last-paragraph-id": ids.at(-1)!,
-      "paragraph-ids": ids,
-    }),
-  );
+  return withTextGroups(
+    order,
+    withWholeMoves(comparison, runs),
+    new Map([...groups].filter(([id]) => kinds.has(id))),
+  ).map((ids: Order) => ({
+    kind: kinds.get(ids[0]!)!,
+    "change-id": ids.reduce((newest, id) => Math.max(newest, changeIdOf(id)), 0),
+    "first-paragraph-id": ids[0]!,
+    "last-paragraph-id": ids.at(-1)!,
+    "paragraph-ids": ids,
+  }));
 }
 
 /** A cited work has no text of its own; it is shown as the text cites it. */

@@ -34,12 +34,12 @@ export const keepsWording = (action: MergeAction | undefined): boolean =>
  * does with its scene, the decision about it is one about its words.
  */
 export function takesPlace(
-  { kinds, edited, movedBehind }: Pick<BranchChanges, "kinds" | "edited" | "movedBehind">,
+  { kinds, edited, passages }: Pick<BranchChanges, "kinds" | "edited" | "passages">,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
   id: ParagraphId,
 ): boolean {
-  let leader = id;
-  while (edited.has(leader) && movedBehind.has(leader)) leader = movedBehind.get(leader)!;
+  const passage = edited.has(id) ? (passages.get(id) ?? []) : [];
+  const leader = passage.find((each) => !edited.has(each)) ?? passage[0] ?? id;
   return kinds.get(id) === ":move" && takesBranch(actions.get(leader));
 }
 

@@ -1,10 +1,12 @@
 // The main draft may have split a paragraph (locking pages does that too) or joined the next one to it. Where the
 // branch's wording takes its place, the words that went across the seam would stand twice, or nowhere.
 import { indexOfId, lookup, remembered } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
+import { dualReplacements } from "./duals";
 import { homeOf, type Order, placesIn } from "./places";
 
 const textOf = (document: Document, id: ParagraphId): string =>
@@ -57,6 +59,26 @@ export const splitOff = remembered(
     }),
 );
 
+/** The same with the parentheticals that it put between them. */
+function restOfSpeech(versions: Versions, id: ParagraphId): Order {
+  const halves = splitOff(versions, id);
+  const [, run] = runsOnlyIn(versions.main, versions.base, id);
+  const rest = run.slice(0, run.findLastIndex((each) => halves.includes(each)) + 1);
+  const isSpeech = orderParagraphs({ document: versions.main }, null, rest).every(isDialoguePart);
+  return isSpeech ? rest : halves;
+}
+
+const dualsOf = remembered(
+  (main: Document, base: Document): ReadonlyMap<ParagraphId | undefined, Order> =>
+    new Map(dualReplacements(base, main).map(({ old, fresh }) => [old[0], fresh])),
+);
+
+/** What the main draft has in the place of a line besides: its halves, or the dual dialogue that it was put into. */
+export const standingFor = (versions: Versions, id: ParagraphId): Order => [
+  ...splitOff(versions, id),
+  ...(dualsOf(versions.main, versions.base).get(id) ?? []),
+];
+
 /** What the main draft joined to the paragraph, maybe after it had stood above that. */
 export const joinedOn = remembered(
   ({ base, main, branch }: Versions, id: ParagraphId): Order =>
@@ -79,13 +101,16 @@ type MainSeams = {
 
 export function mainSeams(
   versions: Versions,
-  { conflicts, contested }: BranchChanges,
+  { conflicts, contested, edited, kinds, groups }: BranchChanges,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
 ): MainSeams {
   const { base, main } = versions;
   const taken = [...conflicts].filter((id) => takesBranch(actions.get(id)));
-  const replaced = taken.filter((id) => !contested.has(id));
-  const doubled = new Map(replaced.flatMap((id) => splitOff(versions, id).map((half) => [half, id])));
+  // Where both have cut a line, its rest would stand twice.
+  const isCut = (id: ParagraphId) => groups.get(id)?.some((each) => kinds.get(each) === ":insert");
+  const cut = [...edited].filter((id) => !conflicts.has(id) && isCut(id) && takesBranch(actions.get(id)));
+  const replaced = [...taken.filter((id) => !contested.has(id)), ...cut];
+  const doubled = new Map(replaced.flatMap((id) => restOfSpeech(versions, id).map((half) => [half, id])));
   const isOld = ([half, id]: readonly [ParagraphId, ParagraphId]) =>
     wentAcross(textOf(main, half), id, base, main);
   return {

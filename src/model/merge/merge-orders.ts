@@ -1,11 +1,12 @@
 // Which paragraphs a merge leaves, and where.
 import { lookup } from "@model/data";
-import { headingLevel } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { reachOf } from "./belonging";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch, takesPlace } from "./decisions";
-import { splitOff } from "./main-seams";
+import { dualReplacements } from "./duals";
+import { splitOff, standingFor } from "./main-seams";
 import { idsAt, type Order, type OrderKey, ownerOf, partsOf, placesIn } from "./places";
 
 export type Arrangement = {
@@ -59,6 +60,8 @@ export function* arrange(
       if (kind === ":insert") place(id, branch.homes.get(id)!);
       else if (kind === ":remove") homes.delete(id);
       else if (changes.contested.has(id)) restore(id);
+      for (const head of changes.heads.get(id) ?? [])
+        if (!homes.has(head) && branch.homes.has(head)) restore(head);
     }
   }
 
@@ -69,7 +72,10 @@ export function* arrange(
     else if (own) place(id, own);
   }
 
-  for (const id of doubled) homes.delete(id);
+  for (const id of doubled) {
+    homes.delete(id);
+    placed.delete(id);
+  }
   for (const id of needed) bringBack(id);
   const isHeld = (keys: readonly OrderKey[] = []) =>
     keys.some((key) => homes.has(ownerOf(pathOf(key)) ?? ""));
@@ -88,56 +94,46 @@ export function* arrange(
       }
     }
 
-  /** From 1 for the highest; 0 for what is no heading. */
-  function levelOf(id: ParagraphId): number {
-    const kind = lookup(versions.main.paragraphs, id)?.kind;
-    return kind === ":scene" ? 1 : headingLevel(kind);
-  }
-
-  /** Whether a paragraph that is new behind a moved one, and before `next`, belongs to the same passage. */
-  function goesOn(above: ParagraphId, id: ParagraphId, next: ParagraphId | undefined): boolean {
-    if (next && changes.movedBehind.get(next) === above) return true;
-    const level = levelOf(id) || Number.POSITIVE_INFINITY;
-    for (let each: ParagraphId | undefined = above; each; each = changes.movedBehind.get(each))
-      if (levelOf(each) > 0 && levelOf(each) < level) return true;
-    return splitOff(versions, above).includes(id);
-  }
-
-  /** What the main draft has written in a passage goes along with that, by the paragraph that it stands behind. */
-  function companions(
-    key: OrderKey,
-    isPlaced: (id: ParagraphId) => boolean,
-  ): ReadonlyMap<ParagraphId, Order> {
-    const order = idsAt(main, key);
-    const inBase = new Set(idsAt(base, key));
-    const found = new Map<ParagraphId, ParagraphId[]>();
-    let above: ParagraphId | undefined;
-    /** Where the base goes on. */
-    let end = 0;
-    for (const [k, id] of order.entries()) {
-      if (inBase.has(id)) {
-        above = changes.kinds.get(id) === ":move" && isPlaced(id) ? id : undefined;
+  /** By a line, what one side has written behind it that goes where the other has put it. */
+  const followers = new Map<ParagraphId | null, Order>();
+  const following = new Set<ParagraphId>();
+  /** What holds old words, and what stands between them, begins nothing. */
+  const rests = new Set(dualReplacements(versions.base, versions.main).flatMap(({ fresh }) => fresh));
+  for (const id of changes.groups.keys()) if (changes.kinds.get(id) === ":insert") rests.add(id);
+  const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.length);
+  for (const isOfMain of [true, false])
+    for (const [above, run] of changes.companions[isOfMain ? "main" : "branch"]) {
+      const going = run.filter((id) => homes.has(id) && isPlaced(id) !== isOfMain && !following.has(id));
+      // What follows another one itself may be what that follows in the other draft.
+      if (isPlaced(above) !== isOfMain || following.has(above) || !homes.has(above) || going.length === 0)
         continue;
+      followers.set(above, going);
+      const halves = splitOff(versions, above);
+      for (const id of going.slice(0, going.findLastIndex((each) => halves.includes(each)) + 1))
+        rests.add(id);
+      for (const id of going) {
+        homes.set(id, homes.get(above)!);
+        following.add(id);
       }
-      if (!above || isPlaced(id) || !homes.get(id)?.includes(key)) continue;
-      while (end <= k || (end < order.length && !inBase.has(order[end]!))) end++;
-      const next = order[end];
-      const group = found.get(above);
-      if (!goesOn(above, id, next)) {
-        if (levelOf(id) > 0) above = undefined;
-      } else if (group) group.push(id);
-      else found.set(above, [id]);
     }
-    return found;
+
+  const reach = (id: ParagraphId) =>
+    rests.has(id)
+      ? 0
+      : reachOf(lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id));
+
+  /** How many of those that wait belong more closely to the line above than this one. */
+  function closer(waiting: Order, id: ParagraphId, winsTies: (next: ParagraphId) => boolean): number {
+    const isLater = (next: ParagraphId) =>
+      winsTies(next) ? reach(next) > reach(id) : reach(next) >= reach(id);
+    const end = waiting.findIndex(isLater);
+    return end < 0 ? waiting.length : end;
   }
 
   function* mergedIds(key: OrderKey): Generator<undefined, Order> {
-    const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.includes(key));
-    const travelling = companions(key, isPlaced);
-    yield;
-    const leaving = new Set([...travelling.values()].flat());
+    const isHere = (id: ParagraphId) => Boolean(placed.get(id)?.includes(key));
     const staying = idsAt(main, key).filter(
-      (id) => homes.get(id)?.includes(key) && !isPlaced(id) && !leaving.has(id),
+      (id) => homes.get(id)?.includes(key) && !isHere(id) && !following.has(id),
     );
     const [stays, inBranch] = [new Set(staying), new Set(idsAt(branch, key))];
     const inBase = new Map(idsAt(base, key).map((id, at) => [id, at]));
@@ -146,12 +142,18 @@ export function* arrange(
     // One whose move was discarded no longer stands beside its neighbours of the branch, but for what is new there.
     let beside: ParagraphId[] | undefined;
     for (const id of idsAt(branch, key)) {
-      if (isPlaced(id)) {
-        if (changes.kinds.get(id) !== ":insert") beside = undefined;
-        (beside ?? run).push(id, ...(travelling.get(id) ?? []));
-      } else if (stays.has(id)) {
-        const own: ParagraphId[] = [];
-        after.set(id, own);
+      if (following.has(id)) continue;
+      const here = isHere(id) ? [] : [id, ...standingFor(versions, id)].filter((each) => stays.has(each));
+      if (isHere(id)) {
+        const kind = changes.kinds.get(id);
+        if (kind !== ":insert" && !(kind === ":move" && !takesPlace(changes, actions, id)))
+          beside = undefined;
+        (beside ?? run).push(id);
+      } else if (changes.leftInMain.has(id)) {
+        if (stays.has(id)) after.set(id, []);
+      } else if (here.length > 0) {
+        const own = after.get(here.at(-1)!) ?? [];
+        for (const each of here) after.set(each, each === here.at(-1) ? own : []);
         const hasMoved = changes.moves.get(key)?.has(id);
         beside = hasMoved ? own : undefined;
         if (!hasMoved) run = own;
@@ -160,20 +162,24 @@ export function* arrange(
     yield;
     const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id) || inBranch.has(id)) : 0;
     const from = start < 0 ? staying.length : start;
-    const merged = staying.slice(0, from);
-    let waiting: Order = after.get(null)!;
-    for (const id of staying.slice(from)) {
+    const isShared = (id: ParagraphId) =>
+      after.has(id) && !changes.leftInMain.has(id) && !changes.moves.get(key)?.has(id);
+    const merged = woven(staying.slice(from), after, (waiting, id) => {
+      if (!inBase.has(id) || inBranch.has(id))
+        return isShared(id) ? waiting.length : closer(waiting, id, isPlaced);
       // What the branch took away stays before what it wrote there, as the comparison shows it, but not before a
       // returning line that it was behind.
-      const isTakenAway = inBase.has(id) && !inBranch.has(id);
       const wasAbove = (other: ParagraphId) =>
         changes.kinds.get(other) !== ":move" && inBase.get(other)! < inBase.get(id)!;
-      const first = isTakenAway ? waiting.findLastIndex(wasAbove) + 1 : waiting.length;
-      for (const next of waiting.slice(0, first)) merged.push(next);
-      waiting = isTakenAway ? waiting.slice(first) : (after.get(id) ?? []);
-      merged.push(id);
-    }
-    return merged.concat(waiting);
+      return Math.max(
+        waiting.findLastIndex(wasAbove) + 1,
+        closer(waiting, id, () => false),
+      );
+    });
+    yield;
+    return woven([...staying.slice(0, from), ...merged], followers, (waiting, id) =>
+      base.homes.has(id) ? waiting.length : closer(waiting, id, isPlaced),
+    );
   }
 
   const exists = (id: ParagraphId) =>
@@ -185,6 +191,25 @@ export function* arrange(
   }
   yield;
   return { orders, standing: reachable(orders) };
+}
+
+/** The order with what waits behind some of its members, of which `first` tells how many stand before the next one. */
+function woven(
+  order: Order,
+  behind: ReadonlyMap<ParagraphId | null, Order>,
+  first: (waiting: Order, id: ParagraphId) => number,
+): Order {
+  const merged: ParagraphId[] = [];
+  const all = (id: ParagraphId | null): Order =>
+    (behind.get(id) ?? []).flatMap((each) => (behind.has(each) ? [each, ...all(each)] : [each]));
+  let waiting = all(null);
+  for (const id of order) {
+    const count = waiting.length > 0 ? first(waiting, id) : 0;
+    for (const next of waiting.slice(0, count)) merged.push(next);
+    merged.push(id);
+    waiting = [...all(id), ...waiting.slice(count)];
+  }
+  return merged.concat(waiting);
 }
 
 function reachable(orders: Arrangement["orders"]): ReadonlySet<ParagraphId> {

@@ -400,7 +400,7 @@ test("a new wording of a removed speech comes back with it, and not in a dual di
     main: script("A E D=JOHN Z"),
     branch: script("A B=JOHN C=hello-there E Z"),
   };
-  expect(shown(merged(versions))).toBe("A hello-there E JOHN Z");
+  expect(shown(merged(versions))).toBe("A JOHN hello-there E JOHN Z");
 });
 
 test("words on a line that was empty come back with it, and not in a dual dialogue that main made elsewhere", () => {
@@ -705,6 +705,92 @@ test("what the main draft adds to a scene goes with it, and a new scene behind i
   expect(shown(merged(versions))).toBe("M Y B C D S A N X");
 });
 
+const parts: Readonly<Record<string, Keyword>> = {
+  S: ":scene",
+  T: ":scene",
+  U: ":scene",
+  C: ":character",
+  D: ":dialogue",
+  E: ":dialogue",
+  K: ":character",
+  L: ":dialogue",
+  P: ":parens",
+  W: ":dual",
+};
+/** Scenes S, T and U, speeches of C and K, and other lines. */
+function staged(written: string): Document {
+  const document = documentOf(written);
+  return changed(
+    document,
+    ...[...values(document.paragraphs)].map((each) => ({ ...each, kind: parts[each.id] ?? each.kind })),
+  );
+}
+
+test.each<[string, string, string, string, string, string?]>([
+  ["a line at a scene's end stays before a new scene", "S A T", "S A X T", "S A U Y T", "S A X U Y T"],
+  ["a new scene stays behind a line at the scene's end", "S A T", "S A U Y T", "S A X T", "S A X U Y T"],
+  ["the halves of a line before a new one", "S A=ab T", "S A=a X=b T", "S A=ab Y T", "S a b Y T"],
+  ["a speech with a pause before the answer", "C D=ab Z", "C D=a P E=b Z", "C D=ab K L Z", "C a P b K L Z"],
+  ["a speech that goes on before the answer", "C D Z", "C D P E Z", "C D K L Z", "C D P E K L Z"],
+  ["a dual dialogue before the answer", "A C D Z", "A W=D Z", "A C D K L Z", "A D K L Z"],
+  ["a line in a scene that the branch stashes", "S A B T |", "S A X B T |", "T | S A B", "T | S A X B"],
+  ["the last line of such a scene", "S A T |", "S A X T |", "T | S A", "T | S A X"],
+  ["a line in a scene that main stashes", "S A T |", "T | S A", "S A X T |", "T | S A X"],
+  ["a line in a scene that main removes", "Z S A B T", "Z T", "Z S A X B T", "Z S X T", "X"],
+  ["a line in a scene that the branch removes", "Z S A B T", "Z S A X B T", "Z T", "Z T", "A"],
+  ["a line below a heading that the branch removes", "Z S A T", "Z S X A T", "Z A T", "Z X A T"],
+  ["a line in a scene that both moved", "S A B T Z", "T Z S A X B", "T Z S A B", "T Z S A X B"],
+  ["a line in a joined one's place", "S A B=cd T", "S A=Acd T", "S A B=c X=d T", "S Acd T"],
+  ["a line that both have cut", "S A=ab T", "S A=a X=b T", "S A=a Y=b T", "S a b T"],
+  ["a cut speech in a dual dialogue", "C D=ab Z", "W=ab Z", "C D=a E=b Z", "ab Z"],
+])("what belongs to a line stays with it: %s", (_, base, main, branch, expected, conflicts = "") => {
+  const pairs = [
+    ["B", "X"],
+    ["A", "Y"],
+    ["D", "E"],
+  ] as const;
+  const [before, theirs, own] = [staged(base), staged(main), staged(branch)];
+  const versions = { base: before, main: theirs, branch: own, "branch-hints": { pairs } };
+  expect(shown(merged(versions))).toBe(expected);
+  expect([...branchChanges(versions).conflicts].sort().join("")).toBe(conflicts);
+  // Kept beside the branch's, no word of main goes.
+  expect(shown(merged(versions, dict(), reject))).toBe(shown(theirs));
+});
+
+test("a speech with a pause that the branch has reworded is an option as a whole", () => {
+  const versions = {
+    base: staged("C D=one.two Z"),
+    main: staged("C D=one P=wait E=two Z"),
+    branch: staged("C D=one.two.three Z"),
+  };
+  expect(shown(merged(versions))).toBe("C one.two.three(one\n    wait\ntwo) Z");
+});
+
+test("a scene that was moved or removed is one decision, whatever was written in it", () => {
+  const hunks = (main: string, branch: string) => {
+    const versions = { base: staged("S A B C T F G H U"), main: staged(main), branch: staged(branch) };
+    return subdocHunks(versions, compareForMerge(versions), null).map((hunk) =>
+      hunk["paragraph-ids"].join(""),
+    );
+  };
+  expect(hunks("S A B C T F G H U", "T F G H U S A X B=b C")).toEqual(["SABC", "X"]);
+  expect(hunks("S A X B C T F G H U", "T F G H U")).toEqual(["SABC"]);
+});
+
+test("a chapter's name and that of its card are one decision", () => {
+  const named = (t: string): Document =>
+    changed(
+      { ...documentOf("A"), outline: { beats: ["F"] } },
+      { id: "A", kind: ":heading-1", content: { t }, "beat-id": "F" },
+      { id: "F", kind: ":outline/beat", title: { t } },
+    );
+  const versions = { base: named("old"), main: named("old"), branch: named("new") };
+  const result = merged(versions, dict([[["A", ":change"], { action: ":drop" }]]));
+  expect(
+    ["A", "F"].map((id) => lookup(result.paragraphs, id)).map((each) => (each?.title ?? each?.content)?.t),
+  ).toEqual(["old", "old"]);
+});
+
 test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {
   const beat = (id: string): Paragraph => ({ id, kind: ":outline/beat", content: { t: id } });
   const heading = (id: string, beatId: string): Paragraph => ({
@@ -806,7 +892,7 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
-const ONCE_FAILED = [1044, 2403, 4352, 12326, 15340, 16892];
+const ONCE_FAILED = [383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
   yield* forksIn("texts", plainWorld, mainSteps, isWanted);

@@ -1,0 +1,156 @@
+// What belongs to a line: the rest of it, then of its speech, of its scene and of its chapter. That stands right behind
+// it, before whatever begins anew, and goes where it goes.
+import { indexOfId, lookup } from "@model/data";
+import { headingKindOrder, headingLevel } from "@model/document/element-kinds";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
+import type { BranchChanges, Versions } from "./changes";
+import { homeOf, type Order, type Places, placesIn } from "./places";
+
+const MOST = 2 + headingKindOrder.length;
+
+/** How much begins with a paragraph: a part of a speech, any other line, a scene, a chapter. */
+export function reachOf(paragraph: Paragraph | undefined): number {
+  if (!paragraph) return 0;
+  const level = paragraph.kind === ":scene" ? 1 : headingLevel(paragraph.kind);
+  if (level > 0) return MOST + 1 - level;
+  return isDialoguePart(paragraph) ? 1 : 2;
+}
+
+/** What one side moved or removed: by each such paragraph the one above it, if that went with it. */
+export type Left = ReadonlyMap<ParagraphId, ParagraphId | undefined>;
+
+/** They went together if they are neighbours in both versions, whatever came or went between them, or both gone. */
+export function leftTogether(base: Places, now: Places, hasLeft: (id: ParagraphId) => boolean): Left {
+  const neighbours = (places: Places, isMeant: (id: ParagraphId) => boolean) => {
+    const found = new Map<ParagraphId, ParagraphId>();
+    for (const { ids } of places.orders.values()) {
+      let above: ParagraphId | undefined;
+      for (const id of ids) {
+        // Of two that stand in two orders, each may follow the other.
+        if (!isMeant(id) || places.homes.get(id)!.length > 1) continue;
+        if (above && hasLeft(id) && hasLeft(above)) found.set(id, above);
+        above = id;
+      }
+    }
+    return found;
+  };
+  const before = neighbours(base, (id) => now.homes.has(id));
+  const after = neighbours(now, (id) => base.homes.has(id));
+  const gone = neighbours(base, (id) => !now.homes.has(id) || !hasLeft(id));
+  const aboveOf = (id: ParagraphId) => {
+    if (!now.homes.has(id)) return gone.get(id);
+    const above = after.get(id);
+    return above === before.get(id) ? above : undefined;
+  };
+  return new Map([...base.homes.keys()].filter(hasLeft).map((id) => [id, aboveOf(id)]));
+}
+
+/** The cue and the headings over a place behind `above`, as far as they left with that; the nearest first. */
+export function* headsOver(
+  base: Document,
+  left: Left,
+  above: ParagraphId | undefined,
+  reach: number,
+): Generator<ParagraphId, void> {
+  let most = reach;
+  for (let id = above; id && most < MOST; id = left.get(id)) {
+    const own = reachOf(lookup(base.paragraphs, id));
+    if (own <= most) continue;
+    most = own;
+    yield id;
+  }
+}
+
+/** The removed speech, scene or chapter that a removed paragraph is of. */
+export function removedAround(base: Document, left: Left, id: ParagraphId): Order {
+  const reach = (each: ParagraphId) => reachOf(lookup(base.paragraphs, each));
+  const head = [...headsOver(base, left, id, reach(id))].at(-1) ?? id;
+  const order = homeOf(placesIn(base), id)?.ids ?? [];
+  const start = indexOfId(order, head);
+  const isOver = (each: ParagraphId, k: number) =>
+    k > start && (left.get(each) !== order[k - 1] || reach(each) >= reach(head));
+  const end = order.findIndex(isOver);
+  return order.slice(start, end < 0 ? undefined : end);
+}
+
+/** By each paragraph that moved, all that moved with it as one: a chapter, a scene, or neighbouring lines. */
+export function movedPassages({ base, branch }: Versions, left: Left, kinds: BranchChanges["kinds"]) {
+  const passages = new Map<ParagraphId, ParagraphId[]>();
+  const reach = (id: ParagraphId) => reachOf(lookup(branch.paragraphs, id));
+  /** Without its new heading, a moved passage would be one of another scene. */
+  function newHeading(id: ParagraphId): ParagraphId | undefined {
+    const order = homeOf(placesIn(branch), id)?.ids ?? [];
+    let at = indexOfId(order, id) - 1;
+    while (at >= 0 && kinds.get(order[at]!) === ":insert" && reach(order[at]!) <= 2) at--;
+    return kinds.get(order[at] ?? "") === ":insert" ? order[at] : undefined;
+  }
+  for (const [id, above] of left) {
+    if (kinds.get(id) !== ":move") continue;
+    const host = reach(id) > 2 ? headsOver(base, left, above, reach(id)).next().value : above;
+    const heading = host ? undefined : newHeading(id);
+    const passage = passages.get(host ?? heading ?? "") ?? (heading ? [heading] : []);
+    passage.push(id);
+    for (const each of heading ? [heading, id] : [id]) passages.set(each, passage);
+  }
+  return passages;
+}
+
+type Passages = {
+  /** What the other side moved or removed. */
+  readonly left: Left;
+  /** What this side moved itself. */
+  readonly moves: BranchChanges["moves"];
+  /** What this side cut off a line. */
+  readonly restOf: (id: ParagraphId) => Order;
+};
+
+/** What one side has written in such passages and belongs to them, by the line that it stands behind. */
+export function companionsIn(
+  { base, ...versions }: Versions,
+  side: "main" | "branch",
+  { left, moves, restOf }: Passages,
+): ReadonlyMap<ParagraphId, Order> {
+  const own = versions[side];
+  const [here, there] = [placesIn(own), placesIn(versions[side === "main" ? "branch" : "main"])];
+  const old = placesIn(base).homes;
+  const reach = (id: ParagraphId) => reachOf(lookup(own.paragraphs, id) ?? lookup(base.paragraphs, id));
+
+  /** Whether one that is new behind `above` is of the same passage. The order goes on at `end`. */
+  function belongs(above: ParagraphId, id: ParagraphId, ids: Order, end: number): boolean {
+    let before = left.get(ids[end] ?? "");
+    while (before && before !== above && !here.homes.has(before)) before = left.get(before);
+    const isInside = before === above;
+    if (isInside && there.homes.has(above)) return true;
+    if (headsOver(base, left, above, reach(id)).next().done) return false;
+    let next = end;
+    while (!isInside && next < ids.length && (left.has(ids[next]!) || !old.has(ids[next]!))) next++;
+    return isInside || next === ids.length || reach(ids[next]!) > reach(id);
+  }
+
+  const found = new Map<ParagraphId, Order>();
+  for (const [key, { path, ids }] of here.orders) {
+    if (path.at(-1) !== ":paragraph-order") continue;
+    const shared = ids.filter((id) => old.has(id) && there.homes.has(id));
+    const aboveIn = new Map(shared.map((id, k) => [id, shared[k - 1]]));
+    const cameAlone = (id: ParagraphId) =>
+      (moves.get(key)?.has(id) || !old.get(id)!.includes(key)) &&
+      (!left.has(id) || left.get(id) !== aboveIn.get(id));
+    // What the other side took out of a passage that it moved may stay after all.
+    const isApart = (id: ParagraphId, above: ParagraphId) =>
+      !old.has(id) || (there.homes.has(above) && (cameAlone(id) || !there.homes.has(id)));
+    for (const [k, above] of ids.entries()) {
+      if (!left.has(above)) continue;
+      let end = k + 1;
+      while (end < ids.length && isApart(ids[end]!, above)) end++;
+      const run = ids.slice(k + 1, end);
+      if (run.length === 0) continue;
+      const rest = restOf(above);
+      let count = run.findLastIndex((id) => rest.includes(id)) + 1;
+      while (count < run.length && belongs(above, run[count]!, ids, end)) count++;
+      if (count > 0) found.set(above, run.slice(0, count));
+    }
+  }
+  return found;
+}
