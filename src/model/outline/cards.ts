@@ -25,6 +25,8 @@ declare module "@model/document/paragraph" {
     readonly minute?: number | null;
     /** Characters: `:male`, `:female`, or what the writer typed. */
     readonly gender?: string | null;
+    /** Blocks of a document: what their heading was called when it went. */
+    readonly "heading-name"?: string | null;
     /** Locations. */
     readonly ie?: ":int" | ":ext" | null;
   }

@@ -327,7 +327,7 @@ test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[
     ],
     "Beans",
   ],
-  ["brought back with two", parted, [dropped({ "inbox?": true }), dropped({})], "Beans"],
+  ["brought back with two", parted, [dropped({ "inbox?": true }), dropped({})], "Peas"],
 ])("a block and its heading have one name: %s", (_, state, edits, name, inText = name) => {
   expect(names(edits.reduce(doing, state))).toEqual([name, inText]);
 });

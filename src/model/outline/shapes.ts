@@ -24,6 +24,7 @@ export default {
       ...card,
       assignees: flags,
       status: isText,
+      "heading-name": isText,
       minute: between(-1e6, 1e6),
       "key-beat?": isFlag,
       "story-values": dictOf(orNothing(between(-100, 100))),

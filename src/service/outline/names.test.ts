@@ -1,10 +1,12 @@
 // Two writers name the blocks of a document while they move, remove and bring them back. A longer run:
 // SEEDS=200 npx vitest run src/service/outline/names.test.ts
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
 import { oneWriter, storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { dict, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
+  type DraftId,
   mainOrder,
   orderIds,
   orderParagraphs,
@@ -16,7 +18,7 @@ import { randomOf } from "@model/operations/random";
 import { newBeatsForParagraphs } from "@model/outline/beat-ops";
 import { beatsPath } from "@model/outline/cards";
 import { linkedParagraph } from "@model/outline/outline";
-import { newScript, testService } from "@service/test-client";
+import { newScript, testService, thenOf } from "@service/test-client";
 import { afterAll, expect, test, vi } from "vitest";
 import "../../features";
 import "../../late";
@@ -114,4 +116,127 @@ test.each(seeds)("a block and its heading keep one name, whatever two do to them
   } finally {
     for (const window of windows) window.crash();
   }
+});
+
+/** What stands in the text, and what the blocks are called. */
+async function shown(draft: DraftId) {
+  const state = await storedDraft(client, draft);
+  return [undefined, beatsPath].map((path) =>
+    orderParagraphs(state, path).map(({ content, title }) => (path ? title : content)?.t),
+  );
+}
+
+const settle = async (draft: DraftId, windows: readonly TestWindow[]) => {
+  for (const window of windows) await window.settled();
+  const head = (await storedDraft(client, draft))["change-id"];
+  for (const window of windows) await window.until(() => window.state.outbox?.["base-id"] === head);
+};
+const inText = (id: ParagraphId) => ({ "paragraph-id": id, "order-path": mainOrder });
+const setKind = (id: ParagraphId, kind: Keyword) =>
+  event(":paragraphs/set-kind", { "paragraph-id": id, kind });
+const typing = (id: ParagraphId, field: ":title" | ":content", p: number, i: string) =>
+  event(":change-content", { "paragraph-id": id, field, change: [{ p, i }] });
+const select = (from: ParagraphId, to = from) =>
+  event(":selection/select-paragraphs", { "anchor-id": from, "focus-id": to, "order-path": mainOrder });
+const rest = ["On Alpha", "Bravo", "On Bravo", "Charlie", "On Charlie", "Delta", "On Delta"];
+
+type Deed = (ids: { readonly heading: ParagraphId; readonly beat: ParagraphId }) => AppEvent;
+const plain: Deed = ({ heading }) => setKind(heading, ":general");
+const renamed: Deed = ({ beat }) => typing(beat, ":title", 5, " Ray");
+
+test.each<[string, Deed, Deed, Deed, string]>([
+  [
+    "an Enter at which another has written is undone",
+    ({ heading }) => event(":split-paragraph-at", { ...inText(heading), offset: 2 }),
+    ({ heading }) => typing(heading, ":content", 2, " and "),
+    () => event(":undo"),
+    "Al and pha",
+  ],
+  ["it was renamed without a heading and that is undone", plain, renamed, () => event(":undo"), "Alpha Ray"],
+  [
+    "it was renamed without a heading and gets that again",
+    plain,
+    renamed,
+    ({ heading }) => setKind(heading, ":heading-2"),
+    "Alpha Ray",
+  ],
+])("a block keeps its name when %s", async (_, first, others, last, name) => {
+  const { draft, windows } = await start();
+  const [heading = ""] = orderIds(windows[0]!.state);
+  const ids = { heading, beat: paragraphById(windows[0]!.state, heading)!["beat-id"]! };
+  for (const [k, deed] of [first, others, last].entries()) {
+    windows[k % 2]!.app.dispatch(deed(ids));
+    await settle(draft, windows);
+  }
+  await expect
+    .poll(async () => (await shown(draft)).map((names) => names.toSorted()), { timeout: 5000 })
+    .toEqual([[name, ...rest].toSorted(), [name, "Bravo", "Charlie", "Delta"].toSorted()]);
+  for (const window of windows) window.crash();
+});
+
+test("a heading whose cut and paste are undone has its words, and not those of a stashed one", async () => {
+  const { draft, windows } = await start();
+  const [{ app, state }] = windows as [TestWindow];
+  const [alpha = "", onAlpha, bravo = "", onBravo = "", , , , onDelta = ""] = orderIds(state);
+  const steps = (...events: AppEvent[]) => {
+    for (const each of events) app.dispatch(each);
+    return settle(draft, windows);
+  };
+  const beatId = paragraphById(state, bravo)!["beat-id"]!;
+  await steps(event(":outline.beats/remove", { "beat-id": beatId, "keep-script?": true }));
+  await steps(select(onBravo), event(":selection/delete", { direction: ":up" }));
+  // The next heading takes over the block.
+  await steps(select(alpha, onAlpha), event(":stash/selection"));
+  const before = await shown(draft);
+  await steps(select(bravo), event(":clipboard/copy-paragraphs", { "cut?": true }));
+  const { paragraphs, text } = windows[0]!.state.edit!.clipboard!;
+  const selection = { offset: 8, length: 0 };
+  const place = { ...inText(onDelta), field: ":content" } as const;
+  await steps(
+    event(":focus/set", { ...place, offset: 8 }),
+    event(":paste", { ...place, selection, text, paragraphs, topic: windows[0]!.state.topic }),
+  );
+  const pasted = await shown(draft);
+  expect(pasted[0]).toEqual([...before[0]!.slice(1), "Bravo"]);
+  await steps(event(":undo"), event(":undo"));
+  expect((await shown(draft))[0]).toEqual(before[0]);
+  await steps(event(":redo"), event(":redo"));
+  expect((await shown(draft))[0]).toEqual(pasted[0]);
+  for (const window of windows) window.crash();
+});
+
+test("a merge calls a block as its heading, whatever was decided about its card", async () => {
+  const { draft, windows } = await start();
+  const [heading = "", , other = ""] = orderIds(windows[0]!.state);
+  const beatOf = (id: ParagraphId) => paragraphById(windows[0]!.state, id)!["beat-id"]!;
+  const copy = String(
+    thenOf(await client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"],
+  ) as DraftId;
+  const window = await (await TestBrowser.of(client)).open(copy);
+  applyToState(window.app.system, [{ p: [":env-info", ":app"], set: "plumetta" }]);
+  for (const id of [heading, other]) window.app.dispatch(typing(id, ":content", 5, "!"));
+  await window.settled();
+  window.crash();
+  await client.connected();
+  const head = async (id: DraftId) => (await storedDraft(client, id))["change-id"];
+  client.send(":merge/run", {
+    topic: [":drafts", draft],
+    "branch-id": copy,
+    "change-ids": { master: await head(draft), branch: await head(copy) },
+    strategy: { conflicts: ":keep", changes: ":accept" },
+    decisions: dict([
+      [[heading, ":change"], { action: ":drop" }],
+      [[beatOf(heading), ":change"], { action: ":keep" }],
+      [[other, ":change"], { action: ":keep" }],
+      [[beatOf(other), ":change"], { action: ":drop" }],
+    ]),
+  });
+  await client.next(":backend/merge-done");
+  const [text, names] = await shown(draft);
+  expect([text?.[0], text?.[2], names?.toSorted()]).toEqual([
+    "Alpha",
+    "Bravo!",
+    ["Alpha", "Bravo!", "Charlie", "Delta"],
+  ]);
+  for (const each of windows) each.crash();
 });

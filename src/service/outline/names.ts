@@ -1,8 +1,8 @@
 // In a document a block and its heading have one name, whoever has changed them at the same time, and with whatever
 // version of the application.
-import type { Document } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
-import { partedName, partedNames, renamingOps } from "@model/outline/namesakes";
+import type { HoldsDocument } from "@model/document/paragraph";
+import { hasBlockColumns } from "@model/outline/beat-ops";
+import { blocksTouched, isTypedAlone, nameOps } from "@model/outline/namesakes";
 import { afterPublish } from "@service/drafts/editing";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
@@ -13,36 +13,35 @@ const QUIET_MS = 1500;
 
 type Waiting = {
   /** When the two still had one name. */
-  readonly before: Document;
+  readonly before: HoldsDocument;
+  readonly isTitleTyped: boolean;
   readonly timer: NodeJS.Timeout;
 };
 
 const waiting = new WeakMap<Service["store"], Map<string, Waiting>>();
 
-function unite(service: Service, draftId: string, accountId: string, beatId: ParagraphId, before: Document) {
-  if (service.store.isClosed() || !service.store.get(":drafts", draftId)) return;
-  const parted = partedName({ document: before }, outlineOf(service, draftId), beatId);
-  if (parted) changeOutline(service, accountId, draftId, renamingOps(parted));
-}
-
-afterPublish((service, draftId, before, operations, accountId) => {
-  const parted = partedNames({ document: before }, outlineOf(service, draftId), operations);
-  if (parted.length === 0) return;
+afterPublish((service, draftId, document, operations, accountId) => {
+  const state = outlineOf(service, draftId);
+  if (!hasBlockColumns(state)) return;
   const all = waiting.get(service.store) ?? new Map<string, Waiting>();
   waiting.set(service.store, all);
-  for (const { beat } of parted) {
-    const key = `${draftId} ${beat.id}`;
+  for (const beatId of blocksTouched(state, operations)) {
+    const key = `${draftId} ${beatId}`;
     const known = all.get(key);
+    const before = known?.before ?? { document };
+    const isTitleTyped = known?.isTitleTyped || isTypedAlone(operations, beatId);
+    if (nameOps(before, state, beatId, isTitleTyped).length === 0) continue;
     clearTimeout(known?.timer);
-    const since = known?.before ?? before;
     const timer = setTimeout(() => {
       all.delete(key);
+      if (service.store.isClosed() || !service.store.get(":drafts", draftId)) return;
       try {
-        unite(service, draftId, accountId, beat.id, since);
+        const names = nameOps(before, outlineOf(service, draftId), beatId, isTitleTyped);
+        changeOutline(service, accountId, draftId, names);
       } catch (error) {
         log.error(`Draft ${draftId}: a block and its heading keep two names`, error);
       }
     }, QUIET_MS);
-    all.set(key, { before: since, timer: timer.unref() });
+    all.set(key, { before, isTitleTyped, timer: timer.unref() });
   }
 });
