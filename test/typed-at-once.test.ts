@@ -21,8 +21,7 @@ const opensNothing =
 /** All shortcuts with a modifier. */
 function chordsOf(flavour: "kestrane" | "plumetta"): ReadonlySet<string> {
   const chords = allEntries.flatMap((entry) => {
-    const code = entry["key-code"];
-    const key = entry.key ?? (code && (code === 191 ? "/" : String.fromCharCode(code).toLowerCase()));
+    const { key } = entry;
     const isControl = entry["mod?"] || entry["ctrl?"];
     const isHere = existsIn({ app: flavour, platform: ":other" }, entry) && !entry["meta?"];
     if (!key || !isHere || !(isControl || entry["alt?"])) return [];

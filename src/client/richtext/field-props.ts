@@ -1,3 +1,4 @@
+import type { KeyDescriptor } from "@client/core/window/pressed-key";
 import type { Keyword } from "@model/data";
 import type { DocumentFormat } from "@model/document/document-format";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
@@ -9,7 +10,6 @@ import type { EditorView } from "prosemirror-view";
 import type { ReactNode } from "react";
 import type { FieldSelection } from "./commands";
 import type { EditDecorations } from "./editor/edit-decorations";
-import type { KeyDescriptor } from "./keys/key-descriptor";
 
 /** What a field shows, the same for `StaticText` and `RichTextField`. */
 export type TextProps = {

@@ -5,7 +5,7 @@ import type { KeyboardEvent } from "react";
  * Escape, means that the writer was just writing: `leave` gets what they typed, to put it into their text.
  */
 export const onTypedPast = (leave: (typed: string) => void) => (key: KeyboardEvent) => {
-  if (!(key.target instanceof HTMLInputElement) || key.nativeEvent.isComposing) return;
+  if (!(key.target instanceof HTMLInputElement)) return;
   const { value } = key.target;
   if (key.key !== (value === "" ? " " : "Escape")) return;
   key.preventDefault();

@@ -2,8 +2,8 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { cleanText } from "@client/core/views/texts";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
+import { isOfInputMethod, keyChord, keyDescriptor } from "@client/core/window/pressed-key";
 import type { Direction } from "@client/richtext/editor/caret-moves";
-import { keyChord, keyDescriptor } from "@client/richtext/keys/key-descriptor";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { useLayoutEffect, useRef } from "react";
 import { wideningEvent } from "./field-selection";
@@ -71,7 +71,7 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
     if (isCovered(window)) return;
     // A menu that has closed leaves the keyboard nowhere.
     if (document.activeElement === document.body) focus();
-    if (document.activeElement !== field || pressed.isComposing) return;
+    if (document.activeElement !== field || isOfInputMethod(pressed)) return;
     const found = keyEvent(pressed);
     if (!found) return;
     pressed.preventDefault();

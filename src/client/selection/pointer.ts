@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
-import { isApple } from "@client/richtext/keys/key-descriptor";
+import { isApple } from "@client/core/window/pressed-key";
 import { caretRect, offsetAtPoint, textBoxOf } from "@client/richtext/text-offsets";
 import type { Keyword } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";

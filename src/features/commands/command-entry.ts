@@ -15,11 +15,8 @@ export type Modifiers = {
 };
 
 type Keys = Modifiers & {
-  /** As key events name it. It wins over the code. */
   readonly key?: string;
-  /** For keys whose character Alt changes. */
-  readonly "key-code"?: number;
-  /** What is printed on the key with that code. */
+  /** What is shown for it. */
   readonly "key-label"?: string;
   /** Meta on Apple's systems, Control elsewhere. */
   readonly "mod?"?: boolean;
@@ -79,13 +76,6 @@ export function keys(chord: string): Keys {
   const names = chord.split("+");
   return { key: names.pop(), ...modifiersOf(names) };
 }
-
-/** The modifiers of "Mod+Alt" with the key that has this code. */
-export const keysByCode = (modifiers: string, code: number, label?: string): Keys => ({
-  ...modifiersOf(modifiers.split("+")),
-  "key-code": code,
-  ...(label && { "key-label": label }),
-});
 
 export function eventsOf(state: State, entry: CommandEntry): readonly AppEvent[] {
   const own = typeof entry.event === "function" ? entry.event(state) : entry.event;

@@ -4,7 +4,7 @@ import { question } from "@client/core/views/queries";
 import { afterEach, expect, test, vi } from "vitest";
 import "@client/core/views/system-queries";
 import { testSystem } from "@client/core/test-system";
-import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
+import { type KeyDescriptor, keyDescriptor } from "@client/core/window/pressed-key";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
 import { type Path, setIn } from "@model/data";
 import { shortcutList } from "./applicable-commands";
@@ -67,8 +67,11 @@ function windowIn(situation: string) {
 function descriptor(chord: string, where = "body"): KeyDescriptor {
   const [key = "", code = 0] = chord.split("+").at(-1)!.split("#");
   const has = (name: string) => chord.includes(`${name}+`);
-  const held = { "meta?": has("Meta"), "ctrl?": has("Ctrl"), "shift?": has("Shift"), "alt?": has("Alt") };
-  return { key, "key-code": Number(code), ...held, "mac?": false, "body-target?": where === "body" };
+  const held = { metaKey: has("Meta"), ctrlKey: has("Ctrl"), shiftKey: has("Shift"), altKey: has("Alt") };
+  const pressed = { key, code: "", keyCode: Number(code), ...held, getModifierState: () => false };
+  // Safe: nothing else of the event is read.
+  const meant = keyDescriptor(pressed as unknown as KeyboardEvent, false);
+  return { ...meant, "body-target?": where === "body" };
 }
 
 function runs(situation: string, chord: string, where = "body") {

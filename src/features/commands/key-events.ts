@@ -1,6 +1,6 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
-import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
+import type { KeyDescriptor } from "@client/core/window/pressed-key";
 import { matchShortcutsWith } from "@client/richtext/keys/key-listeners";
 import { eventsOf } from "./command-entry";
 import { allEntries } from "./command-groups";

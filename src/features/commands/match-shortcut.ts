@@ -1,5 +1,5 @@
 import type { State } from "@client/core/state/state";
-import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
+import type { KeyDescriptor } from "@client/core/window/pressed-key";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
 import { lookup } from "@model/data";
 import { applicableEntries, contextsNamedBy } from "./applicable-commands";
@@ -8,33 +8,13 @@ import { allEntries } from "./command-groups";
 import { type CommandContext, isActive } from "./contexts";
 import { shortcutChord } from "./shortcut-table";
 
-function entriesAt(state: State, chord: string): readonly CommandEntry[] | undefined {
-  return lookup(state["env-info"]?.["shortcuts-table"], chord)?.flatMap((place) => allEntries[place] ?? []);
+function entriesFor(state: State, pressed: KeyDescriptor): readonly CommandEntry[] {
+  const places = lookup(state["env-info"]?.["shortcuts-table"], shortcutChord(pressed.key, pressed)) ?? [];
+  return places.flatMap((place) => allEntries[place] ?? []);
 }
 
-const isCharacter = (key: string): boolean => key.length === 1;
 const isPlain = (pressed: KeyDescriptor): boolean =>
   !pressed["meta?"] && !pressed["ctrl?"] && !pressed["alt?"];
-
-/**
- * The key as it came, then the same letter in the other case: Shift and Caps Lock change it on some systems
- * only. A letter of another alphabet stands for the Latin one on its key.
- */
-function spellings(pressed: KeyDescriptor): readonly string[] {
-  const { key, "key-code": code } = pressed;
-  if (!isCharacter(key)) return [key];
-  const isOtherAlphabet = !isPlain(pressed) && key > "~" && code >= 65 && code <= 90;
-  const letter = isOtherAlphabet ? String.fromCharCode(code) : key;
-  return [...new Set([key, letter.toLowerCase(), letter.toUpperCase()])];
-}
-
-function candidateLists(state: State, pressed: KeyDescriptor): readonly (readonly CommandEntry[])[] {
-  const at = (key: string | number) => entriesAt(state, shortcutChord(key, pressed)) ?? [];
-  const byKey = spellings(pressed)
-    .map(at)
-    .filter((entries) => entries.length > 0);
-  return byKey.length > 0 ? byKey : [at(pressed["key-code"])];
-}
 
 const dialogContexts: readonly CommandContext[] = [":palette", ":support", ":export-open", ":workplace"];
 
@@ -65,10 +45,7 @@ export function matchShortcut(
   place: KeyPlace,
 ): CommandEntry | undefined {
   // What is typed into text is text, whatever panel is open beside it.
-  if (place["in-text?"] && isCharacter(pressed.key) && isPlain(pressed)) return undefined;
-  for (const entries of candidateLists(state, pressed)) {
-    const match = applicableEntries(state, entries).find((entry) => firesFrom(state, entry, pressed, place));
-    if (match) return match;
-  }
-  return undefined;
+  if (place["in-text?"] && pressed.key.length === 1 && isPlain(pressed)) return undefined;
+  const entries = applicableEntries(state, entriesFor(state, pressed));
+  return entries.find((entry) => firesFrom(state, entry, pressed, place));
 }

@@ -14,10 +14,10 @@ declare module "@client/core/views/queries" {
 }
 
 export function keyCaptions(entry: CommandEntry): KeyChord | undefined {
-  const { key, "key-label": char } = entry;
-  if (!key && !char) return undefined;
+  const key = entry["key-label"] ?? entry.key;
+  if (!key) return undefined;
   const { "mod?": mod, "meta?": meta, "ctrl?": ctrl, "shift?": shift, "alt?": alt } = entry;
-  return { key, char, "mod?": mod, "meta?": meta, "ctrl?": ctrl, "shift?": shift, "alt?": alt };
+  return { key, "mod?": mod, "meta?": meta, "ctrl?": ctrl, "shift?": shift, "alt?": alt };
 }
 
 query(":commands/shortcut", (id) => ({

@@ -1,4 +1,5 @@
 import type { PlatformName } from "@client/core/start/environment";
+import { countsShift } from "@client/core/window/pressed-key";
 import { type Dict, dict } from "@model/data";
 import type { CommandEntry, Modifiers } from "./command-entry";
 
@@ -11,9 +12,9 @@ declare module "@client/core/state/state" {
   }
 }
 
-/** What entries are looked up by. An extra modifier makes another chord, and a code is never taken for a digit. */
-export const shortcutChord = (key: string | number, held: Modifiers): string =>
-  `${held["meta?"] ? "M" : ""}${held["ctrl?"] ? "C" : ""}${held["shift?"] ? "S" : ""}${held["alt?"] ? "A" : ""}${typeof key === "number" ? "#" : " "}${key}`;
+/** What entries are looked up by. An extra modifier makes another chord. Capitals may come from Caps Lock. */
+export const shortcutChord = (key: string, held: Modifiers): string =>
+  `${held["meta?"] ? "M" : ""}${held["ctrl?"] ? "C" : ""}${held["shift?"] && countsShift(key) ? "S" : ""}${held["alt?"] ? "A" : ""} ${key.length === 1 ? key.toLowerCase() : key}`;
 
 export function compileShortcutTable(
   entries: readonly CommandEntry[],
@@ -22,9 +23,8 @@ export function compileShortcutTable(
   const modKey = platform === ":mac" || platform === ":ios" ? "meta?" : "ctrl?";
   const places = new Map<string, readonly number[]>();
   entries.forEach((entry, place) => {
-    const key = entry.key ?? entry["key-code"];
-    if (key === undefined) return;
-    const chord = shortcutChord(key, entry["mod?"] ? { ...entry, [modKey]: true } : entry);
+    if (!entry.key) return;
+    const chord = shortcutChord(entry.key, entry["mod?"] ? { ...entry, [modKey]: true } : entry);
     places.set(chord, [...(places.get(chord) ?? []), place]);
   });
   return dict([...places]);

@@ -63,8 +63,7 @@ function Field({ icon, label, onText, onKeyDown, ...input }: FieldProps) {
               .find((each) => field.compareDocumentPosition(each) & Node.DOCUMENT_POSITION_FOLLOWING)
               ?.focus();
           }
-          if (pressed.key !== "Escape" || pressed.nativeEvent.isComposing || hasOptions)
-            return onKeyDown?.(pressed);
+          if (pressed.key !== "Escape" || hasOptions) return onKeyDown?.(pressed);
           // Before a comment among the hits, which was opened last.
           pressed.preventDefault();
           pressed.stopPropagation();
@@ -80,9 +79,8 @@ function FindRow({ showsList, canReplace }: { readonly showsList: boolean; reado
   const { dispatch, text } = useApp();
   const isSchedule = useQuery(":drafts/schedule?");
   const isReplacing = useOpen(REPLACE_FLAG);
-  const step = ({ key, shiftKey, nativeEvent }: KeyboardEvent) => {
-    if (key === "Enter" && !nativeEvent.isComposing)
-      dispatch(event(":search/next-result", { "prev?": shiftKey }));
+  const step = ({ key, shiftKey }: KeyboardEvent) => {
+    if (key === "Enter") dispatch(event(":search/next-result", { "prev?": shiftKey }));
   };
   return (
     <div className="search-row">

@@ -26,7 +26,7 @@ function EditedRow({ kind, status }: RowProps) {
   const of = { kind, "status-id": status.status };
   const done = event(":ui/toggle-off", { flag: editingFlag(of) });
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
-    if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+    if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     key.currentTarget.blur();

@@ -86,7 +86,7 @@ export function NameForm({
         disabled={isSending}
         autocompleteOff
         onKeyDown={(key) => {
-          if (key.key === "Enter" && !key.nativeEvent.isComposing && isReady) dispatch(onSubmit);
+          if (key.key === "Enter" && isReady) dispatch(onSubmit);
         }}
       />
       <SecondaryButton disabled={!isReady} loading={isSending} onClick={onSubmit}>

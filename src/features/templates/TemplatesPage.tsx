@@ -49,7 +49,7 @@ function NameField({ template: { id, description, "share-id": shareId } }: Props
     if (target.value.trim() === "") target.value = description;
   };
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
-    if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+    if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     key.currentTarget.blur();

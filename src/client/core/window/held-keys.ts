@@ -4,6 +4,7 @@
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isCovered } from "./covered";
 import { hearKeys } from "./key-order";
+import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-key";
 
 /** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
 export type FieldPlace =
@@ -81,7 +82,7 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   if (!target.dispatchEvent(copyOfKey(pressed))) return;
   if (metaKey || leavesPage(pressed)) return;
   // With both Control and Alt a key has its third letter.
-  if (ctrlKey !== altKey) {
+  if (ctrlKey !== altKey && !writesSign(pressed)) {
     const direction = wordMoves[key];
     const erases = key === "Backspace" || key === "Delete";
     if (direction) document.getSelection()?.modify(shiftKey || erases ? "extend" : "move", direction, "word");
@@ -143,9 +144,6 @@ export const areKeysHeld = (): boolean => holding !== undefined;
 
 /** The keyboard will go to something that isn't there yet. */
 export const isFieldAwaited = (): boolean => awaited !== undefined;
-
-/** Some systems name it by the letter on the key, which isn't what it writes. */
-export const isOfInputMethod = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229;
 
 /** The words go where the keyboard is by then. */
 function lendField(window: Window, pressed: KeyboardEvent): void {
@@ -215,8 +213,8 @@ function closeQuestion(): void {
   if (held.length === 0) letGo();
 }
 
-const isPasting = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
-  (ctrlKey || metaKey) && key.toLowerCase() === "v";
+const isPasting = (pressed: KeyboardEvent): boolean =>
+  /^Mod-(S-)?V$/.test(keyChord(keyDescriptor(pressed)) ?? "");
 
 const isNowhere = ({ activeElement, body }: Document): boolean =>
   !activeElement || activeElement === body || activeElement === lent?.field;
@@ -231,9 +229,8 @@ const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Pro
 
 /** Whether it changes a text or moves the caret in it. */
 export function isWriting(pressed: KeyboardEvent): boolean {
-  const isChord = (pressed.ctrlKey || pressed.metaKey) && !pressed.getModifierState("AltGraph");
   const { key } = pressed;
-  return editingKeys.has(key) || key.startsWith("Arrow") || (isChord ? key === "v" : [...key].length === 1);
+  return editingKeys.has(key) || key.startsWith("Arrow") || writesSign(pressed) || isPasting(pressed);
 }
 
 /** The browser's Back, or a step that leads nowhere before the text is there. */

@@ -1,6 +1,6 @@
 import type { System } from "@client/core/loop/components";
 import { event } from "@client/core/loop/events";
-import { keyChord, keyDescriptor } from "@client/richtext/keys/key-descriptor";
+import { keyChord, keyDescriptor } from "@client/core/window/pressed-key";
 import { type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";

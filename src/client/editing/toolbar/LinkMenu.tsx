@@ -74,7 +74,7 @@ function LinkInput() {
         value={link}
         onChange={(change) => setLink(change.target.value)}
         onKeyDown={(key) => {
-          if (key.nativeEvent.isComposing || (key.key !== "Enter" && key.key !== "Escape")) return;
+          if (key.key !== "Enter" && key.key !== "Escape") return;
           // The text gets the keyboard back, and must not get this key with it.
           key.preventDefault();
           key.stopPropagation();

@@ -82,8 +82,7 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
       value={typed?.text ?? value ?? ""}
       onChange={({ target }) => setTyped({ text: target.value, from: typed?.from ?? value ?? "" })}
       onKeyDown={(pressed) => {
-        const { key, currentTarget, nativeEvent } = pressed;
-        if (nativeEvent.isComposing) return;
+        const { key, currentTarget } = pressed;
         if (key === "Enter" || key === "Escape") currentTarget.blur();
         goToNextLine(pressed);
       }}

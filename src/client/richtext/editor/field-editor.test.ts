@@ -289,6 +289,13 @@ test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   expect([done, value]).toEqual([expected, changed]);
 });
 
+test.each(["z", "я", "ז"])("Control and %s take back what was typed in a comment", (key) => {
+  const field = open({ t: "a" }, { docKind: ":comment", onTextChange: () => undefined });
+  field.type("b");
+  pressKey(field, key, { ctrlKey: true, code: "KeyZ", keyCode: 90 });
+  expect(field.view.state.doc.textContent).toBe("a");
+});
+
 test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
   const sent: AppEvent[] = [];
   const dispatch = (each: AppEvent) => void sent.push(each);

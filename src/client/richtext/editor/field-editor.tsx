@@ -6,6 +6,7 @@ import type { UndoEntry } from "@client/core/state/undo-steps";
 import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { noteKeyboard } from "@client/core/window/keyboard-back";
+import { isOfInputMethod } from "@client/core/window/pressed-key";
 import { equal } from "@model/data";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { paragraphById } from "@model/document/paragraph";
@@ -119,7 +120,7 @@ export class FieldEditor {
             this.lastKey = pressed.key;
             this.readSelection();
             // The editor would claim every Escape, and so keep it from the menus that are open over the text.
-            if (pressed.key !== "Escape" || pressed.isComposing) return false;
+            if (pressed.key !== "Escape" || isOfInputMethod(pressed)) return false;
             if (this.takeKey(pressed)) pressed.preventDefault();
             return true;
           },

@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
+import { type KeyDescriptor, keyChord, keyDescriptor } from "@client/core/window/pressed-key";
 import { redo, undo } from "prosemirror-history";
 import { undoInputRule } from "prosemirror-inputrules";
 import { NodeSelection } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { FieldProps } from "../field-props";
-import { type KeyDescriptor, keyChord, keyDescriptor } from "../keys/key-descriptor";
 import { moveByLine } from "./move-by-line";
 
 const drunkKeys = new Set([

@@ -116,8 +116,7 @@ export function opensContextPicker(
   id: ParagraphId,
   dispatch: App["dispatch"],
 ): boolean {
-  // Some keyboards need Shift for the slash.
-  if (!/^(S-)?\/$/.test(chord) || !/(^|\s)$/.test(textBeforeCaret(view))) return false;
+  if (chord !== "/" || !/(^|\s)$/.test(textBeforeCaret(view))) return false;
   const offset = view.state.selection.from;
   // Typed here: by the time the browser would type it, the picker has the keyboard.
   view.dispatch(view.state.tr.insertText("/"));

@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
+import { isApple } from "@client/core/window/pressed-key";
 import type { EditorView } from "prosemirror-view";
 import type { FieldProps } from "../field-props";
-import { isApple } from "../keys/key-descriptor";
 import { findDecorations } from "./decoration-plugin";
 import { selectionInfo } from "./editor-document";
 

@@ -6,7 +6,12 @@ import { copyOfKey } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { enterText } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
+import {
+  isOfInputMethod,
+  type KeyDescriptor,
+  keyDescriptor,
+  writesSign,
+} from "@client/core/window/pressed-key";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -47,8 +52,8 @@ let hasEscaped = false;
 /** Whoever has left the text with Escape and types on is back in it. The browser writes where the keyboard is by then. */
 function goOnInText(window: Window, pressed: KeyboardEvent): void {
   const { document } = window;
-  const { key, metaKey, ctrlKey, altKey } = pressed;
-  const isTyped = ([...key].length === 1 || key === "Enter") && !metaKey && ctrlKey === altKey;
+  const { key, ctrlKey, metaKey, altKey } = pressed;
+  const isTyped = writesSign(pressed) || (key === "Enter" && !(ctrlKey || metaKey || altKey));
   if (!hasEscaped || !isTyped || pressed.target !== document.body || isCovered(window)) return;
   // The copy comes by here as well while the caret's line is still to be drawn.
   hasEscaped = false;
@@ -72,7 +77,7 @@ listenOnPage((system) => {
   window.addEventListener("keydown", (pressed) => {
     const target = pressed.target as HTMLElement;
     // An editor prevents keys such as Mod-B without using them; those it uses don't get here.
-    if (pressed.isComposing || (pressed.defaultPrevented && !target.isContentEditable)) return;
+    if (isOfInputMethod(pressed) || (pressed.defaultPrevented && !target.isContentEditable)) return;
     const descriptor = keyDescriptor(pressed);
     const input = target.closest?.("input, textarea, select");
     const command = matchShortcut?.(system, descriptor, {

@@ -6,13 +6,13 @@ import {
   areKeysHeld,
   copyOfKey,
   isModifier,
-  isOfInputMethod,
   keptKeys,
   pressAgain,
   takeHeldKeys,
 } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { isOfInputMethod } from "@client/core/window/pressed-key";
 import { flushSync } from "react-dom";
 import { editorOf } from "../mounted-editors";
 

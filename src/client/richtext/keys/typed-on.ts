@@ -17,6 +17,7 @@ import {
 import { hearKeys } from "@client/core/window/key-order";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { writesSign } from "@client/core/window/pressed-key";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
@@ -51,9 +52,8 @@ const editingKeys: ReadonlySet<string> = new Set(["Enter", "Backspace", "Dead", 
 const movingKeys = /^(Arrow|Home|End|Page)/;
 
 function isTyped(pressed: KeyboardEvent): boolean {
-  const isChord = pressed.ctrlKey || pressed.metaKey || pressed.altKey;
-  if (isChord && !pressed.getModifierState("AltGraph")) return false;
-  return editingKeys.has(pressed.key) || [...pressed.key].length === 1;
+  const { key, ctrlKey, metaKey, altKey } = pressed;
+  return writesSign(pressed) || (editingKeys.has(key) && !(ctrlKey || metaKey || altKey));
 }
 
 const isField = (target: EventTarget | null): boolean =>

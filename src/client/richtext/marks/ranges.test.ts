@@ -1,11 +1,11 @@
 import type { State } from "@client/core/state/state";
+import { keyChord } from "@client/core/window/pressed-key";
 import { dict, dictById } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
 import type { Paragraph } from "@model/document/paragraph";
 import { joinAllRichTexts, type Marks } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { caretMoveByLine, type Direction } from "../editor/caret-moves";
-import { keyChord } from "../keys/key-descriptor";
 import { selectedParagraphsTrimmed } from "../selected-paragraphs";
 import { changemarkDecorationAttrs, deleteMarksOf } from "./change-marks";
 import { applyTextChangeTracked, changeMarkRanges } from "./change-ranges";

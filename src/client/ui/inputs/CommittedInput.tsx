@@ -29,7 +29,7 @@ export function CommittedInput({ value, onCommit, className, ...input }: Committ
         setTyped(undefined);
       }}
       onKeyDown={(key) => {
-        if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+        if (key.key !== "Enter" && key.key !== "Escape") return;
         key.preventDefault();
         key.stopPropagation();
         key.currentTarget.blur();

@@ -127,7 +127,7 @@ export function TextArea(props: TextAreaProps) {
         else dispatch(withEntries(target, { "input-value": value }));
       }}
       onKeyDown={(key) => {
-        if (key.nativeEvent.isComposing || disabled) return;
+        if (disabled) return;
         const handler = Object.entries(keymap).find(([chord]) => fits(chord, key))?.[1];
         if (!handler) return;
         key.preventDefault();

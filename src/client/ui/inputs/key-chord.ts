@@ -2,8 +2,6 @@
 export type KeyChord = {
   /** The name that key events give. */
   readonly key?: string;
-  /** The character to show, where the key's name isn't what is printed on it. */
-  readonly char?: string;
   /** The command key: Meta on Apple's systems, Control elsewhere. */
   readonly "mod?"?: boolean;
   readonly "ctrl?"?: boolean;
@@ -34,7 +32,6 @@ export function keyLabelParts(hasWords: boolean, chord: KeyChord): string[] {
   // With words the command key is Control itself.
   if (chord["ctrl?"] && !(hasWords && chord["mod?"])) parts.push(hasWords ? "Ctrl" : "⌃");
   if (chord["mod?"] || chord["meta?"]) parts.push(hasWords ? "Ctrl" : "⌘");
-  if (chord.char) parts.push(chord.char.toUpperCase());
   if (chord.key) parts.push(keyLabels[chord.key] ?? chord.key.toUpperCase());
   return parts;
 }

@@ -65,8 +65,6 @@ export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
     setActive: (position) => setCounter(position - first),
     listRef,
     onKeyDown(event) {
-      // Enter and arrows belong to the input method while it composes a word.
-      if (event.nativeEvent.isComposing) return;
       if (event.key === "ArrowDown") move(event, 1);
       else if (event.key === "ArrowUp") move(event, -1);
       else if ((event.key === "Enter" || event.key === "Tab") && onChoose) {

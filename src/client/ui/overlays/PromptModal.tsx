@@ -232,7 +232,7 @@ function PromptField({ input, isFirst, onSubmit }: FieldProps) {
     dispatch(event(":ui/set-value", payload));
   };
   const onKeyDown = (key: KeyboardEvent) => {
-    if (key.nativeEvent.isComposing || (key.key !== "Enter" && key.key !== "Escape")) return;
+    if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     if (key.key === "Enter") onSubmit();

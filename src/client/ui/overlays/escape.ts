@@ -1,4 +1,5 @@
 import { giveKeyboardBack } from "@client/core/window/keyboard-back";
+import { isOfInputMethod } from "@client/core/window/pressed-key";
 import { useEffect, useLayoutEffect, useRef } from "react";
 
 /** Whoever closes on Escape, the one opened last at the end. */
@@ -6,7 +7,7 @@ const closers: { readonly current: () => void }[] = [];
 
 function closeLast(event: KeyboardEvent): void {
   // A field that used the key for itself has prevented its default.
-  if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+  if (event.key !== "Escape" || event.defaultPrevented || isOfInputMethod(event)) return;
   const last = closers.at(-1);
   if (!last) return;
   event.preventDefault();

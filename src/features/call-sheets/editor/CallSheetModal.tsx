@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keyChord, keyDescriptor } from "@client/core/window/pressed-key";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -24,18 +25,15 @@ function useOwnUndo(): void {
   const { dispatch } = useApp();
   useEffect(() => {
     const keyDown = (pressed: KeyboardEvent) => {
-      const key = pressed.key.toLowerCase();
+      const chord = keyChord(keyDescriptor(pressed)) ?? "";
       const target = pressed.target instanceof Element ? pressed.target : document.body;
       const isElsewhere = (target.closest("dialog")?.id ?? MODAL_ID) !== MODAL_ID;
-      if (!(pressed.metaKey || pressed.ctrlKey) || pressed.altKey || !["z", "y"].includes(key) || isElsewhere)
-        return;
+      if (!/^Mod-(S-)?[ZY]$/.test(chord) || isElsewhere) return;
       pressed.stopPropagation();
       // What is typed there counts only once the field is left.
       if (target.matches("input")) return;
       pressed.preventDefault();
-      dispatch(
-        event(key === "y" || pressed.shiftKey ? ":schedule.call-sheet/redo" : ":schedule.call-sheet/undo"),
-      );
+      dispatch(event(chord === "Mod-Z" ? ":schedule.call-sheet/undo" : ":schedule.call-sheet/redo"));
     };
     window.addEventListener("keydown", keyDown, true);
     return () => window.removeEventListener("keydown", keyDown, true);

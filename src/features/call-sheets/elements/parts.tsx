@@ -44,7 +44,7 @@ export function SheetField({ value, fallback, placeholder = "...", label, classN
         }}
         onBlur={() => setIsTyping(false)}
         onKeyDown={(key) => {
-          if (key.key !== "Escape" || key.nativeEvent.isComposing) return;
+          if (key.key !== "Escape") return;
           // It leaves the text, not the whole sheet.
           key.preventDefault();
           key.stopPropagation();

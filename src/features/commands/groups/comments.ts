@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 
 export const commentEntries: readonly CommandEntry[] = [
   {
@@ -10,7 +10,7 @@ export const commentEntries: readonly CommandEntry[] = [
     "shortcut-id": ":comments/global",
   },
   {
-    ...keysByCode("Mod+Alt", 77, "m"),
+    ...keys("Mod+Alt+m"),
     "required-contexts": [":may-comment"],
     contexts: [":macro-selection", ":focused", ":micro-selection"],
     event: event(":comments/start-focused"),

@@ -5,7 +5,7 @@ import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { type Keyword, nameOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 import { isActive } from "../contexts";
 
 const forFocused =
@@ -38,8 +38,8 @@ const saveAlternate: CommandEntry = {
   "shortcut-id": ":alts/save",
 };
 
-const copyInApp = (code: number, label: string, cuts: boolean): CommandEntry => ({
-  ...keysByCode("Mod", code, label),
+const copyInApp = (key: string, cuts: boolean): CommandEntry => ({
+  ...keys(`Mod+${key}`),
   "required-contexts": [":editing", ":ios?", ":macro?"],
   event: event(":clipboard/copy-paragraphs", { "cut?": cuts, "system-clipboard?": true }),
   "hide?": true,
@@ -125,10 +125,10 @@ export const editEntries: readonly CommandEntry[] = [
     icon: ":format/footnote",
     "icon-size": 14,
   },
-  { ...saveAlternate, ...keysByCode("Mod+Alt", 65, "a"), apps: ["kestranepro"] },
+  { ...saveAlternate, ...keys("Mod+Alt+a"), apps: ["kestranepro"] },
   { ...saveAlternate, apps: ["plumetta"] },
   {
-    ...keysByCode("Mod+Alt", 72, "h"),
+    ...keys("Mod+Alt+h"),
     "required-contexts": [":editing", ":focused"],
     event: event(":history/open", {}),
     descs: ["Show paragraph history"],
@@ -144,7 +144,7 @@ export const editEntries: readonly CommandEntry[] = [
     "shortcut-id": ":scenes/numbers",
   },
   {
-    ...keysByCode("Mod+Alt", 65, "a"),
+    ...keys("Mod+Alt+a"),
     "required-contexts": [":ai-features?"],
     event: forFocused((paragraph) => event(":alts/add-ai-edit-session", paragraph)),
     descs: ["Revise paragraph with AI", "Edit paragraph with AI"],
@@ -160,7 +160,7 @@ export const editEntries: readonly CommandEntry[] = [
     "no-focus-recovery?": true,
   },
   {
-    ...keysByCode("Alt+Shift", 65, "a"),
+    ...keys("Alt+Shift+a"),
     "required-contexts": [":editing", ":focused", ":paragraph/has-alts"],
     event: event(":alts/switch-next"),
     descs: ["Switch next paragraph alternate into document", "Cycle between paragraph alts"],
@@ -168,8 +168,8 @@ export const editEntries: readonly CommandEntry[] = [
   },
   { ...insertImage, "required-contexts": [":editing", ":focused"], apps: ["plumetta"] },
   { ...insertImage, "required-contexts": [":typing/notes"] },
-  copyInApp(67, "c", false),
-  copyInApp(88, "x", true),
+  copyInApp("c", false),
+  copyInApp("x", true),
   { key: "Tab", ...overSelection },
   { key: "Backspace", ...overSelection, event: event(":selection/delete", { direction: ":up" }) },
   { key: "Delete", ...overSelection, event: event(":selection/delete", { direction: ":up" }) },
@@ -181,7 +181,7 @@ export const editEntries: readonly CommandEntry[] = [
     "hide?": true,
   },
   {
-    ...keysByCode("Mod+Alt", 70, "f"),
+    ...keys("Mod+Alt+f"),
     contexts: [":editing"],
     event: ({ edit }) => {
       const id = edit?.selection?.["focus-id"];
@@ -218,7 +218,7 @@ function makeOrBreakDual(state: State): AppEvent {
 /** The keys that the menus show for "Make dual" and "Break dual"; they belong to no group. */
 export const dualDialogueEntries: readonly CommandEntry[] = [
   {
-    ...keysByCode("Mod+Alt", 85, "u"),
+    ...keys("Mod+Alt+u"),
     "required-contexts": [":page", ":editing", ":focused"],
     event: makeOrBreakDual,
     descs: ["Dual dialogue"],

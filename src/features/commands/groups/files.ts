@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import type { ExportFormat } from "@model/files/export-form";
 import { flavourId } from "@model/product/build";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 import { phrases } from "../phrases";
 
 const toDesk = (...view: [view?: string, id?: string]) =>
@@ -71,7 +71,7 @@ export const fileEntries: readonly CommandEntry[] = [
     apps: ["plumetta"],
   },
   {
-    ...keysByCode("Mod+Alt", 69, "e"),
+    ...keys("Mod+Alt+e"),
     contexts: [":document"],
     "excluded-contexts": [":review"],
     event: event(":scripts/quick-export"),

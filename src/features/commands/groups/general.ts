@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 import { isActive } from "../contexts";
 import { phrases } from "../phrases";
 
@@ -11,8 +11,8 @@ const supportPage = (key: string, desc: string): CommandEntry => ({
   descs: [desc],
 });
 
-const developerKey = (code: number, run: AppEvent): CommandEntry => ({
-  ...keysByCode("Ctrl+Alt+Meta", code),
+const developerKey = (key: string, run: AppEvent): CommandEntry => ({
+  ...keys(`Ctrl+Alt+Meta+${key}`),
   event: run,
   "hide?": true,
 });
@@ -87,14 +87,15 @@ export const generalEntries: readonly CommandEntry[] = [
     descs: phrases(["Recover", "Restore", "Open"], ["a local backup"]),
   },
   { ...keys("Ctrl+Alt+Mod+;"), event: event(":keyboard/compile-shortcut-table"), "hide?": true },
-  { ...developerKey(83, event(":dev/inspect")), "from-inputs": ":all" },
-  developerKey(68, event(":dev/inspect-breadcrumbs")),
-  developerKey(65, event(":dev/download-state")),
-  developerKey(82, event(":dev/reload-app")),
-  developerKey(219, event(":dev/open-console")),
-  developerKey(221, event(":dev/reset-session")),
+  { ...developerKey("s", event(":dev/inspect")), "from-inputs": ":all" },
+  developerKey("d", event(":dev/inspect-breadcrumbs")),
+  developerKey("a", event(":dev/download-state")),
+  developerKey("r", event(":dev/reload-app")),
+  developerKey("[", event(":dev/open-console")),
+  developerKey("]", event(":dev/reset-session")),
   {
-    ...keysByCode("Alt+Shift", 191, "?"),
+    ...keys("Alt+Shift+/"),
+    "key-label": "?",
     event: (state) =>
       event(":commands.step/search-in-knowledge-base", {
         "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },

@@ -2,7 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import type { Direction } from "@client/richtext/editor/caret-moves";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 import { isActive } from "../contexts";
 import { phrases } from "../phrases";
 
@@ -61,7 +61,7 @@ function arrowEntries([key, direction]: readonly [string, Direction]): readonly 
 
 export const navigationEntries: readonly CommandEntry[] = [
   {
-    ...keysByCode("Mod+Alt", 69),
+    ...keys("Mod+Alt+e"),
     contexts: [":admin?"],
     event: reloadDraft,
     "on-body?": true,
@@ -90,11 +90,11 @@ export const navigationEntries: readonly CommandEntry[] = [
     apps: ["plumetta"],
   },
   {
-    ...keysByCode("Mod+Alt", 75, "k"),
+    ...keys("Mod+Alt+k"),
     ...revisedSection("previous"),
     event: event(":drafts/step-hunk", { "prev?": true }),
   },
-  { ...keysByCode("Mod+Alt", 74, "j"), ...revisedSection("next"), event: event(":drafts/step-hunk") },
+  { ...keys("Mod+Alt+j"), ...revisedSection("next"), event: event(":drafts/step-hunk") },
   { key: "PageDown", event: event(":focus/scroll-by", {}), "match-fn": showsPage, "hide?": true },
   { key: "PageUp", event: event(":focus/scroll-by", { "up?": true }), "match-fn": showsPage, "hide?": true },
   {

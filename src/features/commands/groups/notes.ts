@@ -1,5 +1,5 @@
 import { type AppEvent, event } from "@client/core/loop/events";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 
 const inList = (chord: string, run: AppEvent, desc: string): CommandEntry => ({
   ...keys(chord),
@@ -19,14 +19,14 @@ const onSelectionInNote = {
 
 export const noteEntries: readonly CommandEntry[] = [
   {
-    ...keysByCode("Mod+Alt", 79, "o"),
+    ...keys("Mod+Alt+o"),
     contexts: [":text"],
     event: event(":notes/show-list", { "focus?": true }),
     descs: ["Open note..."],
     "no-focus-recovery?": true,
   },
   {
-    ...keysByCode("Mod+Alt", 78, "n"),
+    ...keys("Mod+Alt+n"),
     "required-contexts": [":text"],
     "excluded-contexts": [":readonly?"],
     event: event(":notes/create"),

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { type Keyword, lookup, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 import { phrases } from "../phrases";
 
 const savesItself = (what: string): CommandEntry => ({
@@ -93,7 +93,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
     descs: ["Stop marking changes", "Stop change marking", "Stop tracking changes", "Stop change tracking"],
   },
   {
-    ...keysByCode("Mod+Alt", 83, "s"),
+    ...keys("Mod+Alt+s"),
     "required-contexts": [":editing", ":text"],
     event: event(":snapshots/prepare-adding", { intent: ":working-copy" }),
     descs: phrases(["Create", "New", "Start", "Add"], ["branch copy", "alternate version", "working copy"]),

@@ -4,7 +4,7 @@ import type { State } from "@client/core/state/state";
 import { sidebarOf } from "@client/shell/layout/layout-state";
 import type { DisplayMode } from "@features/account/settings";
 import type { Keyword } from "@model/data";
-import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { type CommandEntry, keys } from "../command-entry";
 import { phrases } from "../phrases";
 
 /** A tour asks for themes by their names, whichever the writer has. */
@@ -48,49 +48,50 @@ export const viewEntries: readonly CommandEntry[] = [
     ],
   },
   {
-    ...keysByCode("Mod+Alt", 49, "1"),
+    ...keys("Mod+Alt+1"),
     "required-contexts": [":document", ":!bible"],
     ...sidebarTab("sidebar", ":drafts"),
     descs: ["Show Drafts sidebar", "Show Versions sidebar", "Open Drafts sidebar"],
     "shortcut-id": ":sidebar/drafts",
   },
   {
-    ...keysByCode("Mod+Alt", 50, "2"),
+    ...keys("Mod+Alt+2"),
     "required-contexts": [":document", ":!bible"],
     ...sidebarTab("sidebar", ":nav"),
     descs: phrases(["Show", "Open"], ["Contents", "Outline"], ["sidebar"]),
     "shortcut-id": ":sidebar/navigation",
   },
   {
-    ...keysByCode("Mod+Alt", 51, "3"),
+    ...keys("Mod+Alt+3"),
     contexts: [":document"],
     ...sidebarTab("sidebar", ":comments"),
     descs: ["Show Comments sidebar", "Open comments sidebar"],
     "shortcut-id": ":sidebar/comments",
   },
   {
-    ...keysByCode("Mod+Alt", 52, "4"),
+    ...keys("Mod+Alt+4"),
     contexts: [":document"],
     ...sidebarTab("sidebar", ":notes"),
     descs: ["Show Notes sidebar", "Open Notes sidebar"],
     "shortcut-id": ":sidebar/note",
   },
   {
-    ...keysByCode("Mod+Alt", 53, "5"),
+    ...keys("Mod+Alt+5"),
     contexts: [":document"],
     ...sidebarTab("sidebar-right", ":stash"),
     descs: ["Show Stash sidebar", "Open Stash sidebar"],
     "shortcut-id": ":sidebar/stash",
   },
   {
-    ...keysByCode("Mod+Alt", 191, "?"),
+    ...keys("Mod+Alt+/"),
+    "key-label": "?",
     contexts: [":document"],
     ...sidebarTab("sidebar-right", ":skills"),
     descs: ["Show Skills sidebar", "Open Skill Center"],
     "shortcut-id": ":sidebar/skills",
   },
   {
-    ...keysByCode("Mod+Alt", 54, "6"),
+    ...keys("Mod+Alt+6"),
     contexts: [":document"],
     ...sidebarTab("sidebar-right", ":story-elements"),
     descs: ["Show Story Elements sidebar"],
@@ -105,14 +106,14 @@ export const viewEntries: readonly CommandEntry[] = [
     "shortcut-id": ":sidebar/toggle",
   },
   {
-    ...keysByCode("Mod+Alt", 66, "b"),
+    ...keys("Mod+Alt+b"),
     contexts: [":page"],
     event: event(":outline/show-board", {}),
     descs: ["Open board", "Open outline view", "Open white board"],
     "shortcut-id": ":outline/board",
   },
   {
-    ...keysByCode("Mod+Alt+Shift", 66, "b"),
+    ...keys("Mod+Alt+Shift+b"),
     contexts: [":outlining", ":page"],
     "required-contexts": [":drafts"],
     event: event(":outline/show-board", { layout: ":treatment" }),
@@ -120,7 +121,7 @@ export const viewEntries: readonly CommandEntry[] = [
     "shortcut-id": ":outline/treatment",
   },
   {
-    ...keysByCode("Mod+Alt", 66, "b"),
+    ...keys("Mod+Alt+b"),
     contexts: [":outlining"],
     event: event(":outline/hide-board"),
     descs: ["Close board", "Close white board", "Close outline view", "Open document", "Open page"],
@@ -130,7 +131,7 @@ export const viewEntries: readonly CommandEntry[] = [
   theme("system", "Theme: follow system", "Day Mode / Night mode: follow system", "Display Mode"),
   theme("day", "Theme: Light", "Light Mode", "Dark Mode", "Day Mode", "Light Mode", "Display mode"),
   {
-    ...keysByCode("Mod+Alt", 84, "t"),
+    ...keys("Mod+Alt+t"),
     "required-contexts": [":editing", ":text"],
     event: event(":target-mode/quick"),
     descs: ["Start 25min sprint timer", "Start pomodoro timer", "Quick-start timer"],
@@ -143,14 +144,12 @@ export const viewEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Meta+Alt+ArrowRight"),
-    "key-code": 39,
     "desktop?": true,
     event: event(":view/cycle-view", {}),
     descs: ["Next view", "Change view", "Cycle view"],
   },
   {
     ...keys("Meta+Alt+ArrowLeft"),
-    "key-code": 37,
     "desktop?": true,
     event: event(":view/cycle-view", { "previous?": true }),
     descs: ["Previous view", "Change view", "Cycle view"],

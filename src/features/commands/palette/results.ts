@@ -32,9 +32,8 @@ const isDescribed = (entry: CommandEntry): entry is PaletteRow => Boolean(entry.
 function dimRepeatedKeys(rows: readonly PaletteRow[]): readonly PaletteRow[] {
   const seen = new Set<string>();
   return rows.map((row) => {
-    const key = row.key ?? row["key-code"];
-    if (key === undefined) return row;
-    const chord = `${row["mod?"]} ${shortcutChord(key, row)}`;
+    if (!row.key) return row;
+    const chord = `${row["mod?"]} ${shortcutChord(row.key, row)}`;
     if (seen.has(chord)) return { ...row, "dimmed?": true };
     seen.add(chord);
     return row;

@@ -28,7 +28,7 @@ export function ScriptSearch({
         autoComplete="off"
         onChange={(change) => set(change.target.value)}
         onKeyDown={(key) => {
-          if (key.key !== "Escape" || key.nativeEvent.isComposing || query === "") return;
+          if (key.key !== "Escape" || query === "") return;
           key.stopPropagation();
           set(null);
         }}

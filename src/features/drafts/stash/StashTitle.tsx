@@ -21,7 +21,7 @@ function TitleInput({ item, onEnter, placeholder }: Props & { readonly placehold
     hasTyped.current = false;
   };
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
-    if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+    if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     key.currentTarget.blur();

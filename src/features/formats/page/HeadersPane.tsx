@@ -152,7 +152,7 @@ function CellEditor() {
             reportCaret(change);
           }}
           onKeyDown={(key) => {
-            if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+            if (key.key !== "Enter" && key.key !== "Escape") return;
             key.preventDefault();
             key.currentTarget.blur();
           }}

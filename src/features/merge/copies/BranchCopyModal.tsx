@@ -161,9 +161,7 @@ function ScriptStep({ isComplete }: { readonly isComplete: boolean }) {
         placeholder={name}
         defaultValue={form.description}
         onChange={({ target }) => set("description", target.value)}
-        onKeyDown={({ key, nativeEvent }) =>
-          key === "Enter" && !nativeEvent.isComposing && isComplete && dispatch(create)
-        }
+        onKeyDown={({ key }) => key === "Enter" && isComplete && dispatch(create)}
       />
       <div>
         <SettingSwitch

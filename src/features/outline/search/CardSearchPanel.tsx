@@ -92,7 +92,7 @@ function Panel({ search }: { readonly search: CardSearch }) {
       ArrowDown: event(":cards/move-autocompleter", { direction: ":down" }),
       ArrowUp: event(":cards/move-autocompleter", { direction: ":up" }),
     }[pressed.key];
-    if (!asked || pressed.nativeEvent.isComposing) return;
+    if (!asked) return;
     pressed.preventDefault();
     pressed.stopPropagation();
     dispatch(asked);

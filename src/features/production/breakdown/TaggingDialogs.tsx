@@ -152,7 +152,7 @@ function CreateTaggingModal() {
           placeholder={text("breakdown/title-placeholder", "Tagging title...")}
           value={title}
           onChange={({ target }) => setTitle(target.value)}
-          onKeyDown={(key) => key.key === "Enter" && !key.nativeEvent.isComposing && create()}
+          onKeyDown={(key) => key.key === "Enter" && create()}
         />
       </label>
       <div>

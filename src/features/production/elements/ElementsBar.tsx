@@ -28,7 +28,7 @@ function TagNameForm({ tag }: OfTag) {
   };
   const keyDown = (pressed: KeyboardEvent) => {
     const answer = { Enter: save, Escape: end }[pressed.key];
-    if (!answer || pressed.nativeEvent.isComposing) return;
+    if (!answer) return;
     pressed.preventDefault();
     pressed.stopPropagation();
     answer();

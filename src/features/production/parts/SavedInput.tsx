@@ -55,7 +55,7 @@ export function SavedInput({
     },
     onKeyDown(pressed: KeyboardEvent<HTMLElement>) {
       const leaves = pressed.key === "Escape" || (pressed.key === "Enter" && !isMultiline);
-      if (!leaves || pressed.nativeEvent.isComposing) return;
+      if (!leaves) return;
       pressed.preventDefault();
       pressed.stopPropagation();
       pressed.currentTarget.blur();

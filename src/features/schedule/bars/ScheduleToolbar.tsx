@@ -41,8 +41,8 @@ const Title = ({ children }: { readonly children: string }) => (
 
 function NameInput({ name }: { readonly name: string }) {
   const { dispatch, text } = useApp();
-  const end = ({ key, nativeEvent }: KeyboardEvent) => {
-    if (key === "Enter" && !nativeEvent.isComposing) dispatch(event(":schedule.views/save-name"));
+  const end = ({ key }: KeyboardEvent) => {
+    if (key === "Enter") dispatch(event(":schedule.views/save-name"));
     if (key === "Escape") dispatch(event(":schedule.views/cancel-edit-name"));
   };
   const label = text("schedule/untitled-view", "Untitled View");

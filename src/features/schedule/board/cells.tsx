@@ -57,7 +57,7 @@ export function ValueInput({
   });
   useEffect(() => commit, [commit]);
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
-    if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+    if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     leaveCell(key.currentTarget);

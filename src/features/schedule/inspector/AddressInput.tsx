@@ -40,7 +40,6 @@ export function AddressInput({ resource: { id, address } }: OfResource) {
   const onKeyDown = (pressed: KeyboardEvent<HTMLInputElement>) => {
     const { key } = pressed;
     const chosen = results[highlighted];
-    if (pressed.nativeEvent.isComposing) return;
     if (key === "ArrowDown") setHighlighted(Math.max(0, Math.min(highlighted + 1, results.length - 1)));
     else if (key === "ArrowUp") setHighlighted(Math.max(highlighted - 1, 0));
     else if (chosen && (key === "Enter" || key === "Tab")) store(chosen.description, chosen["place-id"]);

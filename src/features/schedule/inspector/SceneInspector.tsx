@@ -163,8 +163,8 @@ function GroupSection({ group }: { readonly group: Group }) {
     dispatch(event(":schedule/update-group", { "group-id": group.id, content: typed }));
     setTyped();
   };
-  const end = ({ key, nativeEvent }: KeyboardEvent) => {
-    if (key === "Enter" && !nativeEvent.isComposing) save();
+  const end = ({ key }: KeyboardEvent) => {
+    if (key === "Enter") save();
     if (key === "Escape") setTyped();
   };
   const nameLabel = text("schedule/group-name", "Group name");

@@ -20,7 +20,7 @@ function LabelField({ apiKey }: Props) {
       maxLength={200}
       defaultValue={apiKey.label}
       onKeyDown={(key) => {
-        if (key.nativeEvent.isComposing || (key.key !== "Enter" && key.key !== "Escape")) return;
+        if (key.key !== "Enter" && key.key !== "Escape") return;
         key.preventDefault();
         if (key.key === "Escape") key.currentTarget.value = apiKey.label;
         key.currentTarget.blur();

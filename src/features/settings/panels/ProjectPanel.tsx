@@ -31,7 +31,7 @@ function NameRow({ project }: Props) {
         defaultValue={project.name}
         disabled={!mayRename}
         onKeyDown={(key) => {
-          if (key.nativeEvent.isComposing || (key.key !== "Enter" && key.key !== "Escape")) return;
+          if (key.key !== "Enter" && key.key !== "Escape") return;
           key.preventDefault();
           key.currentTarget.blur();
         }}

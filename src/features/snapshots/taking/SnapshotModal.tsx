@@ -243,7 +243,7 @@ function SnapshotForm({ config }: { readonly config: RevisionConfig }) {
             dispatch(event(":snapshots/set-description", { description: target.value }))
           }
           onKeyDown={(key) => {
-            if (key.key !== "Enter" || key.nativeEvent.isComposing) return;
+            if (key.key !== "Enter") return;
             key.preventDefault();
             if (!isSaving) dispatch(save);
           }}
