@@ -151,7 +151,7 @@ test("undoing a dual dialogue leaves the caret in its speeches, and not in the o
   expect(window.state.edit?.selection?.["focus-id"]).toBe(speech.id);
 });
 
-test("an undo takes back no word of a translation that a co-writer's dual dialogue hides, but what was typed before", () => {
+test("an undo takes back no word of a translation that a co-writer's dual dialogue hides; the next one goes on", () => {
   const [above, cue, speech] = [":action", ":character", ":dialogue"].map((kind) =>
     newParagraph(kind as Keyword, { content: { t: kind } }),
   ) as [Paragraph, Paragraph, Paragraph];
@@ -171,7 +171,7 @@ test("an undo takes back no word of a translation that a co-writer's dual dialog
   };
   const [dual, old] = makeDualDialogue(orderParagraphs(window.state).slice(1))!;
   receive(old, [dual]);
-  window.dispatch(event(":undo"));
+  for (let press = 0; press < 2; press++) window.dispatch(event(":undo"));
   const left = paragraphById(window.state, dual.id)!;
   receive([left], breakDualDialogue(left));
   const texts = [above, speech].map(({ id }) => fieldValue(paragraphById(window.state, id), french).t);

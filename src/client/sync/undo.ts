@@ -5,6 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isMergeTopic, isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
@@ -21,7 +22,7 @@ import { opOrderPath } from "@model/operations/applying/document-operations";
 import { cursor } from "@model/operations/cursor";
 import { isMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
-import { isWriting, type OperationList } from "@model/operations/undoing/squash";
+import type { OperationList } from "@model/operations/undoing/squash";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undoing/undo";
 import { beatsPath, isBeat, isElementKind } from "@model/outline/cards";
 import { undoneWithNames } from "@model/outline/namesakes";
@@ -292,15 +293,16 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   const below = entries.length - 2;
   const moves: PathOperation[] = [pop];
   if (below >= 0 && remote.length > 0) moves.push({ p: [...path, below, ":remote-opss"], push: remote });
-  // Co-writers have left nothing of this step. Whoever was writing means the one before; elsewhere that may be another
-  // thing altogether.
-  if (operations.length === 0)
+  // Nothing of this step can be taken back, and a press means no other one. It waits, since a line that a co-writer has
+  // cut may come back; whoever presses again means the step before. What can't be redone is there again, or gone.
+  if (operations.length === 0) {
+    if (entry["told?"]) return { "apply-ops": moves, "dispatch-after": [context.event] };
+    const waits = stack === ":undos" && !entry["title-page?"];
     return {
-      "apply-ops": moves,
-      ...(isWriting(entry.change) && !entry["title-page?"]
-        ? { "dispatch-after": [context.event] }
-        : { dispatch: [notUndone(context, entry)] }),
+      "apply-ops": waits ? [setAt([...path, entries.length - 1, ":told?"], true)] : moves,
+      dispatch: [notUndone(context, entry)],
     };
+  }
   const before = remote.reduce<UndoEntry["beside-page"]>(
     (place, operation) => place && placeAfter(() => state, place, operation, false),
     entry["beside-page"],

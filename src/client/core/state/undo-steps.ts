@@ -19,6 +19,8 @@ export type UndoEntry = {
   readonly "beside-page"?: Place | undefined;
   /** Then the title page was changed, which holds no text of the document and isn't undone. The change is empty. */
   readonly "title-page?"?: boolean;
+  /** The writer knows that nothing of it can be taken back now. */
+  readonly "told?"?: boolean;
   /** What co-writers did after it; undoing has to move past that. */
   readonly "remote-opss"?: readonly OperationList[];
   /** When its writing began, and when the last letter came; a step that was undone or redone is over. */

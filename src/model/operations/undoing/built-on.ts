@@ -1,16 +1,18 @@
 import { entries, equal, getIn, isMap, lookup, type Path, ValueSet } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
-import type { Field } from "@model/document/rich-text";
+import { emptyRichText, type Field } from "@model/document/rich-text";
 import { opOrderPath, paragraphPath } from "../applying/document-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
 import { isKind } from "../pairs/pair-basics";
 import { removedParagraphs } from "../pairs/removal-pairs";
+import { deletionOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
+import { isRow } from "./squash";
 
 type Operations = readonly DocumentOperation[];
 
-type Made = { readonly paragraph: Paragraph; readonly holder: unknown };
+type Made = { readonly paragraph: Paragraph; readonly holder: unknown; readonly isLine: boolean };
 
 const holderIn = (path: Path): unknown => (path[1] === ":paragraphs" ? path[2] : undefined);
 
@@ -21,7 +23,9 @@ function madeParagraphs(undoing: Operations): ReadonlyMap<unknown, Made> {
     const isRemoval = isKind(operation, ":remove-paragraphs-after");
     if (isKind(operation, ":merge") || (isRemoval && operation[1]["dual-texts"])) continue;
     const holder = isRemoval && holderIn(opOrderPath(operation[1]));
-    for (const paragraph of removedParagraphs(operation)) made.set(paragraph.id, { paragraph, holder });
+    const isLine = isRemoval && !isRow(operation);
+    for (const paragraph of removedParagraphs(operation))
+      made.set(paragraph.id, { paragraph, holder, isLine });
   }
   return made;
 }
@@ -102,19 +106,22 @@ function emptiedId([operation, ...others]: Operations, state: unknown): unknown 
   return words && words === getIn(state, [...paragraphPath(id), ...fieldPath(field), ":t"]) ? id : undefined;
 }
 
+/** The paragraphs that stay, and whether only as lines: then the step's words in them go. */
+type Staying = ReadonlyMap<unknown, boolean>;
+
 /**
  * With what co-writers have built on stays what holds it, what it holds, and what it names. What they name keeps its
  * words.
  */
-function stayingIds(undoing: Operations, remote: Operations, state: unknown): ReadonlySet<unknown> {
-  const staying = new Set<unknown>();
+function stayingIds(undoing: Operations, remote: Operations, state: unknown): Staying {
+  const staying = new Map<unknown, boolean>();
   const made = madeParagraphs(undoing);
   const emptied = emptiedId(undoing, state);
   if (made.size === 0 && !emptied) return staying;
   const keep = (id: unknown) => {
     const kept = made.get(id);
     if (!kept || staying.has(id)) return;
-    staying.add(id);
+    staying.set(id, kept.isLine);
     keep(kept.holder);
     for (const [other, { holder }] of made) if (holder === id) keep(other);
     for (const name of textsIn(kept.paragraph)) keep(name);
@@ -124,32 +131,41 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): Re
     for (const id of [...namedBy(operation, state), ...namedByNew(operation, state)]) {
       keep(id);
       // What holds it or hangs on it, such as an item of the stash or an alternate, doesn't name it by its words.
-      if (id === emptied && !isKind(operation, ":insert-paragraphs-after")) staying.add(id);
+      if ((id === emptied || made.has(id)) && !isKind(operation, ":insert-paragraphs-after"))
+        staying.set(id, false);
     }
   }
   return staying;
 }
 
-/** The operations with a removal for each paragraph, where some of a block stay. */
-const inParts = (operation: DocumentOperation, staying: ReadonlySet<unknown>): Operations => {
+/** The operations with a removal for each paragraph, where some of a block stay. A line that stays loses its words. */
+const inParts = (operation: DocumentOperation, staying: Staying): Operations => {
   if (!isKind(operation, ":remove-paragraphs-after")) return [operation];
   const { paragraphs } = operation[1];
-  if (new Set(paragraphs.map(({ id }) => staying.has(id))).size < 2) return [operation];
+  const fates = new Set(paragraphs.map(({ id }) => staying.get(id)));
+  if (fates.size < 2 && !fates.has(true)) return [operation];
   const above = (k: number) => paragraphs[k - 1]?.id ?? operation[1]["after-paragraph-id"];
+  const removal = (each: Paragraph, k: number): DocumentOperation => {
+    return [operation[0], { ...operation[1], "after-paragraph-id": above(k), paragraphs: [each] }];
+  };
   return paragraphs
-    .map((each, k): DocumentOperation => {
-      return [operation[0], { ...operation[1], "after-paragraph-id": above(k), paragraphs: [each] }];
+    .map((each, k): Operations => {
+      const { id, content } = each;
+      if (!content?.t || !staying.get(id)) return [removal(each, k)];
+      const words = { "paragraph-id": id, change: deletionOf(content, 0) };
+      return [[":change-content", words], removal({ ...each, content: emptyRichText }, k)];
     })
-    .reverse();
+    .reverse()
+    .flat();
 };
 
 /** Whether the operation would take away a paragraph that stays, or what the step has done to or with it. */
-function concerns(operation: DocumentOperation, staying: ReadonlySet<unknown>): boolean {
+function concerns(operation: DocumentOperation, staying: Staying): boolean {
   if (isKind(operation, ":set-fields"))
     return (
       staying.has(operation[1]["paragraph-id"]) || textsIn(operation[1].from).some((id) => staying.has(id))
     );
-  if (isKind(operation, ":change-content")) return staying.has(operation[1]["paragraph-id"]);
+  if (isKind(operation, ":change-content")) return staying.get(operation[1]["paragraph-id"]) === false;
   return !isKind(operation, ":merge") && removedParagraphs(operation).some(({ id }) => staying.has(id));
 }
 

@@ -147,7 +147,7 @@ export function squashOpLists(
 }
 
 /** A row of a table or a card is no line that somebody writes: what is filled in there is a step of its own. */
-const isRow = ([kind, params]: DocumentOperation): boolean =>
+export const isRow = ([kind, params]: DocumentOperation): boolean =>
   (kind === ":insert-paragraphs-after" || kind === ":remove-paragraphs-after") &&
   opOrderPath(params).at(-1) !== ":paragraph-order";
 

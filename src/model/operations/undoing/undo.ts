@@ -5,7 +5,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations, opOrderPath } from "../applying/document-operations";
 import { exactOperations } from "../making/exact-operations";
-import { rearrangementOf } from "../pairs/arrange-paragraphs";
+import { rearrangementOf, samePlace } from "../pairs/arrange-paragraphs";
 import { isKind, type Of } from "../pairs/pair-basics";
 import { plainOperation } from "../text/strip-change-marks";
 import { invertTextChange, isDelete, isInsert, sameMarks } from "../text/text-change";
@@ -105,8 +105,17 @@ function withoutTyped([typed, ...others]: TextChange, gone: TextChange): TextCha
   return undefined;
 }
 
+/** Whether the insertion brings back what was removed, in its place. */
+const isTakenBack = (removal: DocumentOperation, insertion: DocumentOperation): boolean =>
+  isKind(removal, ":remove-paragraphs-after") &&
+  isKind(insertion, ":insert-paragraphs-after") &&
+  Boolean(insertion[1]["undo?"]) &&
+  equal(removal[1].paragraphs, insertion[1].paragraphs) &&
+  samePlace(rearrangementOf(removal).from!, rearrangementOf(insertion).to!);
+
 /** Two edits of one text as one, or as none; nothing when they stay apart. */
 function asOneEdit(a: DocumentOperation | undefined, b: DocumentOperation): Operations | undefined {
+  if (a && isTakenBack(a, b)) return [];
   if (!a || !isKind(a, ":change-content") || !isKind(b, ":change-content")) return undefined;
   const [kind, params] = b;
   if (a[1]["paragraph-id"] !== params["paragraph-id"] || !isSameField(a[1].field, params.field))
