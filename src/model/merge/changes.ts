@@ -4,7 +4,6 @@ import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
-import { headingLevel } from "@model/document/element-kinds";
 import { childOrder, type Document, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
@@ -345,15 +344,6 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
       contested.add(id);
       needsHeads(id, above);
     }
-  }
-  // The name of a chapter and that on its card are one.
-  for (const id of edited) {
-    const heading = lookup(versions.branch.paragraphs, id);
-    const card = headingLevel(heading?.kind) > 0 && !halves.has(id) && heading?.["beat-id"];
-    const [before, now] = [versions.base, versions.branch].map(({ paragraphs }) =>
-      lookup(paragraphs, card || ""),
-    );
-    if (card && edited.has(card) && differingTexts(before, now).includes("title")) pairs.push([id, card]);
   }
   const groups = textGroups(pairs, isChanged);
   for (const id of contested) conflicts.add(id);

@@ -777,20 +777,6 @@ test("a scene that was moved or removed is one decision, whatever was written in
   expect(hunks("S A X B C T F G H U", "T F G H U")).toEqual(["SABC"]);
 });
 
-test("a chapter's name and that of its card are one decision", () => {
-  const named = (t: string): Document =>
-    changed(
-      { ...documentOf("A"), outline: { beats: ["F"] } },
-      { id: "A", kind: ":heading-1", content: { t }, "beat-id": "F" },
-      { id: "F", kind: ":outline/beat", title: { t } },
-    );
-  const versions = { base: named("old"), main: named("old"), branch: named("new") };
-  const result = merged(versions, dict([[["A", ":change"], { action: ":drop" }]]));
-  expect(
-    ["A", "F"].map((id) => lookup(result.paragraphs, id)).map((each) => (each?.title ?? each?.content)?.t),
-  ).toEqual(["old", "old"]);
-});
-
 test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {
   const beat = (id: string): Paragraph => ({ id, kind: ":outline/beat", content: { t: id } });
   const heading = (id: string, beatId: string): Paragraph => ({
