@@ -1,8 +1,7 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, fork } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join, resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { parseArgs } from "node:util";
 import Database from "libsql";
 import { fingerprint } from "./fingerprint.js";
@@ -100,9 +99,35 @@ export function buildIfChanged(flavour, folder) {
   writeFileSync(stamp, current);
 }
 
-/** npm passes a signal on to its shell, and that ends alone. @param {number} parent */
-function endWith(parent) {
-  setInterval(() => process.ppid === parent || process.kill(process.pid, "SIGTERM"), 500).unref();
+/**
+ * Runs the service, and starts it again whenever it fails. Ends with it.
+ * @param {string} file @param {NodeJS.ProcessEnv} env
+ * @returns {() => void} ends it for good
+ */
+function keepRunning(file, env) {
+  let isWanted = true;
+  let hasStarted = false;
+  /** @type {import("node:child_process").ChildProcess} */
+  let child;
+  const start = () => {
+    hasStarted = false;
+    child = fork(file, { env, execArgv: [...process.execArgv, "--enable-source-maps"] });
+    child.once("message", () => {
+      hasStarted = true;
+    });
+    child.once("exit", (code) => {
+      if (!isWanted || !hasStarted || code === 0) process.exit(code ?? 1);
+      console.error("The service has failed. It starts again.");
+      start();
+    });
+  };
+  start();
+  return () => {
+    isWanted = false;
+    // It ends once nobody listens to it. Ctrl+C has reached it already, and a second signal would cut it off.
+    if (!hasStarted) child.kill();
+    else if (child.connected) child.disconnect();
+  };
 }
 
 export async function run() {
@@ -110,8 +135,10 @@ export async function run() {
   const { flavour, environment } = await settings();
   const folder = join(root, "dist", flavour);
   buildIfChanged(flavour, folder);
-  Object.assign(process.env, environment);
-  process.setSourceMapsEnabled(true);
-  await import(pathToFileURL(serviceIn(folder)).href);
-  if (process.env["npm_lifecycle_event"] === "start") endWith(parent);
+  const end = keepRunning(serviceIn(folder), { ...process.env, ...environment });
+  process.on("SIGINT", end);
+  process.on("SIGTERM", end);
+  // npm passes a signal on to its shell, and that ends alone.
+  if (process.env["npm_lifecycle_event"] === "start")
+    setInterval(() => process.ppid === parent || end(), 500).unref();
 }

@@ -6,6 +6,7 @@ import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
 import { DataFolderError } from "./storage/store";
 import { storageTrouble } from "./storage/trouble";
+import { watchThread } from "./watch-thread";
 
 function explain(error: unknown): string {
   if (error instanceof SettingsError || error instanceof DataFolderError) return error.message;
@@ -35,6 +36,7 @@ try {
   console.error(explain(error));
   process.exit(1);
 }
+void watchThread();
 // For the desktop application, which starts a service or joins the one that holds its data.
 try {
   writeFileSync(join(service.settings.dataDir, "address"), service.url);

@@ -8,7 +8,7 @@ import { bundleOf } from "../../scripts/from-source.js";
 /** A service in a process of its own, which a test can kill. Tests and benchmarks run in the project's folder. */
 export async function serviceProcess() {
   const dataDir = mkdtempSync(join(tmpdir(), "service-"));
-  const bundle = await bundleOf("src/service/main.ts");
+  const bundle = await bundleOf("src/service/main.ts", "service/watcher");
   let child: ChildProcess;
 
   async function start(port: string): Promise<string> {
