@@ -6,6 +6,7 @@ import { modes, randomSteps } from "../test/monkey/steps";
 import { floods } from "../test/monkey/tables/floods";
 import { Desk, losses } from "../test/monkey/tables/losses";
 import { meetings } from "../test/monkey/tables/meeting";
+import { merges } from "../test/monkey/tables/merges";
 import { Pair } from "../test/monkey/tables/pair";
 import { type Case, type Open, runCases } from "../test/monkey/tables/run";
 import { steps } from "../test/monkey/tables/steps";
@@ -92,6 +93,12 @@ const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
     withProduct(flavour, async (product) => {
       if ((await floods(product, values.only)) > 0) process.exitCode = 1;
     }),
+  // Several edits on each side with `--from` and `--sessions`.
+  merges: async (flavour) => {
+    const first = Number(values.from);
+    const seeds = first > 0 ? Array.from({ length: Number(values.sessions) }, (_, k) => first + k) : [];
+    if (merges(flavour, new RegExp(values.only), seeds) > 0) process.exitCode = 1;
+  },
 };
 
 if (values.table) {
