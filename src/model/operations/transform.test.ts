@@ -87,6 +87,21 @@ function operationOf(state: Holder, edit: string): DocumentOperation {
   }
 }
 
+const moving = (ids: readonly string[], from: string | null, to: string | null): DocumentOperation => [
+  ":paragraphs/move",
+  { "paragraph-ids": ids, "from-path": mainOrder, "to-path": mainOrder, "from-id": from, "to-id": to },
+];
+const referring = (after: string, ...ids: readonly string[]): DocumentOperation => [
+  ":insert-paragraphs-after",
+  // Safe: with this flag only the ids count.
+  {
+    path: mainOrder,
+    "after-paragraph-id": after,
+    paragraphs: ids.map((id) => ({ id }) as Paragraph),
+    "only-refs?": true,
+  },
+];
+
 function edited(start: Holder, edits: string): readonly [Holder, readonly DocumentOperation[]] {
   let state = start;
   const operations = edits.split(", ").flatMap((edit) => {
@@ -1373,6 +1388,13 @@ test("thousands of lines at the end of a text stand beside those that others wro
       ...pasted,
       ...theirs,
     ]);
+});
+
+test.each<[string, remote: DocumentOperation, local: DocumentOperation]>([
+  ["names a line twice", moving(["a"], null, "d"), referring("d", "b", "b")],
+  ["moves lines from where they never were", referring("e", "a"), moving(["c", "e"], "a", "a")],
+])("an edit that %s comes to an end beside another one", (_, remote, local) => {
+  expect(transformOpLists([remote], [local])).toHaveLength(2);
 });
 
 test.each([

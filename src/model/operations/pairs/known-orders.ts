@@ -275,7 +275,7 @@ function longestRising(
   for (const item of candidates) {
     const place = places.get(item)!;
     let length = lasts.length;
-    while (length > 0 && places.get(lasts[length - 1]!)! > place) length--;
+    while (length > 0 && places.get(lasts[length - 1]!)! >= place) length--;
     before.set(item, lasts[length - 1]);
     lasts[length] = item;
   }
