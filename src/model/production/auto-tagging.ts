@@ -1,9 +1,9 @@
 // Tagging a scene without a hand: its set and speakers, mentions of known elements, and what a model found.
 
 import { newId, values } from "@model/data";
+import { type NameFinder, nameFinder } from "@model/document/names-in-text";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { characterNamePattern } from "@model/document/screenplay/characters";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { taggingsByScene } from "./breakdown";
@@ -43,26 +43,27 @@ export type AutoAdded = {
 /** For each title its first mention in the paragraph, unless those words are tagged or the tagging is there already. */
 function mentionsIn(
   paragraph: Paragraph,
-  pattern: RegExp,
+  findTitles: NameFinder,
   byTitle: ReadonlyMap<string, Tagging>,
 ): readonly TaggedRange[] {
-  const taken = [...taggedRanges(paragraph)];
+  const text = paragraph.content?.t ?? "";
+  const tagged = taggedRanges(paragraph);
+  const listed = new Set(tagged.map((range) => range["tagging-id"]));
+  const taken = tagged.filter(({ field }) => field === ":content");
   const found: TaggedRange[] = [];
-  for (const { 0: text, index: offset } of (paragraph.content?.t ?? "").matchAll(pattern)) {
-    const id = byTitle.get(normalizeTitle(text))?.id;
-    const isInTheWay = (range: TaggedRange) =>
-      range["tagging-id"] === id ||
-      (range.field === ":content" &&
-        range.offset < offset + text.length &&
-        offset < range.offset + range.length);
-    if (!id || [...taken, ...found].some(isInTheWay)) continue;
+  let next = 0;
+  for (const { name, start, end } of findTitles(text)) {
+    const id = byTitle.get(name)!.id;
+    while (next < taken.length && taken[next]!.offset + taken[next]!.length <= start) next++;
+    if (listed.has(id) || (taken[next]?.offset ?? end) < end) continue;
+    listed.add(id);
     found.push({
       "tagging-id": id,
       "paragraph-id": paragraph.id,
       field: ":content",
-      offset,
-      length: text.length,
-      text,
+      offset: start,
+      length: end - start,
+      text: text.slice(start, end),
     });
   }
   return found;
@@ -103,14 +104,14 @@ export function autoTagScenes(
   const byTitle = new Map(
     [...fresh, ...known].map((tagging) => [normalizeTitle(taggingTitle(tagging)), tagging]),
   );
-  const pattern = characterNamePattern(byTitle.keys());
+  const findTitles = nameFinder(byTitle.keys());
   // What is only spoken of needn't be on the set.
   const described = orderParagraphs(
     state,
     null,
     scenes.flatMap((scene) => scene["paragraph-ids"]),
   ).filter(({ kind }) => ![":scene", ":character", ":dialogue", ":dual", ":transition"].includes(kind));
-  const mentions = described.flatMap((paragraph) => mentionsIn(paragraph, pattern, byTitle));
+  const mentions = described.flatMap((paragraph) => mentionsIn(paragraph, findTitles, byTitle));
   const mentionsOf = groupBy(mentions, (range) => range["tagging-id"]);
   const made = fresh
     .filter(({ id }) => mentionsOf.has(id))

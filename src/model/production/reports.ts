@@ -4,9 +4,10 @@ import { entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
+import { nameFinder } from "@model/document/names-in-text";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { characterList, characterNamePattern, characterStats } from "@model/document/screenplay/characters";
+import { characterList, characterStats } from "@model/document/screenplay/characters";
 import { parseSceneHeading } from "@model/document/screenplay/scene-heading";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { scenesOf } from "./breakdown";
@@ -100,8 +101,8 @@ const locationRows = (scenes: readonly SceneRow[]): readonly LocationRow[] =>
 
 function castRows(document: Document, analysis: Analysis): readonly CastRow[] {
   const state = { document, edit: { analysis } };
-  const pattern = characterNamePattern(characterList(state).map(({ name }) => name));
-  const { cast } = characterStats(state, orderParagraphs(state), pattern);
+  const findNames = nameFinder(characterList(state).map(({ name }) => name));
+  const { cast } = characterStats(state, orderParagraphs(state), findNames);
   return Array.from(entries(cast), ([character, figures]) => ({
     ...figures,
     character,

@@ -1,8 +1,8 @@
 // Whether a character is a man or a woman, as the script tells it. Only a voice goes by this: the card keeps what its
 // writer has chosen.
+import { nameFinder } from "@model/document/names-in-text";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterLookupName } from "@model/document/paragraph-text";
-import { escapeForPattern } from "@model/document/text-patterns";
 import { characterCards } from "./reading";
 
 type ToldGender = ":male" | ":female";
@@ -61,27 +61,28 @@ const toldBy = (words: Words, name: string): ToldGender | undefined => {
   return ([":male", ":female"] as const).find((gender) => own.some((word) => words[gender].has(word)));
 };
 
-const PRONOUNS = "(?<male>he|himself)|(?<female>she|herself)|(?<his>his)|(?<her>her)";
+/** "Anna takes his hand" says less than "he sits down". */
+const pronouns: ReadonlyMap<string, number> = new Map([
+  ["he", 3],
+  ["himself", 3],
+  ["his", 1],
+  ["her", -1],
+  ["she", -3],
+  ["herself", -3],
+]);
 
 /** By names in lower case: above nothing is "he", below it "she". Only who is alone in a paragraph is surely meant. */
 function pronounsOf(state: HoldsDocument, names: readonly string[]): ReadonlyMap<string, number> {
-  // Of "Anna" and "Anna Penn" the longer one is meant where it stands.
-  const known = names.filter(Boolean).sort((a, b) => b.length - a.length);
   const found = new Map<string, number>();
-  const pattern = new RegExp(
-    `(?<!\\p{L})(?:${PRONOUNS}|(?<name>${known.map(escapeForPattern).join("|")}))(?!\\p{L})`,
-    "giu",
-  );
+  const findWords = nameFinder([...names, ...pronouns.keys()]);
   for (const { kind, content } of orderParagraphs(state)) {
     if (kind !== ":action") continue;
     let alone: string | undefined;
-    for (const { groups = {} } of (content?.t ?? "").matchAll(pattern)) {
-      const name = groups["name"]?.toLowerCase();
-      if (name && alone && name !== alone) break;
-      alone ??= name;
-      // "Anna takes his hand."
-      const weight = groups["male"] ? 3 : groups["female"] ? -3 : groups["his"] ? 1 : groups["her"] ? -1 : 0;
-      if (alone) found.set(alone, (found.get(alone) ?? 0) + weight);
+    for (const { name } of findWords(content?.t ?? "")) {
+      const weight = pronouns.get(name);
+      if (weight === undefined && alone && name !== alone) break;
+      if (weight === undefined) alone = name;
+      else if (alone) found.set(alone, (found.get(alone) ?? 0) + weight);
     }
   }
   return found;
@@ -89,10 +90,10 @@ function pronounsOf(state: HoldsDocument, names: readonly string[]): ReadonlyMap
 
 /** For a character's card, by a title in the name, by "he" and "she" in the action, or by the first name. */
 export function toldGenders(state: HoldsDocument): (card: Paragraph) => ToldGender | undefined {
-  const pronouns = pronounsOf(state, characterCards(state).map(nameOf));
+  const balances = pronounsOf(state, characterCards(state).map(nameOf));
   return (card) => {
     const name = nameOf(card);
-    const balance = pronouns.get(name) ?? 0;
+    const balance = balances.get(name) ?? 0;
     const told = balance > 0 ? ":male" : balance < 0 ? ":female" : undefined;
     return toldBy(roles, name) ?? told ?? toldBy(firstNames, name);
   };

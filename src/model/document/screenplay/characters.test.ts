@@ -2,11 +2,12 @@ import { dict, dictById, type Keyword, lookup } from "@model/data";
 import { expect, test } from "vitest";
 import { analyseDocument } from "../analysis/analyse-document";
 import { mergeAnalysis } from "../analysis/merge-analysis";
+import { nameFinder } from "../names-in-text";
 import { newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import type { RichText } from "../rich-text";
 import { countWords } from "../text-patterns";
-import { characterNamePattern, characterStats } from "./characters";
+import { characterStats } from "./characters";
 import { breakDualDialogue, joinDialogueContent, makeDualDialogue } from "./dual-dialogue";
 
 const line = (id: string, kind: Keyword, t: string) => newParagraph(kind, { "force-id": id, content: { t } });
@@ -23,7 +24,7 @@ test("who appears in which scene, and how much each says", () => {
   const scenes = dict(paragraphs.map(({ id }) => [id, { "scene-id": id < "3" ? "s1" : "s2" }] as const));
   const lines = dict(paragraphs.map(({ id, content }) => [id, [content!.t]] as const));
   const state = { edit: { analysis: { paragraphs: scenes, lines } } };
-  const { cast } = characterStats(state, paragraphs, characterNamePattern(["émile", "mary", "mary ann"]));
+  const { cast } = characterStats(state, paragraphs, nameFinder(["émile", "mary", "mary ann"]));
   const figures = (name: string) => {
     const found = lookup(cast, name);
     return (
@@ -33,7 +34,6 @@ test("who appears in which scene, and how much each says", () => {
   expect(figures("émile")).toEqual([["s1", "s2"], ["s1", "s2"], 2, 3]);
   expect(figures("mary ann")).toEqual([["s2"], [], 0, 0]);
   expect(figures("mary")).toBeUndefined();
-  expect("any text".match(characterNamePattern([]))).toBeNull();
 });
 
 test("both speakers of a dual dialogue count", () => {
@@ -48,7 +48,7 @@ test("both speakers of a dual dialogue count", () => {
   const document = { paragraphs: dictById(paragraphs), "paragraph-order": ["s", "d"] };
   const analysis = mergeAnalysis(undefined, analyseDocument({ document }, { "analyzer?": true }));
   expect([...lookup(analysis.characters, "bob")!["scene-ids"]]).toEqual(["s"]);
-  const { cast } = characterStats({ edit: { analysis } }, paragraphs, characterNamePattern([]));
+  const { cast } = characterStats({ edit: { analysis } }, paragraphs, nameFinder([]));
   expect(lookup(cast, "ann")).toMatchObject({ lines: 1, words: 2 });
 });
 

@@ -2,11 +2,12 @@ import { type Dict, dict, entries, lookup, mapValues, setOf, type ValueSet } fro
 import type { Analysis, CharacterReport } from "../analysis/analysis";
 import { COLUMN_CHARS } from "../lines/paragraph-lines";
 import { wrapByChars } from "../lines/wrap-lines";
+import type { NameFinder } from "../names-in-text";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
 import { characterLookupName } from "../paragraph-text";
 import type { ParagraphId } from "../rich-text";
-import { countWords, escapeForPattern } from "../text-patterns";
+import { countWords } from "../text-patterns";
 import { dualSpeeches } from "./dual-dialogue";
 
 export type HoldsAnalysis = HoldsDocument & {
@@ -42,16 +43,6 @@ export function charactersByLines(
     .sort((a, b) => b.analysis.lines - a.analysis.lines || (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
 }
 
-/** Finds any of the names as a whole word, in capitals or not. */
-export function characterNamePattern(names: Iterable<string>): RegExp {
-  const distinct = [...new Set(names)].filter((name) => name.trim() !== "");
-  if (distinct.length === 0) return /(?!)/gu;
-  // The longest first, so that Mary Ann is not taken for Mary.
-  const choices = distinct.sort((a, b) => b.length - a.length).map(escapeForPattern);
-  const inWord = "[\\p{L}\\p{M}\\p{N}_]";
-  return new RegExp(`(?<!${inWord})(?:${choices.join("|")})(?!${inWord})`, "giu");
-}
-
 type CharacterFigures = {
   readonly scenes: ValueSet<ParagraphId>;
   readonly "dialogue-scenes": ValueSet<ParagraphId>;
@@ -59,11 +50,11 @@ type CharacterFigures = {
   readonly words: number;
 };
 
-/** In which scenes each character appears and how much it says. */
+/** In which scenes each character appears, by the cues and the names that action mentions, and how much it says. */
 export function characterStats(
   state: HoldsAnalysis,
   paragraphs: readonly Paragraph[],
-  namePattern: RegExp,
+  findNames: NameFinder,
 ): { readonly cast: Dict<string, CharacterFigures> } {
   const cast = new Map<
     string,
@@ -100,7 +91,7 @@ export function characterStats(
         figures.words += countWords(spoken.join(" "));
       }
     } else if (kind === ":action" && sceneId) {
-      for (const [name] of text.matchAll(namePattern)) figuresOf(name.toLowerCase()).scenes.add(sceneId);
+      for (const { name } of findNames(text)) figuresOf(name).scenes.add(sceneId);
     }
   }
   return {
