@@ -2,7 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { cleanText } from "@client/core/views/texts";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
-import { isOfInputMethod, keyChord, keyDescriptor } from "@client/core/window/pressed-key";
+import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "@client/core/window/pressed-key";
 import type { Direction } from "@client/richtext/editor/caret-moves";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { useLayoutEffect, useRef } from "react";
@@ -69,8 +69,11 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
   };
   const keyDown = (pressed: KeyboardEvent) => {
     if (isCovered(window)) return;
-    // A menu that has closed leaves the keyboard nowhere.
-    if (document.activeElement === document.body) focus();
+    // A menu that has closed leaves the keyboard nowhere. The browser writes where it is by now.
+    if (document.activeElement === document.body) {
+      focus();
+      if (writesSign(pressed)) pressed.stopPropagation();
+    }
     if (document.activeElement !== field || isOfInputMethod(pressed)) return;
     const found = keyEvent(pressed);
     if (!found) return;

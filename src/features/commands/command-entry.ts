@@ -77,6 +77,10 @@ export function keys(chord: string): Keys {
   return { key: names.pop(), ...modifiersOf(names) };
 }
 
+/** With Option a key of Apple's writes a sign, so what has only Alt elsewhere has other keys there. */
+export const forApple = { platforms: [":mac", ":ios"] } as const;
+export const notForApple = { platforms: [":win", ":android", ":other"] } as const;
+
 export function eventsOf(state: State, entry: CommandEntry): readonly AppEvent[] {
   const own = typeof entry.event === "function" ? entry.event(state) : entry.event;
   return [...(own ? [own] : []), ...(entry.events ?? [])];

@@ -31,6 +31,8 @@ export const pressedAt = (pressed: KeyboardEvent): number => times.get(pressed) 
 /** The same key, for where the keyboard is by now. */
 export function copyOfKey(pressed: KeyboardEvent): KeyboardEvent {
   const copy = new KeyboardEvent("keydown", pressed);
+  // No copy has AltGr of its own.
+  copy.getModifierState = (name) => pressed.getModifierState(name);
   times.set(copy, pressedAt(pressed));
   return copy;
 }
@@ -81,8 +83,7 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   if (text !== undefined) return;
   if (!target.dispatchEvent(copyOfKey(pressed))) return;
   if (metaKey || leavesPage(pressed)) return;
-  // With both Control and Alt a key has its third letter.
-  if (ctrlKey !== altKey && !writesSign(pressed)) {
+  if ((ctrlKey || altKey) && !writesSign(pressed)) {
     const direction = wordMoves[key];
     const erases = key === "Backspace" || key === "Delete";
     if (direction) document.getSelection()?.modify(shiftKey || erases ? "extend" : "move", direction, "word");

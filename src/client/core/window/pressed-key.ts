@@ -42,29 +42,35 @@ const signs: Readonly<Record<string, string>> = {
 const known: ReadonlySet<string> = new Set(Object.values(signs));
 const sameKey: Readonly<Record<string, string>> = { "+": "=", "?": "/" };
 
+/** Browsers number a letter by the Latin one, also where it is of another alphabet or Option has changed it. */
+const latinLetter = ({ keyCode }: KeyboardEvent): string | undefined =>
+  keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode).toLowerCase() : undefined;
+
 /** A digit by its place; a letter, or else a sign, by what is on the key; and what is no such sign by its place again. */
-function nameInShortcut({ key = "", code, keyCode, shiftKey }: KeyboardEvent): string {
+function nameInChord(pressed: KeyboardEvent): string {
+  const { key = "", code, shiftKey } = pressed;
   const digit = /^Digit(\d)$/.exec(code)?.[1];
   if (digit && !shiftKey) return digit;
-  // Browsers number a letter by the Latin one, also where it is of another alphabet or Option has changed it.
-  if (keyCode >= 65 && keyCode <= 90) return String.fromCharCode(keyCode).toLowerCase();
   const sign = sameKey[key] ?? key;
-  return known.has(sign) ? sign : (signs[code] ?? sign);
+  return latinLetter(pressed) ?? (known.has(sign) ? sign : (signs[code] ?? sign));
 }
 
 export function keyDescriptor(pressed: KeyboardEvent, isMac = isApple(navigator)): KeyDescriptor {
-  const { key = "", altKey, ctrlKey, metaKey, shiftKey, target } = pressed;
-  const isBeside = Boolean((target as Element | null)?.matches?.("body, .selection-keys"));
-  const isWritten = writesSign(pressed, isMac) && !(isMac && altKey && isBeside);
+  const { key = "", altKey, ctrlKey, metaKey, shiftKey } = pressed;
+  // Safe: keys are pressed in elements.
+  const target = pressed.target as Element | null;
+  const isWritten = writesSign(pressed, isMac);
   const isChord = !isWritten && (altKey || ctrlKey || metaKey);
+  // Where nothing can be written, a letter is a shortcut by itself.
+  const isInText = target?.closest?.("input, textarea, select, [contenteditable=true]");
   return {
-    key: isChord ? nameInShortcut(pressed) : key,
+    key: isChord ? nameInChord(pressed) : (!isInText && latinLetter(pressed)) || key,
     "meta?": metaKey,
     "alt?": altKey && !isWritten,
     "ctrl?": ctrlKey && !isWritten,
     "shift?": shiftKey,
     "mac?": isMac,
-    "body-target?": isBeside,
+    "body-target?": Boolean(target?.matches?.("body, .selection-keys")),
   };
 }
 

@@ -12,7 +12,7 @@ import {
 } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { isOfInputMethod } from "@client/core/window/pressed-key";
+import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
 import { flushSync } from "react-dom";
 import { editorOf } from "../mounted-editors";
 
@@ -30,14 +30,15 @@ const OTHERS_MS = 50;
 const word = /^[\p{L}\p{N}]+/u;
 const words = /^[\p{L}\p{N}]+(?:(?:[,;]? |[.?!] (?!\p{Ll}))[\p{L}\p{N}]+)*/u;
 
-const isText = (pressed: KeyboardEvent): boolean =>
-  [...pressed.key].length === 1 &&
-  !(pressed.ctrlKey || pressed.altKey || pressed.metaKey || isOfInputMethod(pressed));
+const isText = (pressed: KeyboardEvent): boolean => writesSign(pressed) && pressed.key !== "Dead";
+
+const isPlainEnter = ({ key, repeat, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  key === "Enter" && !(repeat || ctrlKey || altKey || metaKey);
 
 /** The browser alone knows what its other keys do. */
 const canWait = (pressed: KeyboardEvent): boolean =>
-  (isText(pressed) || (pressed.key === "Enter" && !pressed.repeat)) &&
-  !(pressed.isComposing || pressed.ctrlKey || pressed.altKey || pressed.metaKey) &&
+  (isText(pressed) || isPlainEnter(pressed)) &&
+  !isOfInputMethod(pressed) &&
   editorOf(pressed.target) !== undefined;
 
 /** Does what the keys would have done, until the time is over, and takes away those that are done. */

@@ -84,7 +84,10 @@ export function watchWindow(binding: string): void {
     if (press.key === "Escape") return document.readyState !== "complete";
     if (alone.includes(press.key)) return true;
     const keys = press.shiftKey ? shifted : plain;
-    return (press.ctrlKey || press.metaKey) && !press.altKey && keys.includes(press.key.toLowerCase());
+    // The browser goes by the Latin letter, whatever alphabet the key writes.
+    const isLetter = press.keyCode >= 65 && press.keyCode <= 90;
+    const key = isLetter ? String.fromCharCode(press.keyCode) : press.key;
+    return (press.ctrlKey || press.metaKey) && !press.altKey && keys.includes(key.toLowerCase());
   };
   const keep = (press: KeyboardEvent) => {
     if (!isOfBrowser(press)) return;

@@ -5,7 +5,7 @@ import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { type Keyword, nameOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type CommandEntry, keys } from "../command-entry";
+import { type CommandEntry, forApple, keys, notForApple } from "../command-entry";
 import { isActive } from "../contexts";
 
 const forFocused =
@@ -36,6 +36,13 @@ const saveAlternate: CommandEntry = {
   event: forFocused((paragraph) => event(":alts/create", paragraph)),
   descs: ["Save paragraph as alternate", "Add alternate paragraph", "Add paragraph alts"],
   "shortcut-id": ":alts/save",
+};
+
+const nextAlternate: CommandEntry = {
+  "required-contexts": [":editing", ":focused", ":paragraph/has-alts"],
+  event: event(":alts/switch-next"),
+  descs: ["Switch next paragraph alternate into document", "Cycle between paragraph alts"],
+  "shortcut-id": ":alts/cycle",
 };
 
 const copyInApp = (key: string, cuts: boolean): CommandEntry => ({
@@ -99,7 +106,7 @@ export const editEntries: readonly CommandEntry[] = [
     event: event(":redo"),
     "from-stored?": true,
     descs: ["Redo"],
-    platforms: [":win", ":android", ":other"],
+    ...notForApple,
     "shortcut-id": ":format/redo",
   },
   style("Mod+b", ":b", ":format/bold", "Bold", "Toggle Bold"),
@@ -159,13 +166,8 @@ export const editEntries: readonly CommandEntry[] = [
     descs: ["Open paragraph alternates"],
     "no-focus-recovery?": true,
   },
-  {
-    ...keys("Alt+Shift+a"),
-    "required-contexts": [":editing", ":focused", ":paragraph/has-alts"],
-    event: event(":alts/switch-next"),
-    descs: ["Switch next paragraph alternate into document", "Cycle between paragraph alts"],
-    "shortcut-id": ":alts/cycle",
-  },
+  { ...nextAlternate, ...keys("Alt+Shift+a"), ...notForApple },
+  { ...nextAlternate, ...keys("Mod+Alt+Shift+a"), ...forApple },
   { ...insertImage, "required-contexts": [":editing", ":focused"], apps: ["plumetta"] },
   { ...insertImage, "required-contexts": [":typing/notes"] },
   copyInApp("c", false),

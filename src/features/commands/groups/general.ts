@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
-import { type CommandEntry, keys } from "../command-entry";
+import { type CommandEntry, forApple, keys, notForApple } from "../command-entry";
 import { isActive } from "../contexts";
 import { phrases } from "../phrases";
 
@@ -18,6 +18,17 @@ const developerKey = (key: string, run: AppEvent): CommandEntry => ({
 });
 
 const showDebugSupport = event(":ui/toggle", { flag: ":support/debug-active?", "open?": true });
+
+const searchInHelp: CommandEntry = {
+  event: (state) =>
+    event(":commands.step/search-in-knowledge-base", {
+      "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
+      typed: isActive(state, ":palette") ? state.commands?.query : undefined,
+    }),
+  "descs-fn": (query, text) => text("commands/search-help", "Search knowledge base for '%1'", [query]),
+  label: "Search term in knowledge base",
+  icon: ":phosphor/question",
+};
 
 export const generalEntries: readonly CommandEntry[] = [
   {
@@ -93,16 +104,6 @@ export const generalEntries: readonly CommandEntry[] = [
   developerKey("r", event(":dev/reload-app")),
   developerKey("[", event(":dev/open-console")),
   developerKey("]", event(":dev/reset-session")),
-  {
-    ...keys("Alt+Shift+/"),
-    "key-label": "?",
-    event: (state) =>
-      event(":commands.step/search-in-knowledge-base", {
-        "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
-        typed: isActive(state, ":palette") ? state.commands?.query : undefined,
-      }),
-    "descs-fn": (query, text) => text("commands/search-help", "Search knowledge base for '%1'", [query]),
-    label: "Search term in knowledge base",
-    icon: ":phosphor/question",
-  },
+  { ...searchInHelp, ...keys("Alt+Shift+/"), "key-label": "?", ...notForApple },
+  { ...searchInHelp, ...keys("Mod+Alt+Shift+k"), ...forApple },
 ];
