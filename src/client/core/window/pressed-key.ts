@@ -43,7 +43,7 @@ const known: ReadonlySet<string> = new Set(Object.values(signs));
 const sameKey: Readonly<Record<string, string>> = { "+": "=", "?": "/" };
 
 /** Browsers number a letter by the Latin one, also where it is of another alphabet or Option has changed it. */
-const latinLetter = ({ keyCode }: KeyboardEvent): string | undefined =>
+export const latinLetter = ({ keyCode }: KeyboardEvent): string | undefined =>
   keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode).toLowerCase() : undefined;
 
 /** A digit by its place; a letter, or else a sign, by what is on the key; and what is no such sign by its place again. */

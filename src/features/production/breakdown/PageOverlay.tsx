@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
+import { latinLetter } from "@client/core/window/pressed-key";
 import { placeOnPage } from "@client/page/places";
 import type { Breakdown } from "@model/production/breakdown";
 import { isEnabledTag, isVisibleTag } from "@model/production/tags";
@@ -38,7 +39,7 @@ function useTagKeys(): void {
   const { dispatch } = useApp();
   const tags = useQuery(":production/ordered-tags");
   useEffect(() => {
-    const withKey = (key: string) => tags.find((tag) => isVisibleTag(tag) && tag.shortcut?.key === key);
+    const withKey = (key: string | undefined) => tags.find((tag) => isVisibleTag(tag) && tag.shortcut?.key === key);
     const keyDown = (pressed: KeyboardEvent) => {
       if (
         pressed.ctrlKey ||
@@ -49,7 +50,7 @@ function useTagKeys(): void {
         takesLetters(pressed.target)
       )
         return;
-      const tag = withKey(pressed.key) ?? withKey(pressed.key.toLowerCase());
+      const tag = withKey(pressed.key) ?? withKey(latinLetter(pressed));
       if (!tag) return;
       pressed.preventDefault();
       pressed.stopPropagation();
