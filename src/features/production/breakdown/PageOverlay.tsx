@@ -39,7 +39,7 @@ function useTagKeys(): void {
   const { dispatch } = useApp();
   const tags = useQuery(":production/ordered-tags");
   useEffect(() => {
-    const withKey = (key: string | undefined) => tags.find((tag) => isVisibleTag(tag) && tag.shortcut?.key === key);
+    const withKey = (key: string) => tags.find((tag) => isVisibleTag(tag) && tag.shortcut?.key === key);
     const keyDown = (pressed: KeyboardEvent) => {
       if (
         pressed.ctrlKey ||
@@ -50,7 +50,7 @@ function useTagKeys(): void {
         takesLetters(pressed.target)
       )
         return;
-      const tag = withKey(pressed.key) ?? withKey(latinLetter(pressed));
+      const tag = withKey(pressed.key) ?? withKey(latinLetter(pressed) ?? pressed.key);
       if (!tag) return;
       pressed.preventDefault();
       pressed.stopPropagation();
