@@ -2,13 +2,19 @@ import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { openAlone } from "./browser";
 import type { Core } from "./pages/core";
+import type { PageOptions } from "./product";
 
 declare const core: Core;
 
+async function openCore(options?: PageOptions): Promise<Page> {
+  const opened = await openAlone("test/pages/core.ts", options);
+  await opened.waitForFunction(() => "core" in window);
+  return opened;
+}
+
 let page: Page;
 beforeEach(async () => {
-  page = await openAlone("test/pages/core.ts");
-  await page.waitForFunction(() => "core" in window);
+  page = await openCore();
   return () => page.context().close();
 });
 
@@ -66,6 +72,30 @@ test("the cache keeps values by path and can be emptied alone", async () => {
   expect(result.all).toEqual([[[":scripts", "s1"], { title: "One" }]]);
   expect(result.after).toBeNull();
   expect(result.work).not.toBeNull();
+});
+
+test("whatever is read, a text of any length comes whole", async () => {
+  const onDisk = await openCore({ onDisk: true });
+  const found = await onDisk.evaluate(async () => {
+    const { ask } = core.database();
+    const [path, topic] = [["long"], [":drafts", "d1"] as const];
+    const text = Array.from({ length: 200_000 }, (_, n) => n.toString(36)).join(" ");
+    await ask(":db/set-cache", { content: core.dict([[path, { text }]]) });
+    await ask(":db/leave-wip", { topic, "work-id": "tab-1", text });
+    await ask(":db/init-wip", { topic, text });
+    const answers = {
+      cached: await ask(":db/read-cache", { path }),
+      allCached: [...core.entries((await ask(":db/hydrate-cache")) as ReturnType<typeof core.dict>)],
+      listed: await ask(":db/list", { store: "state-cache" }),
+      record: await ask(":db/read-wip", { topic }),
+      leftWork: await ask(":db/read-left-wips", { topic }),
+      allWork: await ask(":db/read-all-wips"),
+    };
+    return Object.entries(answers).flatMap(([name, answer]) =>
+      JSON.stringify(answer).includes(text) ? name : [],
+    );
+  });
+  expect(found).toEqual(["cached", "allCached", "listed", "record", "leftWork", "allWork"]);
 });
 
 test("work that couldn't be read when its draft opened survives the next record", async () => {

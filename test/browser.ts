@@ -1,4 +1,5 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { extname, join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import {
@@ -12,7 +13,7 @@ import {
 import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
 import { chromium as findChromium } from "../scripts/chromium.js";
 import type { Flavour } from "../scripts/flavours.js";
-import { type Product, runProduct } from "./product";
+import { type PageOptions, type Product, runProduct } from "./product";
 
 export type { Product };
 
@@ -102,13 +103,28 @@ const browserArguments = ["--disable-gpu", `--disable-features=${featuresOff.joi
 /** Each file has a browser of its own: the pages of one share its clipboard, and wait for each other to be drawn. */
 let browser: Promise<Browser> | undefined;
 
-async function newPage(options: BrowserContextOptions): Promise<Page> {
+const launchOptions = () => ({ executablePath: findChromium(), args: browserArguments });
+
+/** A browser of its own with a profile on the disk, as a writer's is. */
+async function contextOnDisk({ storageState, ...options }: BrowserContextOptions): Promise<BrowserContext> {
+  const profile = mkdtempSync(join(tmpdir(), "profile-"));
+  cleanups.push(() => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
+  const context = await chromium.launchPersistentContext(profile, { ...launchOptions(), ...options });
+  if (storageState) await context.setStorageState(storageState);
+  return context;
+}
+
+async function newContext(options: BrowserContextOptions): Promise<BrowserContext> {
   if (!browser) {
-    const launched = chromium.launch({ executablePath: findChromium(), args: browserArguments });
+    const launched = chromium.launch(launchOptions());
     browser = launched;
     cleanups.push(async () => endsInTime((await launched).close()));
   }
-  const context = await (await browser).newContext(options);
+  return (await browser).newContext(options);
+}
+
+async function newPage({ onDisk, ...options }: PageOptions): Promise<Page> {
+  const context = await (onDisk ? contextOnDisk(options) : newContext(options));
   contextsOfTest.push(context);
   context.on("weberror", (error) => pageErrors.push(String(error.error().stack ?? error.error())));
   context.on("console", (message) => {
@@ -155,7 +171,7 @@ const stylesIn = (folder: string): string =>
  * Opens one page (`controls.html`) or one module (`test/pages/fields.tsx`) alone, without the service. A
  * module finds an element with the id "app".
  */
-export async function openAlone(file: string, options: BrowserContextOptions = {}): Promise<Page> {
+export async function openAlone(file: string, options: PageOptions = {}): Promise<Page> {
   const folder = await make(`page/${file}`);
   const page = await newPage({ baseURL: "http://localhost", ...options });
   await page.context().route("http://localhost/**", (route) => {

@@ -7,6 +7,11 @@ import { promisify } from "node:util";
 import type { BrowserContextOptions, Page } from "playwright-core";
 import type { Flavour } from "../scripts/flavours.js";
 
+export type PageOptions = BrowserContextOptions & {
+  /** Only on a disk does the browser keep long texts apart from their records, and reads them later. */
+  readonly onDisk?: boolean;
+};
+
 export interface Product {
   /** The service's address, without a slash at the end. */
   readonly url: string;
@@ -17,7 +22,7 @@ export interface Product {
    * Opens an address in a browser of its own, as a further writer would. A second tab of the same writer is
    * `page.context().newPage()`.
    */
-  open(path?: string, options?: BrowserContextOptions): Promise<Page>;
+  open(path?: string, options?: PageOptions): Promise<Page>;
   /** Ends the service as a crash would, with no time to say goodbye. */
   kill(): Promise<void>;
   /** Starts the service again at the same address with the same data. */
@@ -36,7 +41,7 @@ export async function buildProduct(flavour: Flavour, folder: string): Promise<st
 /** Starts the product that was built into a folder, with data of its own. */
 export async function runProduct(
   folder: string,
-  newPage: (options: BrowserContextOptions) => Promise<Page>,
+  newPage: (options: PageOptions) => Promise<Page>,
   environment: Readonly<Record<string, string>> = {},
 ): Promise<Product> {
   const dataDir = mkdtempSync(join(tmpdir(), "data-"));

@@ -6,8 +6,8 @@ import type { Field } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { newScript, share, signedUp, type TestClient } from "@service/test-client";
-import type { BrowserContextOptions, Page } from "playwright-core";
-import type { Product } from "./product";
+import type { Page } from "playwright-core";
+import type { PageOptions, Product } from "./product";
 
 /** A paragraph whole, or its kind and text. */
 export type Given = Paragraph | readonly [kind: Keyword, text: string];
@@ -56,7 +56,7 @@ export class Writer {
   }
 
   /** Opens an address in a new browser in which the writer is signed in. */
-  async open(path = "/", options: BrowserContextOptions = {}): Promise<Page> {
+  async open(path = "/", options: PageOptions = {}): Promise<Page> {
     const localStorage = await this.signedInStorage();
     const storageState = { cookies: [], origins: [{ origin: this.product.url, localStorage }] };
     return this.product.open(path, { viewport: { width: 1440, height: 900 }, storageState, ...options });

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { backendRequest, type HttpRequest } from "@client/core/channels/backend-request";
 import type { Account } from "@client/core/state/account";
 import { openBrowserDatabase, type RunDatabaseCommand } from "@client/core/storage/browser-database";
-import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
+import { IDBFactory, IDBIndex, IDBKeyRange } from "fake-indexeddb";
 import { expect, vi } from "vitest";
 import "@client/core/errors/crash-events";
 import "@client/core/storage/database-effects";
@@ -42,6 +42,12 @@ declare module "@client/core/loop/events" {
 handle(":test/write", (_, { ops }) => ({ "document-ops": ops }));
 onTopic(":desk", { transition: () => ({}) });
 Object.assign(globalThis, { IDBKeyRange });
+// The imitation looks for it there to tell a request its transaction.
+Object.defineProperty(IDBIndex.prototype, "transaction", {
+  get(this: IDBIndex) {
+    return this.objectStore.transaction;
+  },
+});
 
 const requesters = new WeakMap<object, (request: HttpRequest) => void>();
 effect("http", (requests, system) => {

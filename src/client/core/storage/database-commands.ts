@@ -110,17 +110,22 @@ export type DatabaseResult<Kind extends DatabaseCommandKind> = ReturnType<Comman
 
 type Row = { readonly id: number; readonly topic: string; readonly ops: string };
 
-/** The answers with which a transaction goes on. */
+/** How many answers each transaction still waits for. */
 const awaited = new WeakMap<IDBTransaction, number>();
 
-/** Takes an answer after which the same transaction may ask for more. */
-function goOn<T>({ transaction }: IDBObjectStore, request: IDBRequest<T>, then: (answer: T) => void): void {
+/**
+ * What a request reads, for when its transaction is done. `then` may ask the same transaction for more. A long text
+ * that its transaction doesn't wait for comes too late. Writes don't wait: a closing page takes its answers along.
+ */
+function answer<T>(request: IDBRequest<T>, then?: (answer: T) => void): () => T {
+  const transaction = request.transaction!;
   awaited.set(transaction, (awaited.get(transaction) ?? 0) + 1);
   request.onsuccess = () => {
-    then(request.result);
+    then?.(request.result);
     awaited.set(transaction, awaited.get(transaction)! - 1);
     commitWhenDone(transaction);
   };
+  return () => request.result;
 }
 
 /**
@@ -211,11 +216,10 @@ function readStored(
   then?: (stored: Stored) => void,
 ): Stored {
   const stored: Stored = { text: undefined, rows: [] };
-  const [wips, buffers] = [store("wip"), store("ops-buffers")];
-  goOn(wips, wips.get(key), (text) => {
+  answer(store("wip").get(key), (text) => {
     stored.text = text;
   });
-  goOn(buffers, buffers.index("topic").getAll(key), (rows) => {
+  answer(store("ops-buffers").index("topic").getAll(key), (rows) => {
     stored.rows = rows;
     then?.(stored);
   });
@@ -261,7 +265,7 @@ function writeWork(
           putAside(store("wip"), topic, context.newId(), stored);
       });
     const buffers = store("ops-buffers");
-    goOn(buffers, buffers.index("topic").getAllKeys(key), (ids) => {
+    answer(buffers.index("topic").getAllKeys(key), (ids) => {
       for (const id of ids) buffers.delete(id);
       if (record) store("wip").put(record, key);
       else store("wip").delete(key);
@@ -314,10 +318,10 @@ async function readWork(context: Context, wanted: Wanted): Promise<WorkInProgres
 function readLeft(database: IDBDatabase, wanted: Wanted): Promise<readonly LeftWork[]> {
   const start = `[${print(wanted.topic)} `;
   return inTransaction(database, ["wip"], "readonly", (store) => {
-    const request = store("wip").getAll(IDBKeyRange.bound(start, `${start}\uffff`));
+    const texts = answer<string[]>(store("wip").getAll(IDBKeyRange.bound(start, `${start}\uffff`)));
     return () => {
       const records: LeftWork[] = [];
-      for (const text of request.result as string[]) {
+      for (const text of texts()) {
         try {
           const record = decode(text) as LeftWork;
           if (record["work-id"] && !isForeignWork(record, wanted)) records.push(record);
@@ -333,8 +337,8 @@ function readLeft(database: IDBDatabase, wanted: Wanted): Promise<readonly LeftW
 
 const topicsWithWork = (database: IDBDatabase): Promise<ValueSet<Topic>> =>
   inTransaction(database, ["wip"], "readonly", (store) => {
-    const keys = store("wip").getAllKeys();
-    return () => setOf(keys.result.map(topicOfKey));
+    const keys = answer(store("wip").getAllKeys());
+    return () => setOf(keys().map(topicOfKey));
   });
 
 async function findWork(
@@ -346,8 +350,8 @@ async function findWork(
   const found: Topic[] = [];
   for (const topic of topics.filter((each) => known.has(each))) {
     const hasRecord = await inTransaction(database, ["wip"], "readonly", (store) => {
-      const request = store("wip").get(print(topic));
-      return () => request.result !== undefined && !isForeignWork(decodedOrNull(request.result), asker);
+      const text = answer(store("wip").get(print(topic)));
+      return () => text() !== undefined && !isForeignWork(decodedOrNull(text()), asker);
     });
     if (hasRecord || (await readLeft(database, { ...asker, topic })).some((work) => !work["unreadable?"]))
       found.push(topic);
@@ -372,10 +376,10 @@ function readOwnWork(
   then?: (own: OwnWork) => void,
 ): OwnWork {
   const own: OwnWork = { wips: [], rows: [] };
-  const keys = store("wip").getAllKeys();
-  const texts = store("wip").getAll();
-  goOn<Row[]>(store("ops-buffers"), store("ops-buffers").getAll(), (rows) => {
-    const all = keys.result.map((key, k) => [key, texts.result[k] as string] as const);
+  const keys = answer(store("wip").getAllKeys());
+  const texts = answer<string[]>(store("wip").getAll());
+  answer<Row[]>(store("ops-buffers").getAll(), (rows) => {
+    const all = keys().map((key, k) => [key, texts()[k]!] as const);
     const foreign = new Set(
       all.filter(([, text]) => isForeignWork(decodedOrNull(text), asker)).map(([key]) => key),
     );
@@ -450,9 +454,9 @@ export function startCommand(
       });
     case ":db/list":
       return inTransaction(database, [payload.store], "readonly", (store) => {
-        const request = store(payload.store).getAll();
+        const all = answer(store(payload.store).getAll());
         const isOwn = (text: unknown) => !isForeignWork(decodedOrNull(text), payload);
-        return () => (payload.store === "wip" ? request.result.filter(isOwn) : request.result);
+        return () => (payload.store === "wip" ? all().filter(isOwn) : all());
       });
     case ":db/read-wip":
       return readWork(context, payload);
@@ -479,20 +483,15 @@ export function startCommand(
       });
     case ":db/read-cache":
       return inTransaction(database, ["state-cache"], "readonly", (store) => {
-        const request = store("state-cache").get(print(payload.path));
-        return () => decodedOrNull(request.result);
+        const text = answer(store("state-cache").get(print(payload.path)));
+        return () => decodedOrNull(text());
       });
     case ":db/hydrate-cache":
       return inTransaction(database, ["state-cache"], "readonly", (store) => {
-        const paths = store("state-cache").getAllKeys();
-        const values = store("state-cache").getAll();
+        const paths = answer(store("state-cache").getAllKeys());
+        const values = answer(store("state-cache").getAll());
         return () =>
-          dict(
-            paths.result.map((path, index) => [
-              read(String(path)) as Path,
-              decodedOrNull(values.result[index]),
-            ]),
-          );
+          dict(paths().map((path, index) => [read(String(path)) as Path, decodedOrNull(values()[index])]));
       });
     case ":db/clear":
       return inTransaction(database, ["state-cache", "wip", "ops-buffers"], "readwrite", (store) => {
