@@ -73,15 +73,17 @@ test("whom an invitation was refused for stays in the form", async () => {
   await sees(page, "ada@example.com");
 });
 
-test("sharing begins in the field for names, and one Escape ends it", async () => {
+test("sharing begins in the field for names, takes a list, and asks before it forgets that", async () => {
   const page = await ada.open(`/drafts/${await newDraft()}`);
   await typeAtEndOf(page, "Upper", "");
   await press(page, "Control+Shift+C");
-  await page.keyboard.type("dan@example.com");
+  await page.keyboard.type("Dan <dan@example.com>, eve@example.com");
   await press(page, "Enter");
   const dialog = page.getByRole("dialog", { name: /^Share Document/ });
   await dialog.getByText("dan@example.com").waitFor(patient);
+  await dialog.getByText("eve@example.com").waitFor(patient);
   await press(page, "Escape");
+  await button(page, "Discard").click();
   await dialog.waitFor({ state: "detached" });
 });
 

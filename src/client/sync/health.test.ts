@@ -29,3 +29,21 @@ test.each([
   vi.advanceTimersByTime(1);
   expect(isStored()).toBe(true);
 });
+
+test("an edit that nobody acknowledges is noticed behind one that was", () => {
+  const at = (time: number) => new Date(Date.now() + time);
+  const system = testSystem({
+    now: () => Date.now(),
+    state: {
+      topic: [":drafts", "d1"],
+      "env-info": { channel: { "connected?": true } },
+      outbox: { "in-flight": {}, "acked-at": at(10_000) },
+      edit: { "change-content-checkpoint": { id: "c", time: at(0) } },
+    } as never,
+  });
+  setTimeout(() => system.dispatch(event(":sync-checkpoint", { id: "c", due: at(0) })), 30_000);
+  vi.advanceTimersByTime(59_999);
+  expect(system.effects).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(system.effects).toEqual([["connect", true]]);
+});

@@ -103,8 +103,12 @@ handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   if (edit?.id !== id) return;
   const again = (delay: number) => ({ event: checkpoint(id, now + delay), "delay-ms": delay });
   // Edits that cancelled each other wait for no acknowledgement.
-  const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, edit.time);
-  if (!isStuck) return { "apply-ops": [setAt([":edit", ":change-content-checkpoint"], null)] };
+  if (!hasUnsentWork(state)) return { "apply-ops": [setAt([":edit", ":change-content-checkpoint"], null)] };
+  if (!isChannelConnected(state) || isAckedSince(state, edit.time))
+    return {
+      "apply-ops": [setAt([":edit", ":change-content-checkpoint"], { id, time: new Date(now) })],
+      dispatch: [again(CHECK_AFTER)],
+    };
   if (isGettingThrough(state, now - CHECK_AFTER)) return { dispatch: [again(CHECK_AFTER)] };
   if (now > Number(due) + LATE) return { dispatch: [again(LATE)] };
   if (edit["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };

@@ -10,7 +10,7 @@ import { useAnswers } from "@client/ui/use-answers";
 import { usePending } from "@client/ui/use-pending";
 import { Note } from "@features/account/sign-in/form-parts";
 import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
-import { guestNameSetting, inviteesIn } from "./invite";
+import { guestNameSetting, inviteesIn, sendInvitation } from "./invite";
 import { roleLabel, shareTargetLabel } from "./roles";
 import { NextRoleSelect, RevokeMenu, ShareRow } from "./share-parts";
 import type { Invitation, ShareTarget } from "./share-target";
@@ -61,7 +61,7 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
               <PrimaryButton
                 loading={isSending}
                 disabled={!chosen.every(isReachable)}
-                onClick={event(":contacts/when-named", { then: event(":invitations/create", {}) })}
+                onClick={sendInvitation}
               >
                 {text("share/send-invite", "Send Invite")}
               </PrimaryButton>

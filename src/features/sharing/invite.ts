@@ -50,8 +50,10 @@ export const inviteesIn = (value: unknown): readonly PersonEntry[] =>
   value instanceof ValueSet ? [...(value as ValueSet<PersonEntry>)] : [];
 
 const descriptionOf = (state: State) => String(uiSetting(state, ":share-modal/link-description") ?? "");
-const chosen = (state: State) => inviteesIn(uiSetting(state, ":share-modal/invitees"));
-const addresses = (state: State) => chosen(state).flatMap(({ email }) => email ?? []);
+export const chosenPeople = (state: State) => inviteesIn(uiSetting(state, ":share-modal/invitees"));
+const addresses = (state: State) => chosenPeople(state).flatMap(({ email }) => email ?? []);
+
+export const sendInvitation = event(":contacts/when-named", { then: event(":invitations/create", {}) });
 
 /** Tells the service's own reason where it gave one. */
 export const failureNotice = ({
@@ -77,7 +79,9 @@ function requestOf(state: State, level: Level, isLink: boolean): InvitationReque
     ...(isUiToggled(state, ":outline/board?") && { "board?": true }),
     ...(isUiToggled(state, ":share-modal/copy-draft?") && { "copy?": true }),
     ...(isUiToggled(state, ":share-modal/monthly-challenge?") && { "kest-month?": true }),
-    ...(isLink ? { "link?": true, "link-description": descriptionOf(state) } : { invitees: chosen(state) }),
+    ...(isLink
+      ? { "link?": true, "link-description": descriptionOf(state) }
+      : { invitees: chosenPeople(state) }),
     ...(!isLink &&
       uiSetting(state, ":share-modal/guest") === true && {
         "guests?": true,
@@ -96,7 +100,7 @@ handle(":invitations/create", (context, payload) => {
         action: action(":invitations/create", requestOf(context.state, target, isLink)),
         key: [":invitations/create", isLink ? ":link" : ":invite"],
         then: event(":invitations/created", {
-          invitees: isLink ? [] : chosen(context.state),
+          invitees: isLink ? [] : chosenPeople(context.state),
           ...(isLink && { description: descriptionOf(context.state) }),
         }),
         ...failureNotice(context),
@@ -110,7 +114,7 @@ function emptying(state: State, invitees: readonly PersonEntry[], description = 
   const isLink = invitees.length === 0;
   const typed = descriptionOf(state);
   const left = typed.startsWith(description) ? typed.slice(description.length) : typed;
-  const others = chosen(state).filter((person) => !invitees.some((invited) => equal(invited, person)));
+  const others = chosenPeople(state).filter((person) => !invitees.some((invited) => equal(invited, person)));
   if (others.length === 0 && !left) return event(":share-modal/reset-invite-form", {});
   if (isLink) return event(":ui/set-value", { setting: ":share-modal/link-description", value: left });
   const removals = invitees.map((item) => event(":ui/rem", { setting: ":share-modal/invitees", item }));

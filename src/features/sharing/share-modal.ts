@@ -8,6 +8,7 @@ import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
 import { peopleFieldId } from "@client/ui/pickers/left-address";
 import { implies, type Level } from "@model/sharing/roles";
+import { chosenPeople, sendInvitation } from "./invite";
 import { type ShareModalState, shareModalState } from "./share-target";
 
 declare module "@client/core/loop/events" {
@@ -79,12 +80,27 @@ handle(":share-modal/load-failed", ({ text }) => ({
   ],
 }));
 
-handle(":share-modal/toggle", ({ state }, payload) => {
+handle(":share-modal/toggle", ({ state, text }, payload) => {
   const { "project-id": projectId, "open?": opens, "close?": closes } = payload ?? {};
   const isOpen = isUiToggled(state, shareModalFlag);
   if (!opens && (closes || isOpen)) {
-    const reset = event(":share-modal/reset-invite-form", { "close-link-form?": true });
-    return { "dispatch-after": [event(":ui/toggle-off", { flag: shareModalFlag }), reset] };
+    const close = [
+      event(":ui/toggle-off", { flag: shareModalFlag }),
+      event(":share-modal/reset-invite-form", { "close-link-form?": true }),
+    ];
+    if (!isOpen || chosenPeople(state).length === 0) return { "dispatch-after": close };
+    const prompt = event(":ui.prompt/open", {
+      message: text("share/unsent", "You have an unsent invitation. Do you want to send it?"),
+      buttons: [
+        {
+          label: text("share/send-invite", "Send Invite"),
+          "primary-button?": true,
+          events: [sendInvitation],
+        },
+        { label: text("discard", "Discard"), events: close },
+      ],
+    });
+    return { dispatch: [prompt] };
   }
   const shown = shareModalState(state, projectId);
   // The draft is still on its way.

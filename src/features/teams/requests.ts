@@ -4,6 +4,7 @@ import type { MutationRequest } from "@client/core/records/mutate";
 import type { Action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { listedAddresses } from "@client/core/views/email";
 import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
 
@@ -16,14 +17,8 @@ export type AddedAddresses = NotMailed & {
   readonly "duplicate-emails"?: readonly string[];
 };
 
-/** An address as mail programs copy it, behind the name of its owner. */
-const named = /(^|[\s;,])(?:"[^"\n]*"|[^"@\n;,<>])*<([^<>\s]+)>/g;
-
 export const addressesTypedInto = (state: State, setting: Keyword): string[] =>
-  textSetting(state, setting)
-    .replace(named, "$1$2 ")
-    .split(/[ \n;,]+/)
-    .filter((piece) => piece.trim() !== "");
+  listedAddresses(textSetting(state, setting));
 
 export const groupChange = (text: Text, action: Action, then?: AppEvent): readonly MutationRequest[] => [
   {

@@ -8,3 +8,13 @@ export const isValidEmail = (text: string | null | undefined): boolean =>
 
 /** The addresses in a list, a table or any other text. */
 export const emailsIn = (text: string): string[] => text.split(/[\s,;:<>()"]+/).filter(isValidEmail);
+
+/** An address as mail programs copy it, behind the name of its owner. */
+const named = /(^|[\s;,])(?:"[^"\n]*"|[^"@\n;,<>])*<([^<>\s]+)>/g;
+
+/** The pieces of a typed or pasted list, valid or not. */
+export const listedAddresses = (text: string): string[] =>
+  text
+    .replace(named, "$1$2 ")
+    .split(/[ \n;,]+/)
+    .filter((piece) => piece.trim() !== "");

@@ -18,6 +18,7 @@ import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { kindOfKey } from "../paragraphs/kind-choices";
+import { makeRoomBelow } from "../scrolling/room-below";
 import { followFirstLetter } from "./first-letter";
 import { Bar, keepCaret, Tool } from "./Tool";
 
@@ -233,12 +234,7 @@ function OpenElementBar({ id, orderPath }: BarProps) {
   useLayoutEffect(() => {
     const height = bar.current?.offsetHeight ?? 0;
     // The line above is the one that was just written. The bar stands below, and the page moves up to make room.
-    const line = textBoxOf(id);
-    if (line) {
-      line.style.scrollMarginBottom = `${height}px`;
-      line.scrollIntoView({ block: "nearest" });
-      line.style.removeProperty("scroll-margin-bottom");
-    }
+    makeRoomBelow(textBoxOf(id), height);
     const place = () => {
       const box = textBoxOf(id);
       const end = (box?.getBoundingClientRect().bottom ?? 0) + height;

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { makeRoomBelow } from "@client/editing/scrolling/room-below";
 import { Popover } from "@client/ui/overlays/Popover";
 import {
   autocompleteCompletionRest,
@@ -7,7 +8,7 @@ import {
   isAutocompleteVisible,
 } from "@model/document/keys/autocompleter";
 import type { Paragraph } from "@model/document/paragraph";
-import { type RefObject, useEffect, useRef } from "react";
+import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { CHAR_EM } from "./paragraph-box";
 
 type OptionProps = {
@@ -33,6 +34,18 @@ function Option({ id, text, isChosen, choose }: OptionProps) {
 
 /** Padding of the list and of a row, so that a suggestion stands right under the letters that it completes. */
 const INSET_PX = 12;
+
+type BoxProps = ComponentProps<"div"> & {
+  readonly ref: RefObject<HTMLDivElement | null>;
+  readonly anchor: Props["anchor"];
+};
+
+/** Makes room before its panel is placed, since one that finds none below the line stays above it. */
+function Box({ anchor, ...props }: BoxProps) {
+  const { ref } = props;
+  useLayoutEffect(() => makeRoomBelow(anchor.current, ref.current!.offsetHeight), [anchor, ref]);
+  return <div {...props} />;
+}
 
 type Props = { readonly paragraph: Paragraph; readonly anchor: RefObject<HTMLElement | null> };
 
@@ -72,8 +85,9 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
       renderDelay={0}
       transitionClass=":none"
     >
-      <div
+      <Box
         ref={list}
+        anchor={anchor}
         id={listId}
         role="listbox"
         className="completion-list"
@@ -89,7 +103,7 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
             choose={() => dispatch(event(":autocompleter/choose", { "paragraph-id": id, index }))}
           />
         ))}
-      </div>
+      </Box>
     </Popover>
   );
 }

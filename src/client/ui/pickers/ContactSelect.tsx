@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { isValidEmail } from "@client/core/views/email";
+import { isValidEmail, listedAddresses } from "@client/core/views/email";
 import { useApp, useQuery } from "@client/core/views/view";
 import { type ReactNode, useEffect, useState } from "react";
 import {
@@ -43,11 +43,19 @@ export function ContactSelect(props: ContactSelectProps) {
     () => () => dispatch(event(":ui/reset-values", { settings: [leftAddress, rejectedAddress] })),
     [dispatch],
   );
-  const addAddress = () => {
-    if (!isValidEmail(address)) return false;
-    if (!chosen.some(({ email }) => email?.toLowerCase() === address.toLowerCase()))
-      onAdd({ email: address });
-    return true;
+  const addresses = listedAddresses(typed);
+  const unfit = addresses.filter((each) => !isValidEmail(each)).join(", ");
+  const hasAddress = addresses.some(isValidEmail);
+  /** What is no address stays in the field. */
+  const addAddresses = () => {
+    if (!hasAddress) return false;
+    const known = new Set(chosen.map(({ email }) => email?.toLowerCase()));
+    for (const email of addresses.filter(isValidEmail)) {
+      if (!known.has(email.toLowerCase())) onAdd({ email });
+      known.add(email.toLowerCase());
+    }
+    if (unfit) setTyped(unfit);
+    return unfit === "";
   };
   const invitation = (
     <>
@@ -84,10 +92,10 @@ export function ContactSelect(props: ContactSelectProps) {
       typedRow={{
         key: "invitation",
         content: invitation,
-        isUnfit: !isValidEmail(address),
+        isUnfit: !hasAddress,
         onPick() {
-          if (addAddress()) return true;
-          dispatch(event(":ui/set-value", { setting: rejectedAddress, value: typed }));
+          if (addAddresses()) return true;
+          dispatch(event(":ui/set-value", { setting: rejectedAddress, value: hasAddress ? unfit : typed }));
           return false;
         },
       }}
@@ -98,8 +106,9 @@ export function ContactSelect(props: ContactSelectProps) {
       }))}
       offersAtOnce={chosen.length === 0}
       onLeave={() => {
-        if (addAddress()) return true;
-        if (address) dispatch(event(":ui/set-value", { setting: leftAddress, value: typed }));
+        if (addAddresses()) return true;
+        if (address)
+          dispatch(event(":ui/set-value", { setting: leftAddress, value: hasAddress ? unfit : typed }));
         return false;
       }}
     />

@@ -70,12 +70,13 @@ export const ariaOf = (props: object): AriaAttributes =>
 
 /** Chips of what is chosen, a field after them, and under it the list of what else there is. */
 export function MultiPicker(props: MultiPickerProps) {
-  const { chips, disabled, inputId, onText, openFlag: flag, rows, text, typedRow } = props;
+  const { chips, disabled, inputId, openFlag: flag, rows, text, typedRow } = props;
   const { dispatch } = useApp();
   const frame = useRef<HTMLDivElement>(null);
   const listId = `${useInstanceId()}-listbox`;
   const [hasFocus, setFocus] = useState(false);
   const [isAsked, setAsked] = useState(!props.startsClosed);
+  const counter = useState(0);
   const isOn = useOpen(flag);
   const isTyped = text !== "";
   const isShown =
@@ -83,8 +84,13 @@ export function MultiPicker(props: MultiPickerProps) {
   const positions = isTyped ? [typedRow, ...rows] : rows;
 
   const focus = event(":ui.input/focus", { "element-id": inputId });
+  // The row that the arrows had reached among other answers would be somebody else.
+  const setText = (next: string) => {
+    counter[1](0);
+    props.onText(next);
+  };
   const reset = (left = "") => {
-    onText(left);
+    setText(left);
     dispatch(event(":ui/toggle-on-soon", { flag, "delay-ms": 50 }));
     dispatch(focus);
   };
@@ -99,12 +105,13 @@ export function MultiPicker(props: MultiPickerProps) {
     count: positions.length,
     // Nobody could take the text.
     first: isTyped && typedRow?.isUnfit && rows.length > 0 ? 1 : 0,
+    counter,
     onChoose(position = 0, key) {
       // Nobody is added whom the writer hasn't seen.
       if (!isTyped && (!isShown || key.shiftKey)) return false;
       return pick(isShown ? positions[position] : typedRow);
     },
-    onDismiss: () => isTyped && onText(""),
+    onDismiss: () => isTyped && setText(""),
   });
   const active = isShown && keys.active !== undefined && positions[keys.active] ? keys.active : undefined;
 
@@ -149,7 +156,7 @@ export function MultiPicker(props: MultiPickerProps) {
           placeholder={chips.length === 0 ? props.placeholder : undefined}
           size={chips.length === 0 ? props.inputSize : Math.max(text.length + 2, 5)}
           onChange={(change) => {
-            onText(change.target.value);
+            setText(change.target.value);
             if (!isOn) dispatch(event(":ui/toggle-on", { flag }));
           }}
           onFocus={() => {
