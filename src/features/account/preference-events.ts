@@ -2,7 +2,8 @@ import { analyzerCommand } from "@client/analyzer/messages";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { accountSettingPath } from "@client/core/state/account-settings";
-import { type Keyword, setOf, type ValueSet } from "@model/data";
+import { getIn, type Keyword, nameOf, setOf, type ValueSet } from "@model/data";
+import { weekdays } from "@model/journal/report-days";
 import { failureNotice } from "./profile/account-changes";
 
 declare module "@client/core/loop/events" {
@@ -27,7 +28,10 @@ declare module "@client/core/state/account" {
 
 handle(":settings/toggle-progress-report", ({ state, text }, { "enabled?": isOn }) => {
   const place = accountSettingPath([":schedule", ":progress-report", ":active?"]);
+  const days = getIn(state["current-account"]?.settings, [":schedule", ":days"]);
+  const everyDay = Object.fromEntries(weekdays.map((day) => [nameOf(day), true]));
   return {
+    dispatch: isOn && !days ? [event(":settings/set", { p: [":schedule", ":days"], v: everyDay })] : [],
     "apply-ops": [{ p: place, set: isOn }],
     mutate: state["current-account"]?.id && [
       {

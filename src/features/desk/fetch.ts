@@ -123,6 +123,7 @@ handle(":backend/project-updated", (_, { "project-id": id }) => ({
       "force?": true,
       then: event(":desk/resolve-topic"),
     }),
+    event(":share-modal/refresh", { "project-id": id }),
   ],
 }));
 

@@ -19,6 +19,8 @@ declare module "@client/core/loop/events" {
       readonly "open?"?: boolean;
       readonly "close?"?: boolean;
     };
+    /** Somebody may have joined the project. */
+    ":share-modal/refresh": { readonly "project-id": string };
     ":share-modal/load-failed": null;
   }
 }
@@ -111,6 +113,12 @@ handle(":share-modal/toggle", ({ state, text }, payload) => {
     "dispatch-after": [event(":ui/toggle-on", { flag: shareModalFlag })],
     ...(mayInvite(shown, state["current-account"]) && { "focus-field": peopleFieldId }),
   };
+});
+
+handle(":share-modal/refresh", ({ state }, { "project-id": id }) => {
+  const isShown =
+    isUiToggled(state, shareModalFlag) && state.ui?.["share-modal"]?.target["project-id"] === id;
+  return { dispatch: isShown ? refresh(state, id) : [] };
 });
 
 handle(":share-modal/reload", ({ state }) => {

@@ -36,10 +36,7 @@ function actionOf(store: Store, cause: Cause): NotificationAction {
 const settingsPlace = (action: NotificationAction): NotificationPlace =>
   action.info["draft-description"] === undefined ? { ...action, "draft-id": undefined } : action;
 
-/**
- * The scripts of an assignment have their students' addresses for titles, which tell the teacher whose they are. The
- * name of the assignment, by which a student knows it, is the subtitle.
- */
+/** Older copies of an assignment have their student's address for a title and its name for a subtitle. */
 function titleFor({ store }: Service, { info, ...place }: NotificationAction, accountId: string) {
   const title = info["script-title"];
   const isOwn = title !== undefined && title === store.get(":accounts", accountId)?.email;

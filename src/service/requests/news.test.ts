@@ -88,6 +88,7 @@ test("members see at once what becomes of their project, but not while they writ
     ":backend/project-updated",
   ]);
   expect(await heard(bob, () => newScript(ada, { "project-id": project }), 1)).toEqual([
+    ":backend/project-updated",
     ":backend/script-updated",
   ]);
   const scripts = await Promise.all(

@@ -41,6 +41,10 @@ export function atDesk(
   };
 }
 
+/** Their desks show how many scripts it has, and who is in it. */
+const toMembers = (service: Service, projectId: string | null | undefined): readonly News[] =>
+  projectId ? [atDesk(service, membersOf(service.store, projectId), oneProject(projectId))] : [];
+
 tellAbout(":scripts", (service, { before, now }) => {
   const { store, presence } = service;
   const known = [before, now].filter((script): script is Script => script !== undefined);
@@ -48,6 +52,7 @@ tellAbout(":scripts", (service, { before, now }) => {
   if (!now || now["deleted-at"]) return [atDesk(service, accounts)];
   const isMoved = before && (before["project-id"] ?? null) !== (now["project-id"] ?? null);
   return [
+    ...(before ? [] : toMembers(service, now["project-id"])),
     ...draftsAround(store, { "script-id": now.id }).map(({ id }) => ({
       ...oneScript(now.id),
       windows: presence.watchers(id),
@@ -69,7 +74,12 @@ tellAbout(":drafts", (service, { before, now }) => {
 
 tellAbout(":collaborators", (service, { before, now }) => {
   const grant = now ?? before;
-  return grant ? [...inDrafts(service, grant), atDesk(service, [grant["account-id"]])] : [];
+  if (!grant) return [];
+  return [
+    ...inDrafts(service, grant),
+    atDesk(service, [grant["account-id"]]),
+    ...toMembers(service, grant["project-id"]),
+  ];
 });
 
 tellAbout(":invitations", (service, { before, now }) => {
@@ -105,10 +115,7 @@ tellAbout(":projects", (service, { before, now }) => {
   ];
 });
 
-tellAbout(":folders", (service, { before, now }) => {
-  const projectId = (now ?? before)?.["project-id"];
-  return projectId ? [atDesk(service, membersOf(service.store, projectId), oneProject(projectId))] : [];
-});
+tellAbout(":folders", (service, { before, now }) => toMembers(service, (now ?? before)?.["project-id"]));
 
 const shownToOthers = ["name", "email", "image-id"] as const;
 

@@ -54,7 +54,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
     await othersTurn();
     const copy = createScript(request, account.id, {
       document,
-      fields: { title: email, subtitle: script.title, "project-id": project.id, info },
+      fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
     });
     const invitation = invite(request, { "script-id": copy.id }, email, invitationInfo);
     if (!(await wasMailed(request, email, invitation))) notMailed.push(email);

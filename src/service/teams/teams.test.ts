@@ -198,7 +198,9 @@ test("each student of an assignment gets a script of their own, and nobody else'
   await sam.mutate(":invitations/accept", { id });
   const copies = (await tess.ask([":projects", created["project-id"]]))["scripts"] as string[];
   const seen = await Promise.all(copies.map((copy) => sam.ask([":scripts", copy]).catch(() => undefined)));
-  expect(seen.filter(Boolean)).toMatchObject([{ title: "sam@example.com", role: "author" }]);
+  expect(seen.filter(Boolean)).toMatchObject([
+    { title: "Act one", info: { "assigned-to": "sam@example.com" }, role: "author" },
+  ]);
   expect(copies).toHaveLength(2);
   expect((await sam.query(":projects", created["project-id"])).status).toBe(404);
 });

@@ -36,6 +36,8 @@ export type ScriptInfo = {
   /** Names that nest with "/". */
   readonly tags?: readonly string[];
   readonly "bible?"?: boolean;
+  /** The address of the student who writes this copy of an assignment. */
+  readonly "assigned-to"?: string;
   readonly "schedule?"?: boolean;
   readonly episode?: number | string | null;
   readonly notes?: { readonly categories?: Dict<string, unknown> };

@@ -84,6 +84,13 @@ function passes(script: Script, filter: ScriptsView["filter-id"], accountId: str
   return filter !== ":others" || script["created-by"] !== accountId;
 }
 
+/** The copies of an assignment have one title until their students change it, so a teacher's list says whose they are. */
+function withStudent(script: Script, account: Inputs["account"]): Script {
+  const student = script.info?.["assigned-to"];
+  if (!student || student === account?.email) return script;
+  return { ...script, subtitle: [student, script.subtitle].filter(Boolean).join(" – ") };
+}
+
 /** The scripts that one list of the desk shows. */
 export function filteredScripts(inputs: Inputs): FilteredScripts {
   const { kind, isPlumetta, account, records, stubs } = inputs;
@@ -91,7 +98,8 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
   const candidates = [...values(stubs)]
     .flatMap((stub) => (stub?.id && knownScript(records, stubs, stub.id)) || [])
     .filter((script) => isKnown(script) && isInView(script, inputs))
-    .map((script) => (script.title ? script : { ...script, title: UNTITLED }));
+    .map((script) => (script.title ? script : { ...script, title: UNTITLED }))
+    .map((script) => withStudent(script, account));
 
   const isAll = inputs["all?"];
   let shown = isAll
