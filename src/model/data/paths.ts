@@ -1,4 +1,3 @@
-import { isKeyword } from "./keyword";
 import { lookup, putAny, removeAny } from "./maps";
 import { isRecord, PersistentMap } from "./values";
 
@@ -12,6 +11,9 @@ const step = (value: unknown, segment: PathSegment): unknown =>
       ? value[segment]
       : undefined
     : lookup(value as PersistentMap as never, segment as never);
+
+const namesField = (segment: PathSegment): boolean =>
+  typeof segment === "string" && segment.charCodeAt(0) === 58;
 
 /** The value at the path, `undefined` when something on the way is missing. */
 export function getIn(value: unknown, path: Path): unknown {
@@ -40,8 +42,7 @@ function updateFrom(
   const after = updateFrom(before, path, from + 1, change);
   if (after === before) return value;
   if (Array.isArray(value)) return value.with(segment as number, after);
-  const isKey = typeof segment === "string" && segment.charCodeAt(0) === 58;
-  return putAny(value ?? (isKey ? {} : PersistentMap.empty), segment, after);
+  return putAny(value ?? (namesField(segment) ? {} : PersistentMap.empty), segment, after);
 }
 
 export const setIn = <T>(value: T, path: Path, newValue: unknown): T => updateIn(value, path, () => newValue);
@@ -65,7 +66,7 @@ export function changeAll<T>(value: T, changes: Iterable<readonly [path: Path, v
     if (after === before) return map;
     const isKey = Array.isArray(map)
       ? typeof segment === "number" && segment in map
-      : isKeyword(segment) && segment !== ":__proto__";
+      : namesField(segment) && segment !== ":__proto__";
     if (copies.has(map) && isKey) {
       const key = typeof segment === "number" ? segment : String(segment).slice(1);
       // Safe: it was copied here, and nobody else has seen it.

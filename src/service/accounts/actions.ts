@@ -14,6 +14,7 @@ import {
   Refusal,
   refused,
   refuseGrowth,
+  requiredPath,
   requiredText,
 } from "@service/requests/request-checks";
 import { scriptRole, scriptsOf } from "@service/sharing/access";
@@ -123,8 +124,7 @@ serveAction(":account/update-settings", (request, params) => {
     request,
     changes.map((change) => {
       const { p: path, v: value } = fieldsOf(change);
-      if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw refused("Malformed setting");
-      return [path, value] as const;
+      return [requiredPath(path), value] as const;
     }),
   );
 });

@@ -5,7 +5,7 @@ import { isChildOrderField, isOrderPath, reachesOrder } from "@model/document/or
 import { isServiceField, isSoundParagraph } from "@model/document/sound-document";
 import { withOwnParams } from "@model/operations/own-params";
 import type { DocumentOperation } from "@model/operations/types";
-import { isStorable, Refusal } from "@service/requests/request-checks";
+import { isSegment, isStorable, Refusal } from "@service/requests/request-checks";
 import { MOST_IN_PARAGRAPH, TooMuch, weigh } from "./weight";
 
 const bad = (): never => {
@@ -17,11 +17,6 @@ type Params = Readonly<Record<string, unknown>>;
 const optional = (test: (value: unknown) => boolean, value: unknown): boolean =>
   isNothing(value) || test(value);
 const isPosition = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;
-
-/** A keyword, or the id of an account, a picture or the like. No map may get a key that `receive` refuses. */
-const isSegment = (key: unknown): boolean =>
-  typeof key === "string" &&
-  (key.startsWith(":") ? isKeyword(key) && key !== ":__proto__" : key.length > 0 && key.length <= 200);
 
 /** The path of a field that is given by its name or its path; nothing for anything else. */
 function pathOf(field: unknown): readonly [Keyword, ...string[]] | undefined {

@@ -4,8 +4,10 @@ import {
   encode,
   entries,
   finishAtOnce,
+  isKeyword,
   isRecord,
   isUuid,
+  type Path,
   Tagged,
   ValueSet,
 } from "@model/data";
@@ -173,6 +175,19 @@ export function requiredUuid(fields: Fields, name: string): string {
 export function wholeNumber(fields: Fields, name: string): number {
   const value = fields[name];
   if (typeof value !== "number" || !Number.isSafeInteger(value) || value < 0) throw malformed(name);
+  return value;
+}
+
+/** A keyword, or the id of an account, a picture or the like. No map may get a key that `receive` refuses. */
+export const isSegment = (key: unknown): key is string =>
+  typeof key === "string" &&
+  (key.startsWith(":") ? isKeyword(key) && key !== ":__proto__" : key.length <= 200);
+
+/** A place in a map that takes any key; only keys that are bound to a digit are numbers. */
+export function requiredPath(value: unknown): Path {
+  const isKey = (key: unknown) => isSegment(key) || Number.isSafeInteger(key);
+  if (!Array.isArray(value) || value.length === 0 || value.length > 20 || !value.every(isKey))
+    throw malformed("path");
   return value;
 }
 

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import { type Dict, encode, entries, type Keyword, type Path } from "@model/data";
+import { type Dict, dict, encode, entries, type Keyword, type Path } from "@model/data";
 import { PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
 import { type ActionId, allows, rights, roleCountsAt } from "@model/sharing/rights";
 import { log } from "@service/log";
@@ -338,6 +338,19 @@ test("a script's info takes nothing that its co-writers' desks couldn't draw", a
   const change = async (changes: object) =>
     (await eve.mutate(":scripts/update", { "script-id": script, "info-changes": changes })).status;
   expect([await change({ tags: [{}] }), await change({ tags: ["a"], mood: { any: 1 } })]).toEqual([400, 200]);
+});
+
+test("settings and a script's info take only texts and whole numbers as keys", async () => {
+  const { script } = await newScript(eve);
+  const set = async (p: Path) =>
+    Promise.all([
+      eve.mutate(":account/update-settings", { changes: [{ p, v: 1 }] }),
+      eve.mutate(":scripts/update", { "script-id": script, "info-changes": dict([[p, 1]]) }),
+    ]);
+  const statuses = async (p: Path) => (await set(p)).map(({ status }) => status);
+  expect(await statuses([":keys", script, 3])).toEqual([200, 200]);
+  for (const key of [[1, 2], ":0x", 0.5, "x".repeat(201)])
+    expect(await statuses([":keys", key]), String(key)).toEqual([400, 400]);
 });
 
 async function rawSocket(authToken: string | undefined) {

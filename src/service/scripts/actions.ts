@@ -1,4 +1,4 @@
-import { changeAll, dict, entries, isKeyword, type Path } from "@model/data";
+import { changeAll, dict, entries, isKeyword } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
 import { removeLater } from "@service/accounts/closing/removals";
 import { notify } from "@service/notifications/notify";
@@ -10,7 +10,7 @@ import {
   serveQuery,
   serveRoute,
 } from "@service/requests/registry";
-import { fieldsOf, notFound, Refusal, refuseGrowth } from "@service/requests/request-checks";
+import { fieldsOf, notFound, Refusal, refuseGrowth, requiredPath } from "@service/requests/request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
@@ -53,11 +53,10 @@ serveQuery(":account-info", ({ store, account }, id) => {
 });
 
 function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
-  const given = Array.from(entries(changes as never) as Iterable<[unknown, unknown]>, ([key, value]) => {
-    const path: unknown = isKeyword(key) ? [key] : key;
-    if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw new Refusal(400);
-    return [path as Path, value] as const;
-  });
+  const given = Array.from(
+    entries(changes as never) as Iterable<[unknown, unknown]>,
+    ([key, value]) => [requiredPath(isKeyword(key) ? [key] : key), value] as const,
+  );
   return changeAll(info, given);
 }
 
