@@ -1,4 +1,4 @@
-import { entries, type Keyword } from "@model/data";
+import { entries, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingLevel } from "@model/document/element-kinds";
@@ -19,13 +19,14 @@ import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";
 import {
   beatHeadedBy,
-  beatOrder,
   columnOf,
   type Ids,
   idAfter,
   idBefore,
   linkedParagraph,
   sectionIds,
+  sectionsOf,
+  sequenceIds,
 } from "./outline";
 
 export type Operations = readonly DocumentOperation[];
@@ -68,8 +69,11 @@ export function removeOps(state: HoldsDocument, path: OrderPath, ids: Ids): Oper
 
 /** Nothing when the paragraphs stand there already, or would go after one of themselves. */
 export function moveOps(state: HoldsDocument, path: OrderPath, ids: Ids, to: ParagraphId | null): Operations {
-  const from = idBefore(orderIds(state, path), ids[0]);
-  if (ids.length === 0 || from === to || (to && ids.includes(to))) return [];
+  const order = orderIds(state, path);
+  const from = idBefore(order, ids[0]);
+  const places = [ids[0], ids.at(-1)].map((id) => indexOfId(order, id!));
+  const isOneBlock = places[1]! - places[0]! === ids.length - 1;
+  if (ids.length === 0 || (from === to && isOneBlock) || (to && ids.includes(to))) return [];
   const move = { "paragraph-ids": ids, "from-path": path, "to-path": path, "from-id": from, "to-id": to };
   return [[":paragraphs/move", move]];
 }
@@ -80,11 +84,13 @@ function frontOfScript(state: HoldsDocument): ParagraphId | null {
   return first?.kind === ":title" && !beatHeadedBy(state, first.id) ? first.id : null;
 }
 
-/** Where the text of a beat that follows this one goes. */
+/** Where the text of a beat that follows this one goes. A heading of that depth takes over nothing there. */
 export const endOfSection = (
   state: HoldsDocument,
   beatId: ParagraphId | null | undefined,
-): ParagraphId | null => sectionIds(state, beatId).at(-1) ?? frontOfScript(state);
+  depth?: number,
+): ParagraphId | null =>
+  (beatId ? sectionsOf(state, [beatId], depth).at(-1) : undefined) ?? frontOfScript(state);
 
 /** The empty paragraph that a script needs when all these leave it. */
 export const placeholderFor = (state: HoldsOutline, leaving: Ids): Paragraph | undefined =>
@@ -148,10 +154,14 @@ type NewBeat = {
   readonly "previous-scene-id"?: ParagraphId | null;
 };
 
-function headingAnchor(state: HoldsDocument, options: NewBeat): ParagraphId | null | undefined {
+function headingAnchor(
+  state: HoldsDocument,
+  options: NewBeat,
+  { kind }: Paragraph,
+): ParagraphId | null | undefined {
   const { "previous-scene-id": named, "previous-beat-id": previous } = options;
   if (named !== undefined) return named;
-  return previous ? endOfSection(state, previous) : orderIds(state).at(-1);
+  return previous ? endOfSection(state, previous, headingLevel(kind) || undefined) : orderIds(state).at(-1);
 }
 
 export function newBeatOps(
@@ -163,7 +173,7 @@ export function newBeatOps(
   const previous = orderIds(state, beatsPath).find((id) => id === options["previous-beat-id"]);
   const ops = [
     insertOp(beatsPath, previous, [beat]),
-    ...(scene ? [insertOp(mainOrder, headingAnchor(state, options), [scene])] : []),
+    ...(scene ? [insertOp(mainOrder, headingAnchor(state, options, scene), [scene])] : []),
     ...setFieldOps(paragraphById(state, beat["note-id"]), ":card-id", beat.id),
   ];
   return { beat, scene, ops };
@@ -198,17 +208,16 @@ export function spareLinkOps(state: HoldsDocument, beatIds: Ids): Operations {
 
 type Names = { readonly act: boolean; readonly sequence: boolean };
 
-/** An act or sequence stays where it is when its first beat leaves: the beat after those that leave takes the name. */
+/** An act or sequence stays where it is when its first beat leaves: the next one that stays takes the name. */
 function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operations {
-  const first = paragraphById(state, leaving[0]);
-  const next = paragraphById(state, idAfter(beatOrder(state), leaving.at(-1)));
-  if (!first || !next || startsAct(next)) return [];
-  return [
-    ...(what.act && startsAct(first) ? handingOps(":act-name", first["act-name"], first.id, next.id) : []),
-    ...(what.sequence && first.sequence && !next.sequence
-      ? handingOps(":sequence", first.sequence, first.id, next.id)
-      : []),
-  ];
+  const hand = (field: "act-name" | "sequence", beat: Paragraph, followers: Ids): Operations => {
+    const heir = followers.find((id) => !leaving.includes(id));
+    return heir ? handingOps(`:${field}`, beat[field], beat.id, heir) : [];
+  };
+  return orderParagraphs(state, null, leaving).flatMap((beat) => [
+    ...(what.act && startsAct(beat) ? hand("act-name", beat, columnOf(state, beat.id)) : []),
+    ...(what.sequence && beat.sequence ? hand("sequence", beat, sequenceIds(state, beat.id)) : []),
+  ]);
 }
 
 /** Then the beat has none of these names any more. */

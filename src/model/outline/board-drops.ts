@@ -20,7 +20,16 @@ import {
   spareLinkOps,
 } from "./beat-ops";
 import { beatsPath, isBeat, setFieldOps, startsAct } from "./cards";
-import { beatOrder, columnOf, type Ids, idBefore, isOnBoard, landingBeat, sectionIds } from "./outline";
+import {
+  beatOrder,
+  columnOf,
+  depthDropped,
+  type Ids,
+  idBefore,
+  isOnBoard,
+  landingBeat,
+  sectionsOf,
+} from "./outline";
 
 export type BeatDrop = {
   /** Neighbours in the order of the board, or one beat of the inbox. */
@@ -34,8 +43,6 @@ export type BeatDrop = {
   readonly "sequence?"?: boolean;
   readonly now: Date;
 };
-
-const sectionsOf = (state: HoldsOutline, beatIds: Ids): Ids => beatIds.flatMap((id) => sectionIds(state, id));
 
 /** Text is stashed; headings that the board made and nobody wrote in just go. */
 function leaveScriptOps(state: HoldsOutline, beatIds: Ids, now: Date): Operations {
@@ -116,7 +123,7 @@ const arrivalOps = (
   ];
 
 function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, drop: BeatDrop): Operations {
-  const anchor = endOfSection(state, after);
+  const anchor = endOfSection(state, after, depthDropped(state, ids));
   const kind = kindBeside(state, drop["to-id"]);
   const move = isOnBoard(state, ids[0])
     ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
@@ -182,7 +189,7 @@ export function dropColumnOps(
   const order = beatOrder(state);
   const target = toId && columnOf(state, toId).at(-1);
   if (column.length === 0 || target === undefined || target === idBefore(order, column[0])) return [];
-  const move = moveOps(state, mainOrder, sectionsOf(state, column), endOfSection(state, target));
+  const move = moveOps(state, mainOrder, sectionsOf(state, column), endOfSection(state, target, 1));
   if (move.length === 0) return [];
   // A first column needs no name, but without one it would join whatever comes before it.
   const first = paragraphById(state, order[0]);

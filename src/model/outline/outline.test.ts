@@ -49,6 +49,8 @@ test.each([
   ["C D", "A", {}, "One: A C D B | inbox: X", "A1 A2 C1 C2 D1 D2 B1 B2"],
   ["X", "B", {}, "One: A B X | Two: C D", "A1 A2 B1 B2 _ C1 C2 D1 D2"],
   ["C", "X", inbox, "One: A B | Two: D | inbox: X C", "A1 A2 B1 B2 D1 D2"],
+  ["A C", "D", {}, "One: B | Two: D A C | inbox: X", "B1 B2 D1 D2 A1 A2 C1 C2"],
+  ["A C", null, inbox, "One: B | Two: D | inbox: A C X", "B1 B2 D1 D2"],
   ["A", "gone", {}, story, "A1 A2 B1 B2 C1 C2 D1 D2"],
 ])("%s dropped on %s %o, and one undo", (beats, to, how, board, script) => {
   const before = outline(story);
@@ -247,6 +249,39 @@ describe("blocks on the board of a document", () => {
     ["H", ":heading-2"],
   ])("a new one behind %s takes over nothing either", (previous, kind) => {
     expect(kindBelow(before, id(previous), ":heading-2")).toBe(kind);
+  });
+});
+
+describe("headings without a card", () => {
+  // "T" and what follows it has none; the numbers are the levels of all headings.
+  const levels = { H: 1, A: 2, S: 3, U: 2, B: 2, T: 1, V: 2, I: 1 };
+  const plain = outline("One: H A S U B T V | Two: I", "plumetta");
+  const before = Object.entries(levels).reduce(
+    (state, [name, level]) => set(state, `${name}1`, ":kind", `:heading-${level}`),
+    after(plain, removeBeatsOps(plain, ["S", "U", "T", "V"].map(id), { "keep-script?": true })),
+  );
+  const of = (names: string) =>
+    names
+      .split(" ")
+      .flatMap((name) => [`${name}1`, `${name}2`])
+      .join(" ");
+
+  test.each<[string, (state: HoldsOutline) => Operations, string]>([
+    ["removed", (state) => removeBeatsOps(state, [id("B")]), "H A S U T V I"],
+    ["removed with what lies below them", (state) => removeBeatsOps(state, [id("A")]), "H U B T V I"],
+    ["removed column by column", (state) => removeBeatsOps(state, ["H", "A", "B"].map(id)), "U T V I"],
+    ["put away", (state) => drop(state, "A", null, inbox), "H U B T V I"],
+    ["moved", (state) => drop(state, "B", "I"), "H A S U T V I B"],
+    ["moved to where others lie", (state) => drop(state, "I", "A"), "H A S U I B T V"],
+    ["moved as a column", (state) => dropColumnOps(state, id("H"), id("I")), "T V I H A S U B"],
+    ["moved before others", (state) => dropColumnOps(state, id("I"), null), "I H A S U B T V"],
+  ])("stay where they are when blocks are %s, and come back with them", (_, edit, script) => {
+    const operations = exactOperations(before, edit(before));
+    const state = applyDocumentOperations(before, operations);
+    expect(scriptOf(state)).toBe(of(script));
+    expect(scriptOf(applyDocumentOperations(state, operations.map(inverse).reverse()))).toBe(
+      scriptOf(before),
+    );
   });
 });
 

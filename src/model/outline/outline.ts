@@ -51,18 +51,50 @@ export function idAfter(ids: Ids, id: ParagraphId | undefined): ParagraphId | nu
   return index < 0 ? null : (ids[index + 1] ?? null);
 }
 
-/** From the linked paragraph to just before the next linked one; empty for a beat of the inbox. */
-export function sectionIds(state: HoldsDocument, beatId: ParagraphId | null | undefined): Ids {
-  const first = linkedParagraph(state, beatId);
-  if (!first || !beatId) return [];
-  const next = linkedParagraph(state, idAfter(beatOrder(state), beatId));
+/** How deep a heading lies; all that is none lies below them. */
+const depthAt = (paragraph: Paragraph | undefined): number =>
+  headingLevel(paragraph?.kind) || headingKindOrder.length + 1;
+
+const depthOf = (state: HoldsDocument, beatId: ParagraphId): number =>
+  depthAt(linkedParagraph(state, beatId));
+
+/**
+ * The text of these beats; a beat of the inbox has none. It runs to the next linked paragraph, and in a document no
+ * further than to the next heading that doesn't lie below the beat's own, or below the depth.
+ */
+export function sectionsOf(state: HoldsDocument, beatIds: Ids, depth = headingKindOrder.length + 1): Ids {
+  const { links } = beatLinksOf(state.document);
+  const heads = new Set(beatIds.flatMap((id) => links.get(id) ?? []));
   const order = orderIds(state);
-  const start = indexOfId(order, first.id);
-  return order.slice(start, next && indexOfId(order, next.id, start));
+  const ids: ParagraphId[] = [];
+  let above = 0;
+  const first = Math.min(...Array.from(heads, (id) => indexOfId(order, id)));
+  for (let at = first; at < order.length && (above > 0 || heads.size > 0); at++) {
+    const paragraph = paragraphById(state, order[at]);
+    const beatId = paragraph?.["beat-id"];
+    if (heads.delete(order[at]!)) above = Math.min(above || depth, depthAt(paragraph));
+    else if (beatId && links.get(beatId) === paragraph.id) above = 0;
+    else if (headingLevel(paragraph?.kind) > 0 && depthAt(paragraph) <= above) above = 0;
+    if (above > 0) ids.push(order[at]!);
+  }
+  return ids;
 }
+
+export const sectionIds = (state: HoldsDocument, beatId: ParagraphId | null | undefined): Ids =>
+  beatId ? sectionsOf(state, [beatId]) : [];
 
 export const sectionParagraphs = (state: HoldsDocument, beatId: ParagraphId): readonly Paragraph[] =>
   orderParagraphs(state, null, sectionIds(state, beatId));
+
+/** The words of the headings that go with these beats and have no card of their own. */
+export const headingsWithin = (state: HoldsDocument, beatIds: Ids): readonly string[] =>
+  beatIds.flatMap((id) =>
+    sectionParagraphs(state, id)
+      .slice(1)
+      .flatMap(({ kind, content }) =>
+        kind === ":scene" || headingLevel(kind) > 0 ? content?.t.trim() || [] : [],
+      ),
+  );
 
 /** The first beat opens an act, and so does each one with an act name. */
 function groupByAct(beats: readonly Paragraph[]): readonly (readonly Paragraph[])[] {
@@ -98,10 +130,6 @@ export const sequenceIds = (state: HoldsDocument, beatId: ParagraphId): Ids => [
   ...runAfter(state, beatId, (id) => Boolean(paragraphById(state, id)?.sequence)),
 ];
 
-function depthOf(state: HoldsDocument, beatId: ParagraphId): number {
-  return headingLevel(linkedParagraph(state, beatId)?.kind) || headingKindOrder.length + 1;
-}
-
 /** Among the cards of a column, whose title is a heading of level 1, no other one lies higher than level 2. */
 const cardDepth = (state: HoldsDocument, beatId: ParagraphId): number => Math.max(2, depthOf(state, beatId));
 
@@ -111,6 +139,10 @@ export function subBeatIds(state: HoldsDocument, beatId: ParagraphId): Ids {
   const depth = isTitle ? depthOf(state, beatId) : cardDepth(state, beatId);
   return runAfter(state, beatId, (id) => depthOf(state, id) <= depth);
 }
+
+/** A beat of the inbox has no heading yet, and gets one of the highest level that a card has. */
+export const depthDropped = (state: HoldsDocument, dropped: Ids): number =>
+  Math.min(...dropped.map((id) => (linkedParagraph(state, id) ? depthOf(state, id) : 2)));
 
 /**
  * The beat behind which others land that are dropped on this one. They take over no block that lies under it, and not
@@ -122,8 +154,7 @@ export function landingBeat(
   dropped: Ids,
   isSequence?: boolean,
 ): ParagraphId {
-  // A beat of the inbox has no heading yet, and gets one of the highest level.
-  const depth = Math.min(...dropped.map((id) => (linkedParagraph(state, id) ? cardDepth(state, id) : 2)));
+  const depth = Math.max(2, depthDropped(state, dropped));
   const following = isSequence ? sequenceIds(state, to).slice(1) : subBeatIds(state, to);
   const end = isSequence ? -1 : following.findIndex((id) => depthOf(state, id) <= depth);
   const passed = end < 0 ? following : following.slice(0, end);

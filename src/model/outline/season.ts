@@ -1,4 +1,4 @@
-import { placeByPosition } from "@model/data";
+import { type Dict, placeByPosition } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Ids } from "./outline";
@@ -13,13 +13,15 @@ export type Episode = {
   /** In the order of its script. */
   readonly beats: readonly Paragraph[];
   readonly elements: readonly Paragraph[];
+  /** What moves along with each beat, since no card shows it. */
+  readonly "headings-within"?: Dict<ParagraphId, readonly string[]>;
 };
 
 /** A column of the board: an act of the open draft by its first beat, or an episode by its draft. */
 export type BoardColumn = {
   readonly id: ParagraphId;
   readonly "beat-ids": Ids;
-  readonly episode?: Omit<Episode, "beats" | "elements">;
+  readonly episode?: Omit<Episode, "beats" | "elements" | "headings-within">;
 };
 
 export const actColumn = (beatIds: Ids, index: number): BoardColumn => ({
@@ -31,7 +33,7 @@ export const actColumn = (beatIds: Ids, index: number): BoardColumn => ({
 export const seasonColumns = (acts: readonly Ids[], episodes: readonly Episode[]): readonly BoardColumn[] =>
   placeByPosition<BoardColumn>(
     ({ episode }) => episode?.number ?? 0,
-    episodes.map(({ beats, elements: _, ...episode }) => {
+    episodes.map(({ beats, elements: _, "headings-within": __, ...episode }) => {
       const id: string = episode["draft-id"];
       return { id, "beat-ids": beats.map((beat) => beat.id), episode };
     }),

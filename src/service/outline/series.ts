@@ -11,7 +11,7 @@ import {
 } from "@model/document/paragraph";
 import { type HoldsOutline, removeBeatsOps } from "@model/outline/beat-ops";
 import { elementLists, listPath } from "@model/outline/cards";
-import { actsOf, boardBeats } from "@model/outline/outline";
+import { actsOf, boardBeats, headingsWithin } from "@model/outline/outline";
 import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { projectEntries, projectFor } from "@service/desk/projects";
@@ -69,7 +69,13 @@ serveQuery(":outline/episodes", async (request, id) => {
   for await (const script of inTurns(scripts)) {
     if (!mayRead(request, request.account.id, script)) continue;
     const state = outlineOf(request, script["master-id"]);
-    episodes.push({ ...withoutBeats(script), beats: boardBeats(state), elements: elementsOf(state) });
+    const beats = boardBeats(state);
+    episodes.push({
+      ...withoutBeats(script),
+      beats,
+      elements: elementsOf(state),
+      "headings-within": dict(beats.map(({ id }) => [id, headingsWithin(state, [id])])),
+    });
   }
   return dict([[[":outline/episodes", draft.id] as Path, { episodes }]]);
 });

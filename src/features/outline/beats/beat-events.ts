@@ -21,22 +21,23 @@ import {
   removeBeatsOps,
   spareLinkOps,
 } from "@model/outline/beat-ops";
-import { isBeat, keysOn, setFieldOps, startsAct, typeFieldOps, type WordTarget } from "@model/outline/cards";
+import { isBeat, setFieldOps, startsAct, typeFieldOps, type WordTarget } from "@model/outline/cards";
 import { headingIds } from "@model/outline/contents-drops";
 import {
   actsOf,
   beatHeadedBy,
   beatOrder,
   columnOf,
+  headingsWithin,
   type Ids,
   inboxOrder,
   isOnBoard,
   linkedParagraph,
   sectionIds,
 } from "@model/outline/outline";
+import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
 import { nameFieldId, outlineEdit, shownLayout } from "../edits";
-import { knownCard } from "../season/season-state";
 import { hiddenUnder } from "./sub-beat-events";
 
 type OfBeat = { readonly "beat-id": ParagraphId };
@@ -129,11 +130,10 @@ function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | 
   const actName = state.edit?.["bible?"]
     ? text("board/episode", "Episode")
     : text("board/new-act", "New Act");
-  const filter = keysOn(state.edit?.cards?.filter?.refs).filter((id) => knownCard(state, id));
   const { beat, scene, ops } = newBeatOps(state, {
     fields: {
       title: { t: how.title ?? (isFirstBlock ? text("board/first-act", "New act") : "") },
-      refs: dict(filter.map((id) => [id, true] as const)),
+      refs: dict(filterIds(state).map((id) => [id, true] as const)),
       ...(how["new-column?"] && { "act-name": actName }),
       ...(how["note-id"] && { "note-id": how["note-id"] }),
     },
@@ -192,7 +192,6 @@ const removeBeats = (state: State, ids: Ids, how?: BeatRemoval): Effects =>
   });
 
 const toInbox = { "keep-script?": true, "keep-beat?": true };
-const selectedBeats = (state: State): Ids => state.edit?.outline?.board?.["beat-selection"]?.selected ?? [];
 
 handle(":outline.beats/disconnect", ({ state }, payload = {}) => {
   const paragraph = paragraphById(state, payload["beat-id"] ?? payload["paragraph-id"] ?? focusedId(state));
@@ -219,15 +218,23 @@ export const sectionLineCount = (state: State, beatId: ParagraphId): number =>
     0,
   );
 
-function askToRemoveColumn({ state, text }: HandlerContext, column: Ids | undefined, label: string) {
+/** Names what no card shows. */
+export function lossOf({ state, text }: HandlerContext, loss: string, ids: Ids): string {
+  const names = headingsWithin(state, ids);
+  return names.length > 0 ? text("board/loss-with", "%1, including %2", [loss, names.join(", ")]) : loss;
+}
+
+function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, label: string) {
+  const { state, text } = context;
   if (!column?.length) return undefined;
   const lines = column.reduce((sum, id) => sum + sectionLineCount(state, id), 0);
+  const loss =
+    lines === 1
+      ? text("board/remove-line", "Remove 1 line of your script")
+      : text("board/remove-lines", "Remove %1 lines of your script", [lines]);
   const prompt = event(":ui.prompt/open", {
     message: `${label}?`,
-    info:
-      lines === 1
-        ? text("board/remove-line", "Remove 1 line of your script")
-        : text("board/remove-lines", "Remove %1 lines of your script", [lines]),
+    info: lossOf(context, loss, column),
     "info-kind": ":warn",
     "ok-label": label,
     then: event(":outline.beats/remove-scenes", { "beat-ids": column }),

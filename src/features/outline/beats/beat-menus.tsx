@@ -12,12 +12,13 @@ import { effectiveFormat } from "@model/document/document-format";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, startsAct } from "@model/outline/cards";
-import { actsOf, columnOf, isOnBoard, linkedParagraph, subBeatIds } from "@model/outline/outline";
+import { actsOf, columnOf, type Ids, isOnBoard, linkedParagraph, subBeatIds } from "@model/outline/outline";
 import { statusList } from "@model/statuses/statuses";
 import type { MouseEvent } from "react";
+import { selectedBeats } from "../board/shown-beats";
 import { AssigneeList } from "../cards/AssigneeList";
 import { shownLayout } from "../edits";
-import { blockKinds, sectionLineCount, setHeadingKind } from "./beat-events";
+import { blockKinds, lossOf, sectionLineCount, setHeadingKind } from "./beat-events";
 import { cardMoves, columnMoves, hasTitleBeats } from "./move-entries";
 import { hiddenUnder } from "./sub-beat-events";
 
@@ -128,11 +129,14 @@ const removeColumnEntry = ({ state, text }: HandlerContext, id: ParagraphId): En
     }),
   );
 
-function lossDescription({ state, text }: HandlerContext, id: ParagraphId): string | undefined {
+function lossDescription(context: HandlerContext, ids: Ids): string | undefined {
+  const { state, text } = context;
   if (isDocumentFlavour(state))
-    return text("board/removes-content", "This will remove content from your script");
-  const lines = sectionLineCount(state, id);
-  return lines > 1 ? text("board/remove-lines", "Remove %1 lines of your script", [lines]) : undefined;
+    return lossOf(context, text("board/removes-content", "This will remove content from your script"), ids);
+  const lines = ids.reduce((sum, id) => sum + sectionLineCount(state, id), 0);
+  return lines > ids.length
+    ? lossOf(context, text("board/remove-lines", "Remove %1 lines of your script", [lines]), ids)
+    : undefined;
 }
 
 const removalEntries: Builder = (context, beat) => {
@@ -145,7 +149,7 @@ const removalEntries: Builder = (context, beat) => {
     isEpisode
       ? entry(text("board/remove-beat", "Remove beat"), remove(id))
       : entry(text("board/remove-section", "Remove script section"), remove(id), {
-          description: lossDescription(context, id),
+          description: lossDescription(context, [id]),
         }),
     !isEpisode &&
       entry(text("board/remove-keep-section", "Remove beat, keep script section"), remove(id, true)),
@@ -189,7 +193,8 @@ function groupingEntry({ state, text }: HandlerContext, { id, sequence }: Paragr
       );
 }
 
-const selectionEntries: Builder = ({ state, text }) => {
+const selectionEntries: Builder = (context) => {
+  const { state, text } = context;
   const isEpisode = state.edit?.["bible?"];
   return [
     entry(text("board/beats-to-inbox", "Move beats to inbox"), event(":outline.beats/disconnect-selected")),
@@ -198,6 +203,7 @@ const selectionEntries: Builder = ({ state, text }) => {
         ? text("board/remove-beats", "Remove beats")
         : text("board/remove-sections", "Remove script sections"),
       event(":outline.beats/remove-selected", {}),
+      { description: lossDescription(context, selectedBeats(state)) },
     ),
     !isEpisode &&
       entry(
@@ -218,8 +224,7 @@ const cardEntries: Builder = (context, beat) => {
       moveEntry(context, cardMoves(context, id)),
       entry(text("board/remove-beat", "Remove beat"), remove(id, true), { icon: ":ui/trash" }),
     ];
-  if (state.edit?.outline?.board?.["beat-selection"]?.selected.includes(id))
-    return selectionEntries(context, beat);
+  if (selectedBeats(state).includes(id)) return selectionEntries(context, beat);
   const isDocument = isDocumentFlavour(state);
   const icon = kindIcon(linkedParagraph(state, id)?.kind);
   const isColumn = hasTitleBeats(state) && columnOf(state, id)[0] === id;
@@ -311,7 +316,9 @@ const detailEntries: Builder = (context, beat) => {
           event(":board/drop-beat", { "from-id": id, "inbox?": true }),
         ),
         entry(text("board/delete-keep-section", "Delete beat, keep script section"), remove(id, true)),
-        entry(text("board/delete-with-section", "Delete beat and script section"), remove(id)),
+        entry(text("board/delete-with-section", "Delete beat and script section"), remove(id), {
+          description: lossDescription(context, [id]),
+        }),
       ],
       { icon: ":ui/trash" },
     ),

@@ -46,3 +46,17 @@ test("a beat that is added below one with hidden sub-beats stands behind those, 
   expect(boardOf(system.state)).toBe("One: H A P Q N | Two: C D");
   expect(linkedParagraph(system.state, beatOrder(system.state)[4])?.kind).toBe(":heading-2");
 });
+
+test("a selection takes neither cards that hide under others nor those that the filter leaves out", () => {
+  const system = window();
+  const act = (...events: Parameters<typeof system.dispatch>) => system.dispatch(...events);
+  const ranging = (to: string) => {
+    act(event(":board/select", { "beat-id": id("A") }));
+    act(event(":board/select", { "beat-id": id(to) }));
+  };
+  act(toggle);
+  act(event(":outline/add-beat", { "beat-id": id("A"), title: "N" }));
+  ranging(beatOrder(system.state)[4]!);
+  act(event(":outline.beats/remove-selected", {}));
+  expect(boardOf(system.state)).toBe("One: H P Q | Two: C D");
+});

@@ -28,6 +28,7 @@ import { outlineEdit } from "../edits";
 import { hiddenBeats } from "../queries";
 import { boardColumns } from "../season/season-state";
 import { type BeatSelection, editInfo, editInfoOps } from "../state";
+import { selectedBeats, shownBeats } from "./shown-beats";
 
 type OpenOrClose = { readonly "open?"?: boolean; readonly "close?"?: boolean };
 
@@ -85,8 +86,8 @@ const select = (selection: BeatSelection | null): Effects => ({
 /** A card takes the blocks under it along. A selected one takes the selection, and what hides under that. */
 function carriedBeats(state: State, id: ParagraphId): Ids {
   if (!isOnBoard(state, id)) return [id];
-  const selected = selectionOf(state)?.selected;
-  const grabbed = selected?.includes(id) ? selected : [id, ...subBeatIds(state, id)];
+  const selected = selectedBeats(state);
+  const grabbed = selected.includes(id) ? selected : [id, ...subBeatIds(state, id)];
   const carried = new Set(grabbed.flatMap((each) => [each, ...hiddenUnder(state, each)]));
   return beatOrder(state).filter((each) => carried.has(each));
 }
@@ -181,7 +182,9 @@ handle(":board/select", ({ state }, { "beat-id": id, "with-sub-beats?": withSubB
   const isBelow = column.indexOf(id) > column.indexOf(anchor);
   const selection = orderRange(column, anchor, isBelow ? (subBeats.at(-1) ?? id) : id);
   return select(
-    selection ? { "anchor-id": anchor, selected: selection } : { "anchor-id": id, selected: [id] },
+    selection
+      ? { "anchor-id": anchor, selected: shownBeats(state, selection) }
+      : { "anchor-id": id, selected: [id] },
   );
 });
 

@@ -5,12 +5,13 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
-import { lookup, nameOf } from "@model/data";
+import { nameOf } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pendingChange, startsAct } from "@model/outline/cards";
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
+import { isSingledOut } from "../board/shown-beats";
 import { carry, dropZone, KIND_TYPE } from "../drags";
 import { nameFieldId } from "../edits";
 import { MoveButton, MoveSlot } from "../season/move-controls";
@@ -26,7 +27,6 @@ import {
   hueStyle,
   ImagesButton,
   NoteButton,
-  referencedIds,
   StatusRow,
   Strips,
   SuggestionButtons,
@@ -47,14 +47,11 @@ type Props = {
 
 type Shown = Props & { readonly beat: Paragraph; readonly isEditable: boolean; readonly isOpen: boolean };
 
-/** Whether the beat is among those that the toolbar's highlights and the filter single out. */
 function useMatches(beat: Paragraph | undefined): boolean {
   const settings = useQuery(":board/settings");
   const filter = useQuery(":cards/filter-ids");
   const me = useQuery(":current-account")?.id;
-  if (settings?.["key-beats?"] && !beat?.["key-beat?"]) return false;
-  if (settings?.["my-beats?"] && !lookup(beat?.assignees, me ?? "")) return false;
-  return filter.length === 0 || filter.some((id) => id === beat?.id || referencedIds(beat).includes(id));
+  return isSingledOut(beat, { settings, filter, me });
 }
 
 /** The cards of a sequence, from its first on. */
@@ -350,7 +347,7 @@ export const BeatCard = resting<Props>(function BeatCard({ viewRef, ...props }) 
   if (!beat || (!matches && filterKind === ":outline/plot")) return null;
 
   const isOpen = Boolean(info?.["card-open?"]) && info?.["editing-in"] === ":board" && matches;
-  const shown = { ...props, beat, isEditable, isOpen };
+  const shown = { ...props, beat, isEditable, isOpen, isSelected: props.isSelected && matches };
   const drops = dropZone(
     dispatch,
     "beat",

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { CardButton } from "../cards/card-parts";
@@ -51,8 +52,14 @@ export function MoveSlot({ beatId, draftId, columnIndex }: Place & { readonly be
 
 export function MoveWarnings() {
   const { text } = useApp();
+  const move = useQuery(":outline/move-locked");
+  const from = useQuery(":outline/known-episodes")?.find((each) => each["draft-id"] === move?.["draft-id"]);
+  const others = lookup(from?.["headings-within"], move?.["beat-id"] ?? "") ?? [];
   return (
     <ul className="move-warnings">
+      {others.length > 0 && (
+        <li>{text("board/move-others", "These scenes move along: %1", [others.join(", ")])}</li>
+      )}
       <li>{text("board/move-warning-1", "Make sure that nobody is editing the affected scripts")}</li>
       <li>
         {text(
