@@ -1,4 +1,4 @@
-import { entries, indexOfId, type Keyword } from "@model/data";
+import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingLevel } from "@model/document/element-kinds";
@@ -13,16 +13,18 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { handingOps } from "@model/operations/pairs/handed-fields";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";
 import {
   beatHeadedBy,
+  beatOrder,
   columnOf,
   type Ids,
   idAfter,
   idBefore,
+  isOnBoard,
   linkedParagraph,
   sectionIds,
   sectionsOf,
@@ -208,6 +210,12 @@ export function spareLinkOps(state: HoldsDocument, beatIds: Ids): Operations {
 
 type Names = { readonly act: boolean; readonly sequence: boolean };
 
+const leavingKinds: ReadonlySet<Keyword> = new Set([
+  ":remove-paragraphs-after",
+  ":paragraphs/move",
+  ":merge",
+]);
+
 /** An act or sequence stays where it is when its first beat leaves: the next one that stays takes the name. */
 function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operations {
   const hand = (field: "act-name" | "sequence", beat: Paragraph, followers: Ids): Operations => {
@@ -218,6 +226,27 @@ function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operation
     ...(what.act && startsAct(beat) ? hand("act-name", beat, columnOf(state, beat.id)) : []),
     ...(what.sequence && beat.sequence ? hand("sequence", beat, sequenceIds(state, beat.id)) : []),
   ]);
+}
+
+/**
+ * What an edit of the text has to do besides, so that an act or sequence stays when its first heading goes. The heading of
+ * a document is its column, and takes it along.
+ */
+export function staysOps(state: HoldsOutline, operations: Operations): Operations {
+  const going = operations.filter(([kind]) => leavingKinds.has(kind));
+  const beats = [...opsParagraphIds(going)].flatMap((id) => beatHeadedBy(state, id) ?? []);
+  const isNamed = beats.some((beat) => startsAct(beat) || beat.sequence);
+  // What is done to the beats themselves sees to their names.
+  const isText = ![...opsParagraphIds(operations)].some((id) => isBeat(paragraphById(state, id)));
+  if (!isNamed || !isText || hasBlockColumns(state)) return [];
+  const after = applyDocumentOperations(state, operations);
+  if (equal(beatOrder(after), beatOrder(state))) return [];
+  const moved = new Set(
+    going.flatMap(([kind, params]) => (kind === ":paragraphs/move" ? params["paragraph-ids"] : [])),
+  );
+  const hasLeft = ({ id }: Paragraph) => !isOnBoard(after, id) || moved.has(linkedParagraph(after, id)!.id);
+  const leaving = beats.filter(hasLeft).map(({ id }) => id);
+  return handOverOps(state, leaving, { act: true, sequence: true });
 }
 
 /** Then the beat has none of these names any more. */

@@ -13,11 +13,13 @@ import {
   type HoldsOutline,
   insertOp,
   kindBelow,
+  moveOps,
   newBeatOps,
   newBeatsForParagraphs,
   type Operations,
   removeBeatsOps,
   removeOps,
+  staysOps,
 } from "./beat-ops";
 import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
 import { beatsPath, setFieldOps } from "./cards";
@@ -136,6 +138,28 @@ test.each([
   const before = outline(story);
   const state = after(before, removeBeatsOps(before, beats.split(" ").map(id), how));
   expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
+});
+
+const words = (...names: string[]) => names.map(id);
+test.each<[string, (state: HoldsOutline) => Operations, string]>([
+  ["deleted", (state) => removeOps(state, mainOrder, words("C1", "C2")), "One: A B | Two: D E | inbox: C"],
+  ["deleted alone", (state) => removeOps(state, mainOrder, words("C1")), "One: A B | Two: D E | inbox: C"],
+  ["moved", (state) => moveOps(state, mainOrder, words("C1", "C2"), id("E2")), "One: A B | Two: D E C"],
+  ["moved by a line", (state) => moveOps(state, mainOrder, words("C1"), id("B1")), "One: A B | Two: C D E"],
+  [
+    "deleted with the end of another act",
+    (state) => removeOps(state, mainOrder, words("B1", "B2", "C1")),
+    "One: A | Two: D E | inbox: B C",
+  ],
+  [
+    "moved with all of its act",
+    (state) => moveOps(state, mainOrder, words("C1", "C2", "D1", "D2", "E1", "E2"), null),
+    "Two: C D E | One: A B",
+  ],
+])("an act stays where it is when its first heading is %s in the text", (_, edit, board) => {
+  const before = outline("One: A B | Two: C D E");
+  const edited = edit(before);
+  expect(boardOf(after(before, [...staysOps(before, edited), ...edited]))).toBe(board);
 });
 
 test("a beat that is renamed while it goes and its text stays keeps that", () => {

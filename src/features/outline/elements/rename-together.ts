@@ -1,6 +1,7 @@
 import { followEvents, isReplay, localOps } from "@client/core/loop/guards";
 import { isMergeTopic } from "@client/core/state/accessors";
 import { sourceNameOps } from "@model/notes/source-names";
+import { staysOps } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
 import { keptNameOps } from "@model/production/taggings";
 
@@ -8,7 +9,11 @@ followEvents(({ state, event: handled }, effects) => {
   const operations = localOps(effects);
   if (operations.length === 0 || isMergeTopic(state) || isReplay(handled)) return effects;
   const names = namesakeOps(state, operations);
-  const added = [...keptNameOps(state, operations), ...sourceNameOps(state, operations)];
+  const added = [
+    ...keptNameOps(state, operations),
+    ...sourceNameOps(state, operations),
+    ...staysOps(state, operations),
+  ];
   if (names.length + added.length === 0) return effects;
   // The writer's own typing stays the last one: there the caret is, also after an undo.
   const isTyped = operations.every(([kind]) => kind === ":change-content");
