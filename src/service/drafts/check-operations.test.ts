@@ -1,4 +1,4 @@
-import { dict, newId, setOf } from "@model/data";
+import { dict, lookup, newId, put, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
@@ -43,6 +43,9 @@ test.each([
   ["a path over a picture's id", line.id, [":images", "img_4f2"], true, true],
   ["a map of pictures on a shot", shots[0].id, [":images", "img_4f2"], true, false],
   ["the prototype", line.id, [":info", ":__proto__"], 1, false],
+  ["a number without an end", line.id, ":any", [Number.POSITIVE_INFINITY], false],
+  ["a day that is none", line.id, ":any", new Date(Number.NaN), false],
+  ["half a letter in a scene's number", line.id, ":scene-number", { base: 1, sub: [0.5] }, false],
   ["a paragraph's order", list.id, ":shot-order", [], false],
   ["an order of the document", null, [":production", ":taggings"], [], false],
   ["the map around an order", null, ":production", {}, false],
@@ -51,6 +54,13 @@ test.each([
   const setting = () => take(planned, [":set-fields", { "paragraph-id": id, to: dict([[field, value]]) }]);
   if (isTaken) expect(setting).not.toThrow();
   else expect(setting).toThrow();
+});
+
+test("what an earlier build has stored can be written in", () => {
+  const old = { ...line, "scene-number": { base: 1e20 } };
+  const document = { ...planned, paragraphs: put(planned.paragraphs, line.id, old) };
+  const typed = [":change-content", { "paragraph-id": line.id, change: [{ p: 0, i: "x" }] }];
+  expect(lookup(take(document, typed).paragraphs, line.id)?.content).toEqual({ t: "x" });
 });
 
 test.each([

@@ -46,17 +46,26 @@ export function* rebaseInSteps(ordered: Operations, late: Operations): Generator
 export const rebase = (ordered: Operations, late: Operations): Rebased =>
   finishAtOnce(rebaseInSteps(ordered, late));
 
-function* refuseUnsound(document: Document, operations: Operations): Generator<undefined, void> {
+/** What an earlier build has stored stays as it is, and can be written in. */
+function* refuseUnsound(
+  before: Document,
+  after: Document,
+  operations: Operations,
+): Generator<undefined, void> {
+  const damages = (isSound: (document: Document) => boolean): boolean => !isSound(after) && isSound(before);
   const fail = () => new Conflict("The operations would damage the document");
   for (const id of opsParagraphIds(operations)) {
-    const paragraph = lookup(document.paragraphs, id);
-    if (paragraph !== undefined && !(isSoundParagraph(paragraph) && isStorable(paragraph))) throw fail();
+    const isSound = ({ paragraphs }: Document) => {
+      const paragraph = lookup(paragraphs, id);
+      return paragraph === undefined || (isSoundParagraph(paragraph) && isStorable(paragraph));
+    };
+    if (damages(isSound)) throw fail();
     yield;
   }
   const setsOwnFields = operations.some(
     ([kind, params]) => kind === ":set-fields" && !params["paragraph-id"],
   );
-  if (setsOwnFields && !hasSoundSettings(document)) throw fail();
+  if (setsOwnFields && damages(hasSoundSettings)) throw fail();
 }
 
 /** Each field that a record hasn't had copies all the others. */
@@ -112,7 +121,7 @@ export function* appliedInSteps(document: Document, operations: Operations): Gen
   if (doublesParagraph(document, changed, operations))
     throw new Conflict("The operations bring a paragraph that is there already");
   yield;
-  yield* refuseUnsound(changed, operations);
+  yield* refuseUnsound(document, changed, operations);
   return changed;
 }
 
@@ -124,7 +133,7 @@ export function writtenIn(document: Document, texts: Operations): Document {
   if (!isTyping(texts)) return applied(document, texts);
   const changed = finishAtOnce(changedBy(document, texts));
   finishAtOnce(refuseHeavyParagraphs(document, changed, texts));
-  finishAtOnce(refuseUnsound(changed, texts));
+  finishAtOnce(refuseUnsound(document, changed, texts));
   return changed;
 }
 

@@ -47,16 +47,24 @@ const MOST_VALUES = 6_000_000;
 /** So many are looked at in one step. */
 const VALUES_PER_STEP = 500;
 
+/** Nobody types one, and what counts on or shows it would never end, or throw. */
+const isNoNumber = (value: unknown): boolean =>
+  typeof value === "bigint" ||
+  (typeof value === "number" && !Number.isFinite(value)) ||
+  (value instanceof Date && Number.isNaN(value.getTime()));
+
 /** With a list of its own in place of calls within calls, which take several times as long. */
 function* checkInSteps(value: unknown, depth: number, mostFields: number): Generator<undefined> {
-  const waiting: unknown[] = [value];
-  const depths = [depth];
+  const waiting: unknown[] = [];
+  const depths: number[] = [];
   let looked = 0;
   const add = (item: unknown, at: number): void => {
+    if (isNoNumber(item)) throw malformed("data");
     if (typeof item !== "object" || item === null) return;
     waiting.push(item);
     depths.push(at);
   };
+  add(value, depth);
   while (waiting.length > 0) {
     const next = waiting.pop();
     const inside = depths.pop()! + 1;

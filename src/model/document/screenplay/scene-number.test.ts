@@ -60,7 +60,7 @@ test("typed numbers come back as typed", () => {
       }
     runs = runs.flatMap((run) => letters.map((letter) => run + letter));
   }
-  for (const text of ["12A3", "A12B", "1-2", "12 A", "12b", "A0", "Aa7"])
+  for (const text of ["12A3", "A12B", "1-2", "12 A", "12b", "A0", "Aa7", "9".repeat(30), "A".repeat(30)])
     expect(parseNumberText(text)).toEqual({ "invalid?": true, input: text });
 });
 
@@ -90,6 +90,15 @@ test("scenes that are added, moved and numbered over and over never share a numb
           ...scenes.splice(random.between(0, scenes.length - 1), 1),
         );
     }
+  }
+});
+
+test("after a number from which none can be counted, the scenes are numbered as without it", () => {
+  for (const number of [{ base: 1e30 }, { base: Number.POSITIVE_INFINITY }, { base: 1, sub: [-0.5, -0.5] }]) {
+    const scenes = [{ base: 4 }, number, undefined].map((each) =>
+      newParagraph(":scene", { "scene-number": each }),
+    );
+    expect(lookup(assignSceneNumbers(scenes), scenes[2]!.id)).toEqual({ base: 5 });
   }
 });
 

@@ -1,5 +1,6 @@
 import { type Dict, dict, lookup } from "@model/data";
 import type { ElementFormat } from "../element-kinds";
+import { isNumbering } from "../field-shapes";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
@@ -119,8 +120,8 @@ export function assignSceneNumbers(
   for (const item of items) {
     const locked = lookup(item, key);
     if (!locked) run.push(item.id);
-    // A number that could not be read says nothing about its neighbours.
-    else if (!locked["invalid?"]) {
+    // A number that could not be read, or after which none can be counted, says nothing about its neighbours.
+    else if (!locked["invalid?"] && isNumbering(locked)) {
       number(locked);
       previous = locked;
     }
@@ -132,6 +133,7 @@ export function assignSceneNumbers(
 export const isNumberedScene = (paragraph: Pick<Paragraph, "kind" | "scene-number?">): boolean =>
   paragraph.kind === ":scene" || !!paragraph["scene-number?"];
 
+const LARGEST_NUMBER = 1_000_000;
 const TOKEN = /^(?:(\d+)|([A-Z])(['’]*)|(a+))/;
 
 /** Reads a scene number as it was typed. One that can't be read keeps its text and is shown as it stands. */
@@ -153,6 +155,7 @@ export function parseNumberText(input: string): NumberRecord {
     const isLettersFirst = sub.length > 0;
     if (number.base !== undefined || (isLettersFirst && rest)) return invalid;
     const base = Number(digits);
+    if (base > LARGEST_NUMBER) return invalid;
     if (!isLettersFirst) number = { ...number, base, "letters-first?": false };
     else {
       // No stored number reads as A0 or as Aa7, so these would come back as another one.
@@ -164,7 +167,7 @@ export function parseNumberText(input: string): NumberRecord {
       });
     }
   }
-  return number;
+  return isNumbering(number) ? number : invalid;
 }
 
 /** Turns letters typed before the number into the levels after the number before it. */
