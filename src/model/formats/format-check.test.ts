@@ -5,7 +5,7 @@ import { applyDocumentOperations } from "@model/operations/applying/document-ope
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { expect, test } from "vitest";
 import { checkFormat } from "./format-check";
-import { fixOperations } from "./format-fixes";
+import { fixesOf, fixOperations } from "./format-fixes";
 import { pageTarget, timesOfDayIn } from "./format-values";
 
 const kinds: Record<string, Keyword> = {
@@ -80,16 +80,11 @@ test("pictures, a dual with one speech, a line that is only translated and delet
   expect(checkFormat(stateOf([cue!, gone, speech!, newParagraph(":image"), dual, translated]))).toEqual([]);
 });
 
-test.each<[Keyword, number]>([
-  [":empty-beat-scenes/move-all", 1],
-  [":empty-beat-scenes/delete-all", 0],
-])("%s takes the heading and leaves what is written under it", (fixId, beats) => {
+test("scenes that are only planned are counted, and no fix takes them off the board", () => {
   const beat = newParagraph(":outline/beat");
   const state = stateOf([newParagraph(":scene", { "beat-id": beat.id }), ...parse("a:Kept|s:")], [beat]);
-  expect(checkFormat(state).map(({ args }) => args)).toEqual([[1]]);
-  const after = fixed(state, fixId);
-  expect(shown(after)).toBe("a:Kept|s:");
-  expect(after.document.outline?.beats).toHaveLength(beats);
+  const [issue] = checkFormat(state);
+  expect([issue?.args, fixesOf(issue!["issue-id"])]).toEqual([[1], []]);
 });
 
 test("typed values", () => {

@@ -5,7 +5,6 @@ import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
-import { removeBeatsOps } from "@model/outline/beat-ops";
 import {
   checkedParagraphs,
   type Issue,
@@ -42,23 +41,18 @@ const insertAfter = (id: ParagraphId | null, kind: Keyword): DocumentOperation =
   { path: mainOrder, "after-paragraph-id": id, paragraphs: [newParagraph(kind)] },
 ];
 
-function remove({ state, paragraphs }: Scene, gone: readonly Paragraph[]): Operations {
-  const removals = gone
-    .toReversed()
-    .map(
-      (paragraph): DocumentOperation => [
-        ":remove-paragraphs-after",
-        { path: mainOrder, "after-paragraph-id": idBefore(state, paragraph), paragraphs: [paragraph] },
-      ],
-    );
-  const leavesNothing = gone.length === paragraphs.length;
-  return leavesNothing ? [insertAfter(gone.at(-1)!.id, ":action"), ...removals] : removals;
+function remove({ state, paragraphs }: Scene, paragraph: Paragraph): Operations {
+  const removal: DocumentOperation = [
+    ":remove-paragraphs-after",
+    { path: mainOrder, "after-paragraph-id": idBefore(state, paragraph), paragraphs: [paragraph] },
+  ];
+  return paragraphs.length === 1 ? [insertAfter(paragraph.id, ":action"), removal] : [removal];
 }
 
 const changeText = ({ id }: Paragraph, change: TextChange): Operations =>
   change.length > 0 ? [[":change-content", { "paragraph-id": id, change }]] : [];
 
-const removeIt = (scene: Scene) => remove(scene, [scene.paragraph]);
+const removeIt = (scene: Scene) => remove(scene, scene.paragraph);
 const addBefore = (kind: Keyword) => (scene: Scene) => [
   insertAfter(idBefore(scene.state, scene.paragraph), kind),
 ];
@@ -90,16 +84,6 @@ function wrapInParentheses({ paragraph }: Scene): Operations {
   ]);
 }
 
-/** Only the headings go: what is written under one stays in the script. */
-const removeEmptyScenes = (keepsBeats: boolean) => (scene: Scene) => {
-  const headings = scene.paragraphs.filter(({ id }) => scene.issue["paragraph-ids"].has(id));
-  const beatIds = headings.flatMap((heading) => heading["beat-id"] ?? []);
-  return [
-    ...removeBeatsOps(scene.state, beatIds, { "keep-script?": true, "keep-beat?": keepsBeats }),
-    ...remove(scene, headings),
-  ];
-};
-
 type Remedy = readonly [name: string, label: string, operations: Fix["operations"]];
 
 const table: { readonly [Id in IssueId]: readonly [message: string, ...fixes: readonly Remedy[]] } = {
@@ -110,7 +94,7 @@ const table: { readonly [Id in IssueId]: readonly [message: string, ...fixes: re
   ],
   ":same-subsequent-char": [
     "Characters should not speak twice in a row without another element in between.",
-    ["combine", "Combine the two dialogues", (scene) => remove(scene, [secondCue(scene)])],
+    ["combine", "Combine the two dialogues", (scene) => remove(scene, secondCue(scene))],
     [
       "add-action",
       "Insert an action element in-between",
@@ -143,11 +127,8 @@ const table: { readonly [Id in IssueId]: readonly [message: string, ...fixes: re
     "The parenthetical is not enclosed in ().",
     ["add-parens", "Wrap in parenthesis", wrapInParentheses],
   ],
-  ":empty-beat-scenes": [
-    "%1 empty scene(s)",
-    ["move-all", "Move to the board", removeEmptyScenes(true)],
-    ["delete-all", "Delete scenes and beats", removeEmptyScenes(false)],
-  ],
+  // They are planned: without its heading no beat has a place on the board.
+  ":empty-beat-scenes": ["%1 empty scene(s)"],
 };
 
 export const messageOf = (id: IssueId): string => table[id][0];
