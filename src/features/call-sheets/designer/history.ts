@@ -26,7 +26,6 @@ const MOST_STEPS = 200;
 type Recording = {
   /** Typing that goes on in this field stays one step. */
   readonly typingIn?: string;
-  readonly joinsLastStep?: boolean;
   readonly selects?: string;
 };
 
@@ -43,9 +42,9 @@ export function changingTree(
   if (!editor?.["editable?"] || !layout || state.edit?.["readonly?"]) return undefined;
   const tree = change(layout.tree);
   if (tree === layout.tree) return undefined;
-  const { typingIn, joinsLastStep, selects } = recording;
+  const { typingIn, selects } = recording;
   const last = editor.undos.at(-1);
-  const joins = last && "tree" in last && (joinsLastStep || (typingIn && typingIn === editor["typing-in"]));
+  const joins = last && "tree" in last && typingIn && typingIn === editor["typing-in"];
   return changingEditor({
     layout: { ...layout, tree, "changed?": true },
     undos: joins

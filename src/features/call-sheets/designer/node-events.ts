@@ -96,7 +96,7 @@ handle(":schedule.call-sheet/set-format", ({ state }, { "node-id": id, values })
 );
 
 handle(":schedule.call-sheet/reset-to-defaults", ({ state }, { "node-id": id }) =>
-  changingTree(state, (tree) => resetNode(tree, id), { joinsLastStep: true }),
+  changingTree(state, (tree) => resetNode(tree, id)),
 );
 
 handle(":schedule.call-sheet/add-row", ({ state, newId }, { "node-id": id }) =>

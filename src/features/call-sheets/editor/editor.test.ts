@@ -208,6 +208,12 @@ test("undo takes back both kinds of edit and nothing from before; any name can b
   const undo = event(":schedule.call-sheet/undo");
   send(window, undo);
   expect([words(window), departmentNote(day(), "Art")]).toEqual(["AB", ""]);
+  send(window, typing(window, "ABC"));
+  send(window, event(":schedule.call-sheet/reset-to-defaults", { "node-id": notes(window)!.id }));
+  expect(words(window)).toBeUndefined();
+  send(window, undo);
+  expect(words(window)).toBe("ABC");
+  send(window, undo);
   send(window, undo, undo);
   expect([words(window), day()?.["crew-call"]]).toEqual([undefined, 420]);
 
