@@ -1,5 +1,6 @@
 import { dict, type Path } from "@model/data";
 import { implies, type Role } from "@model/sharing/roles";
+import { keepWithOwner } from "@service/accounts/closing/heirs";
 import { takeTagsAlong } from "@service/production/moved-tags";
 import {
   type ActionReply,
@@ -121,11 +122,13 @@ for (const id of [":projects/archive", ":projects/unarchive"] as const) {
 serveAction(":projects/delete", (request, _, { project }) => {
   const { store, account } = request;
   changeAccess(request, account.id, () => {
+    for (const script of store.find(":scripts", "project-id", project.id)) {
+      keepWithOwner(store, project.id, script);
+      store.put(":scripts", script.id, { ...script, "archived?": true });
+    }
     for (const grant of grants(store, "project-id", project.id))
       writeGrant(request, grant, { "revoked-at": new Date() });
     store.put(":projects", project.id, { ...project, "deleted-at": new Date() });
-    for (const script of store.find(":scripts", "project-id", project.id))
-      store.put(":scripts", script.id, { ...script, "archived?": true });
   });
   return {};
 });

@@ -225,6 +225,17 @@ describe("publishing", () => {
     expect(scriptVersions(await opened(ada, scheduleId), script)).toEqual([]);
   });
 
+  test("the schedule of a deleted project is archived with its owner", async () => {
+    const { project, version, scheduleId } = await production();
+    await ada.mutate(":schedule.sync/publish", version);
+    expect((await bob.mutate(":projects/delete", project)).status).toBe(422);
+    expect((await ada.mutate(":projects/delete", project)).status).toBe(200);
+    const { "script-id": id } = await ada.ask([":draft-infos", scheduleId]);
+    expect((await ada.ask([":desk"]))["script-ids"]).toContain(id);
+    expect(await ada.ask([":scripts", id])).toMatchObject({ role: "owner", "archived?": true });
+    expect((await bob.query(":drafts", scheduleId)).status).toBe(404);
+  });
+
   test("whoever has the schedule alone learns what to head its papers with", async () => {
     const { project, scheduleId } = await production();
     await share(ada, eve, { "draft-id": scheduleId });

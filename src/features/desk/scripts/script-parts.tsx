@@ -42,7 +42,8 @@ export function useScriptItem({ script, draftId: given, folders }: ScriptItemPro
   const settings = useQuery(":settings");
   const isInProject = useQuery(":desk/tab") === ":projects";
   const projects = useQuery(":projects/all");
-  const projectName = script["project-id"] ? lookup(projects, script["project-id"])?.name : undefined;
+  const project = script["project-id"] ? lookup(projects, script["project-id"]) : undefined;
+  const projectName = project?.name ?? script["project-name"];
   // In its project, a subtitle that is the project's name says nothing.
   const shown = {
     ...script,

@@ -1,4 +1,4 @@
-// Who keeps what a closing account had.
+// Who keeps what a closing account or a deleted project had.
 
 import { type Level, type Role, roles } from "@model/sharing/roles";
 import type { Script } from "@service/scripts/records";
@@ -36,6 +36,14 @@ export function passProjectOn(store: Store, projectId: string): boolean {
   const heir = heirAmong(store, members, ({ role }) => role);
   if (heir && heir.role !== "owner") makeOwner(store, heir, { "project-id": projectId }, members);
   return heir !== undefined;
+}
+
+/** Before a project goes: what belonged to it alone, such as its schedule, gets the project's owner. */
+export function keepWithOwner(store: Store, projectId: string, script: Script): void {
+  const owner = grants(store, "project-id", projectId).find(({ role }) => role === "owner");
+  const own = grants(store, "script-id", script.id);
+  if (owner && !own.some(({ role }) => role === "owner"))
+    makeOwner(store, owner, { "script-id": script.id }, own);
 }
 
 /** The same for a script. One that its owner has deleted passes to nobody. */
