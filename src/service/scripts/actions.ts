@@ -1,5 +1,6 @@
 import { changeAll, dict, entries, isKeyword } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
+import { passScriptOn } from "@service/accounts/closing/heirs";
 import { removeLater } from "@service/accounts/closing/removals";
 import { notify } from "@service/notifications/notify";
 import { askedBy } from "@service/requests/news";
@@ -11,7 +12,7 @@ import {
   serveRoute,
 } from "@service/requests/registry";
 import { fieldsOf, notFound, Refusal, refuseGrowth, requiredPath } from "@service/requests/request-checks";
-import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
+import { collaboratorsOf, grants, scriptFor, scriptsOf } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
 import { keepImage, sendFile } from "@service/storage/files";
@@ -102,10 +103,24 @@ serveAction(":scripts/unarchive", (request, _, { script }) =>
   }),
 );
 
+/** What a student has written in the copy of an assignment stays theirs. False while nobody has taken up the copy. */
+function leaveToStudent({ store, account }: SignedIn, script: Script): boolean {
+  const { "assigned-to": student, ...info } = script.info;
+  if (!student) return false;
+  for (const grant of grants(store, "script-id", script.id))
+    if (grant["account-id"] === account.id)
+      store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  return passScriptOn(
+    store,
+    store.put(":scripts", script.id, { ...script, info, "project-id": null, "folder-id": null }),
+  );
+}
+
 serveAction(":scripts/delete", (request, _, { script }) => {
   const { store, account } = request;
   const { id } = script;
   changeAccess(request, account.id, () => {
+    if (leaveToStudent(request, script)) return;
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });
     removeLater(request, id);
   });

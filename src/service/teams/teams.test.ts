@@ -203,4 +203,14 @@ test("each student of an assignment gets a script of their own, and nobody else'
   ]);
   expect(copies).toHaveLength(2);
   expect((await sam.query(":projects", created["project-id"])).status).toBe(404);
+
+  // A copy that is deleted stays with the student who has taken it up.
+  for (const copy of copies) expect(await statusOf(tess, ":scripts/delete", { "script-id": copy })).toBe(200);
+  const left = await Promise.all(
+    [sam, tess].map(async (client) => (await client.ask([":desk"]))["script-ids"]),
+  );
+  const [taken] = copies.filter((_, index) => seen[index]);
+  expect(left[0]).toContain(taken);
+  expect(copies.filter((copy) => (left[1] as string[]).includes(copy))).toEqual([]);
+  expect(await sam.ask([":scripts", taken])).toMatchObject({ role: "owner", "project-id": null });
 });

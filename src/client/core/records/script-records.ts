@@ -58,6 +58,8 @@ export type Script = {
   readonly "written-by"?: string | null;
   readonly "master-id"?: DraftId;
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
+  /** For its admins: the copies that are not published, which only their writers open. */
+  readonly "hidden-draft-ids"?: readonly DraftId[];
   readonly "project-id"?: ProjectId | null;
   readonly "folder-id"?: FolderId | null;
   /** The signed-in account's; missing when only single drafts are shared with it. */
