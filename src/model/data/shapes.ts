@@ -16,11 +16,6 @@ export const between =
   (value) =>
     typeof value === "number" && value >= least && value <= most;
 
-export const wholeBetween =
-  (least: number, most: number): Shape =>
-  (value) =>
-    Number.isInteger(value) && between(least, most)(value);
-
 export const listOf =
   (isItem: Shape): Shape =>
   (value) =>

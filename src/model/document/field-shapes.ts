@@ -1,8 +1,9 @@
 // What the shapes of all subjects are made of, beside `data/shapes.ts`.
 import { isRecord, type Keyword } from "@model/data";
-import { between, isPlain, isText, listOf, recordOf, type Shape, wholeBetween } from "@model/data/shapes";
+import { between, isPlain, isText, listOf, recordOf, type Shape } from "@model/data/shapes";
 import type { NumberRecord } from "./paragraph";
 import { isValidMarkRange, type MarkRange } from "./rich-text";
+import { isCountable } from "./screenplay/scene-number";
 
 export type FieldShapes = { readonly [field: string]: Shape };
 
@@ -41,19 +42,12 @@ export const isRichText: Shape = (value) => {
   return Array.isArray(ms) && ms.every(isRange);
 };
 
-const MOST_LEVELS = 20;
-const areLevels = listOf(wholeBetween(-100, 10_000));
-
-export const isNumbering = recordOf<NumberRecord>(
-  {
-    // No reader gives more than a million now, but earlier ones took what a file had.
-    base: wholeBetween(0, Number.MAX_SAFE_INTEGER),
-    sub: (levels) => areLevels(levels) && (levels as unknown[]).length <= MOST_LEVELS,
-    "min-digits": wholeBetween(0, 1000),
-    missing: wholeBetween(0, 100_000),
-  },
+const hasNumberParts = recordOf<NumberRecord>(
+  { sub: Array.isArray, "min-digits": isCount, missing: between(0, 100_000) },
   isPlain,
 );
+// Safe: its parts have just been looked at.
+export const isNumbering: Shape = (value) => hasNumberParts(value) && isCountable(value as NumberRecord);
 
 export const isPixels: Shape = (value) =>
   listOf(between(0, 1_000_000))(value) && (value as unknown[]).length === 2;

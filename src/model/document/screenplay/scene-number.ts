@@ -1,8 +1,13 @@
 import { type Dict, dict, lookup } from "@model/data";
 import type { ElementFormat } from "../element-kinds";
-import { isNumbering } from "../field-shapes";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
+
+/** Whether the next one can be counted, and it is written with few letters. */
+export const isCountable = ({ base, sub }: NumberRecord): boolean =>
+  Number.isSafeInteger(base ?? 0) &&
+  (sub ?? []).length <= 20 &&
+  (sub ?? []).every((level) => Number.isInteger(level) && level >= -100 && level <= 10_000);
 
 // Beyond "Z" the letters start again with an apostrophe: Z, A', B'.
 const letterOf = (level: number): string =>
@@ -121,7 +126,7 @@ export function assignSceneNumbers(
     const locked = lookup(item, key);
     if (!locked) run.push(item.id);
     // A number that could not be read, or after which none can be counted, says nothing about its neighbours.
-    else if (!locked["invalid?"] && isNumbering(locked)) {
+    else if (!locked["invalid?"] && isCountable(locked)) {
       number(locked);
       previous = locked;
     }
@@ -133,6 +138,7 @@ export function assignSceneNumbers(
 export const isNumberedScene = (paragraph: Pick<Paragraph, "kind" | "scene-number?">): boolean =>
   paragraph.kind === ":scene" || !!paragraph["scene-number?"];
 
+/** Earlier builds have taken larger ones from files. */
 const LARGEST_NUMBER = 1_000_000;
 const TOKEN = /^(?:(\d+)|([A-Z])(['’]*)|(a+))/;
 
@@ -167,7 +173,7 @@ export function parseNumberText(input: string): NumberRecord {
       });
     }
   }
-  return isNumbering(number) ? number : invalid;
+  return isCountable(number) ? number : invalid;
 }
 
 /** Turns letters typed before the number into the levels after the number before it. */
