@@ -41,8 +41,8 @@ import "./format-events";
 import "./paragraphs/images";
 import "./paragraphs/insert-events";
 import "./paragraphs/remove-events";
-import { type Place, placeAfter, statesBefore } from "./focus/caret-follows";
 import { focusedId } from "./focus/focus-ops";
+import { type Place, placeAfter, statesBefore } from "./focus/text-place";
 
 // Scrolling follows on a timer, which must not outlive the tests.
 vi.useFakeTimers();

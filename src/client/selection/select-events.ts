@@ -3,7 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
-import { followingEffects, rangeIn } from "@client/editing/focus/caret-follows";
+import { followingEffects } from "@client/editing/focus/caret-follows";
 import {
   currentOrder,
   fieldFor,
@@ -13,6 +13,7 @@ import {
   neighbourOnPage,
   selectionOps,
 } from "@client/editing/focus/focus-ops";
+import { rangeIn } from "@client/editing/focus/text-place";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { Drag, SelectionUnit } from "@client/editing/state";

@@ -4,8 +4,8 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { paragraphAnalysisField, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { rangeIn } from "@client/editing/focus/caret-follows";
 import { currentOrder, focusedId, focusPosition, neighbourOf } from "@client/editing/focus/focus-ops";
+import { rangeIn } from "@client/editing/focus/text-place";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";

@@ -1,4 +1,4 @@
-import type { Place } from "@client/editing/focus/caret-follows";
+import type { Place } from "@client/editing/focus/text-place";
 import { equal } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";

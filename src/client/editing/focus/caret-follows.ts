@@ -6,29 +6,19 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { followEdits } from "@client/core/loop/guards";
 import type { State } from "@client/core/state/state";
-import { entries, equal, indexOfId, type Keyword } from "@model/data";
-import { allOrderPaths } from "@model/document/orders";
+import { entries, equal } from "@model/data";
 import {
-  childOrder,
   mainOrder,
   type OrderPath,
   orderIds,
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import { fieldPath, fieldTextLength, isSameField } from "@model/document/paragraph-text";
+import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
-import { applyDocumentOperation, opOrderPath } from "@model/operations/applying/document-operations";
-import { placeInCopy } from "@model/operations/making/dual-ops";
-import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
-import type { Rearrangement } from "@model/operations/pairs/known-orders";
-import { originOf } from "@model/operations/pairs/origins";
-import { isKind } from "@model/operations/pairs/pair-basics";
-import { isDelete, isInsert } from "@model/operations/text/text-change";
-import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
-import { inverseOf } from "@model/operations/undoing/inverse";
-import type { CaretGap, CaretLeft, TextPlace } from "../state";
+import type { DocumentOperation } from "@model/operations/types";
+import type { CaretGap, CaretLeft } from "../state";
 import { holdsAlternates, holdsCards, isInCardBesidePage } from "./back-to-text";
 import {
   backToPage,
@@ -44,126 +34,17 @@ import {
   selectionOps,
   writableBeside,
 } from "./focus-ops";
-
-/** What is selected in this field, if it has the caret. */
-export function rangeIn(
-  state: State,
-  id: ParagraphId,
-  field?: Field,
-): readonly [start: number, end: number] | undefined {
-  const position = focusedId(state) === id ? focusPosition(state, id) : undefined;
-  if (!position || !isSameField(position.field, field)) return undefined;
-  const { anchor, head, offset, length = 0 } = position;
-  if (anchor !== undefined && head !== undefined) return [Math.min(anchor, head), Math.max(anchor, head)];
-  const start = typeof offset === "number" ? offset : fieldTextLength(paragraphById(state, id), field);
-  return [start, start + length];
-}
-
-/** Where an offset stands after the change. Text inserted right there pushes it only when the writer typed it. */
-export function offsetAfter(offset: number, change: TextChange, isTyped: boolean): number {
-  let moved = offset;
-  for (const edit of change) {
-    if (isInsert(edit) && (edit.p < moved || (isTyped && edit.p === moved))) moved += edit.i.length;
-    else if (isDelete(edit) && edit.p < moved) moved = Math.max(edit.p, moved - edit.d.length);
-  }
-  return moved;
-}
-
-export type Place = TextPlace & { readonly field?: Field | undefined };
-
-const sizeOf = (deletion: TextChange): number =>
-  deletion.reduce((sum, edit) => sum + (isDelete(edit) ? edit.d.length : 0), 0);
-
-/** Gives the state before each of the operations, and applies none that nobody asks about. */
-export function statesBefore(state: State, operations: readonly DocumentOperation[]) {
-  let current = state;
-  let applied = 0;
-  return (index: number): State => {
-    for (; applied < index; applied++) current = applyDocumentOperation(current, operations[applied]!);
-    return current;
-  };
-}
-
-/** The text has gone to another paragraph, with the place in it. */
-function placeInTransferred(
-  place: Place,
-  {
-    change,
-    "other-id": other,
-    "other-p": start = 0,
-    "other-field": field = place.field,
-  }: OperationParams[":change-content"],
-): Place | undefined {
-  const first = Math.min(...change.map(({ p }) => p));
-  const moved = place.offset - first;
-  return other && change.every(isDelete) && (moved > 0 || first === 0) && moved <= sizeOf(change)
-    ? { ...place, "paragraph-id": other, field, offset: start + moved }
-    : undefined;
-}
-
-const isTranslation = ({ field }: Place): boolean => fieldPath(field)[0] === ":translations";
-
-const isText = (path: OrderPath): boolean => path.at(-1) === ":paragraph-order";
-
-/**
- * Where the place is after the operation; nothing when its paragraph has gone. Text that comes in right there, or the
- * second half of a split, takes it along only when it is pushed.
- */
-export function placeAfter(
-  before: () => State,
-  place: Place,
-  [kind, params]: DocumentOperation,
-  isPushed: boolean,
-): Place | undefined {
-  const { "paragraph-id": id, field, offset } = place;
-  const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(before(), of));
-  switch (kind) {
-    case ":change-content": {
-      if (params["paragraph-id"] !== id || !isSameField(params.field, field)) return place;
-      const gone = placeInTransferred(place, params);
-      const isAlternate = (of: ParagraphId) => paragraphById(before(), of)?.["parent-id"] !== undefined;
-      return gone && isAlternate(gone["paragraph-id"]) === isAlternate(id)
-        ? gone
-        : {
-            ...place,
-            offset: offsetAfter(offset, params.change, isPushed || params["writer-at"] === ":end"),
-          };
-    }
-    case ":split": {
-      if (params["paragraph-id"] !== id || !isSameField(field, ":content")) return place;
-      const cut = params.deletion[0]?.p ?? lengthOf(id);
-      return offset > cut || (offset === cut && isPushed)
-        ? { "paragraph-id": params.paragraph.id, offset: offset - cut }
-        : place;
-    }
-    case ":merge": {
-      if (params.paragraph.id !== id) return place;
-      const base = params["base-id"];
-      if (!isSameField(field, ":content")) {
-        // A translation was joined right before.
-        const [whole, own] = [base, id].map((of) => fieldTextLength(paragraphById(before(), of), field));
-        return { ...place, "paragraph-id": base, offset: Math.max(0, whole! - own!) + offset };
-      }
-      return { "paragraph-id": base, offset: (params.insertion?.[0]?.p ?? lengthOf(base)) + offset };
-    }
-    case ":remove-paragraphs-after":
-      if (params["only-refs?"] || !params.paragraphs.some((gone) => gone.id === id)) return place;
-      // Whoever writes in a speech goes on in the dual dialogue that is made of it, or the other way round.
-      return placeInCopy(params["dual-texts"], { "paragraph-id": id, field: field ?? ":content", offset });
-    case ":cards/remove":
-      return params.paragraph.id === id ? undefined : place;
-    case ":paragraphs/move": {
-      const { "from-path": from = mainOrder, "to-path": to = mainOrder } = params;
-      // Whoever writes in an item of the stash goes on in the script when a co-writer returns it.
-      const leaves = isText(from) && !equal(from, to) && !equal(to, mainOrder);
-      return leaves && params["paragraph-ids"].includes(id) ? undefined : place;
-    }
-    case ":start-with":
-      return undefined;
-    default:
-      return place;
-  }
-}
+import { gapAfter, handedOn, inWhole, joinedGap, takenGap } from "./taken-text";
+import {
+  goneWith,
+  isTranslation,
+  orderHolding,
+  type Place,
+  placeAfter,
+  placeInTransferred,
+  sizeOf,
+  statesBefore,
+} from "./text-place";
 
 /** The end of what stays above the removed paragraphs, else the start of what stays below. */
 function placeBeside(
@@ -213,23 +94,6 @@ export type Caret = {
   readonly "came-from"?: ParagraphId | undefined;
 };
 
-const goneWith = ([kind, params]: DocumentOperation): ReadonlySet<ParagraphId> =>
-  new Set(
-    kind === ":remove-paragraphs-after" && !params["only-refs?"]
-      ? params.paragraphs.map(({ id }) => id)
-      : kind === ":paragraphs/move"
-        ? params["paragraph-ids"]
-        : [],
-  );
-
-/**
- * The order that the paragraph is in, apart from those of one that goes. An alternate also names its line, but that may
- * have been joined to another or become a dual dialogue at the moment when the alternate came.
- */
-export const orderHolding = (state: State, id: ParagraphId, gone: unknown = null): OrderPath | undefined =>
-  state.document &&
-  allOrderPaths(state.document).find((path) => path[2] !== gone && orderIds(state, path).includes(id));
-
 /** A text that becomes an alternate takes along who writes in it, and so does one that comes to the page. */
 function alongWithText(
   before: () => State,
@@ -249,152 +113,6 @@ function alongWithText(
     end: place.offset + end - start.offset,
     path: orderHolding(before(), place["paragraph-id"]) ?? path,
   };
-}
-
-/** The nearest paragraph above that stays, and those that go between it and this one. */
-function leftAbove(state: State, path: OrderPath, id: ParagraphId, gone: ReadonlySet<ParagraphId>) {
-  const ids = orderIds(state, path);
-  const end = indexOfId(ids, id);
-  let index = end;
-  while (index >= 0 && gone.has(ids[index]!)) index--;
-  return { after: ids[index] ?? null, gone: ids.slice(index + 1, end + 1) };
-}
-
-/** Where the paragraph was that a co-writer takes away, and where it is now. The text of a speech is still there. */
-function gapOf(before: () => State, id: ParagraphId, operation: DocumentOperation): CaretGap | undefined {
-  if ("dual-texts" in operation[1]) return undefined;
-  const gone = goneWith(operation);
-  const line = gone.has(id) && operation[1]["remote?"] && paragraphById(before(), id);
-  const { from, to }: Partial<Rearrangement> = isArranging(operation) ? rearrangementOf(operation) : {};
-  if (!line || !from) return undefined;
-  const origin = isKind(operation, ":remove-paragraphs-after") ? originOf(operation, id) : undefined;
-  return { path: from.path, line, origin, "moved-to": to?.path, ...leftAbove(before(), from.path, id, gone) };
-}
-
-/** The note, the item of the stash or the line with alternates goes with all that it holds. */
-function gapInHolder(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap | undefined {
-  const { path, line } = gap;
-  if (path[1] !== ":paragraphs" || operation[0] !== ":remove-paragraphs-after") return undefined;
-  const id = path[2] as ParagraphId; // that place holds an id
-  const start = { "paragraph-id": id, field: ":content", offset: 0 } as const;
-  const copy = placeInCopy(operation[1]["dual-texts"], start)?.["paragraph-id"];
-  // Alternates go on to the dual dialogue that is made of their speech, or the other way round.
-  if (copy) return { path: childOrder(copy, ":alts"), line: { ...line, "parent-id": copy }, after: null };
-  const within = gapOf(before, id, operation);
-  return within && { ...gap, within };
-}
-
-/** The alternates of a speech are those of the dual dialogue that a co-writer makes of it, or the other way round. */
-function handedOn(before: () => State, { start, path, gap }: Caret, operation: DocumentOperation) {
-  const holder = path[1] === ":paragraphs" && path[2];
-  if (gap || !holder || !("dual-texts" in operation[1]) || !goneWith(operation).has(holder as ParagraphId))
-    return undefined;
-  return orderHolding(before(), start["paragraph-id"], holder);
-}
-
-const bringsBack = (id: ParagraphId, path: OrderPath, [kind, params]: DocumentOperation): boolean =>
-  (kind === ":insert-paragraphs-after" && params.paragraphs.some((paragraph) => paragraph.id === id)) ||
-  (kind === ":paragraphs/move" &&
-    params["paragraph-ids"].includes(id) &&
-    [mainOrder, path].some((text) => equal(text, params["to-path"] ?? mainOrder))) ||
-  (kind === ":split" && params.paragraph.id === id);
-
-/** A co-writer brings back the paragraph that the line was cut from, with the text of the line in it. */
-function inWhole(before: () => State, caret: Caret, operation: DocumentOperation): Caret | undefined {
-  const { start, path, gap } = caret;
-  const { line, origin } = gap ?? {};
-  if (!line || !origin || line.id === origin.paragraph.id) return undefined;
-  if (bringsBack(line.id, path, operation) || !bringsBack(origin.paragraph.id, path, operation))
-    return undefined;
-  const after = () => applyDocumentOperation(before(), operation);
-  const place = inverseOf(origin.steps).reduce<Place | undefined>(
-    (at, step) => at && placeAfter(after, at, step, false),
-    start,
-  );
-  return place && { ...caret, start: place, end: place.offset, gap: undefined };
-}
-
-/** Nothing once the line is back. */
-function gapAfter(before: () => State, gap: CaretGap, operation: DocumentOperation): CaretGap | undefined {
-  const { path, line, after, joined, gone = [], within } = gap;
-  const [kind, params] = operation;
-  if (within) {
-    const held = gapAfter(before, within, operation);
-    if (held) return held === within ? gap : { ...gap, within: held };
-    // An alternate comes back with its line, and those of a note behind it.
-    const isBack = orderIds(applyDocumentOperation(before(), operation), path).includes(line.id);
-    return isBack ? undefined : { ...gap, within: undefined };
-  }
-  if (bringsBack(line.id, path, operation)) return undefined;
-  const further = gapOf(before, line.id, operation);
-  if (further) return { ...gap, line: further.line, origin: further.origin, "moved-to": further["moved-to"] };
-  const held = gapInHolder(before, gap, operation);
-  if (held) return held;
-  const isHere =
-    kind === ":insert-paragraphs-after" &&
-    (params["after-paragraph-id"] ?? null) === after &&
-    equal(opOrderPath(params), path);
-  if (isHere && joined === undefined) {
-    const added = params.paragraphs.map(({ id }) => id);
-    const back = gone.findLastIndex((id) => added.includes(id));
-    if (back >= 0) return { ...gap, after: gone[back]!, gone: gone.slice(back + 1) };
-    // What takes the place of the old text comes first, unless it was written further down in that.
-    const isBelow = params["gone-above"]?.includes(gone.at(-1)!);
-    return isBelow ? gap : { ...gap, after: added.at(-1) ?? after };
-  }
-  if (isHere || !after) return gap;
-  const end = { "paragraph-id": after, offset: joined ?? Number.POSITIVE_INFINITY };
-  const place = placeAfter(before, end, operation, true);
-  if (place === end) return gap;
-  if (!place) {
-    const left = leftAbove(before(), path, after, goneWith(operation));
-    return { ...gap, after: left.after, gone: [...left.gone, ...gone], joined: undefined };
-  }
-  return { ...gap, after: place["paragraph-id"], joined: joined === undefined ? undefined : place.offset };
-}
-
-/** A co-writer has joined the line to a heading or a cue, of which it is no part for who types on at its end. */
-function joinedGap(
-  before: () => State,
-  { start, path }: Caret,
-  [kind, params]: DocumentOperation,
-): CaretGap | undefined {
-  const { "paragraph-id": id, offset } = start;
-  if (kind !== ":merge" || !params["remote?"] || params.paragraph.id !== id || isTranslation(start))
-    return undefined;
-  const [line, base] = [paragraphById(before(), id), paragraphById(before(), params["base-id"])];
-  if (!line || !base || line.kind === base.kind || offset !== fieldTextLength(line)) return undefined;
-  const joined = params.insertion?.[0]?.p ?? fieldTextLength(base);
-  return { path, line, after: base.id, joined, "begins-line?": true };
-}
-
-/** A card is given up with what was meant for it. */
-const ordersOfTexts: ReadonlySet<unknown> = new Set<Keyword>([
-  ":paragraph-order",
-  ":notes",
-  ":footnotes",
-  ":alts",
-  ":session-alts",
-]);
-
-export const holdsTexts = (path: OrderPath): boolean => ordersOfTexts.has(path.at(-1));
-
-/** A co-writer has taken away what the caret is in, or what holds that. */
-function takenGap(
-  before: () => State,
-  { start, path, "typed?": hasTyped }: Caret,
-  operation: DocumentOperation,
-): CaretGap | undefined {
-  const id = start["paragraph-id"];
-  const line = holdsTexts(path) && paragraphById(before(), id);
-  if (!line) return undefined;
-  const isLeft = placeAfter(before, start, operation, false);
-  const gap =
-    gapInHolder(before, { path, line, after: null }, operation) ??
-    (isLeft ? undefined : gapOf(before, id, operation));
-  // What was meant for a translation, a footnote or the like is nothing without that.
-  const beginsLine = !hasTyped && isText(path) && line.kind !== ":reference" && !isTranslation(start);
-  return gap && { ...gap, "begins-line?": beginsLine };
 }
 
 /** Nothing when there is no place to write any more. */

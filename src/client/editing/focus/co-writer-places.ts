@@ -14,7 +14,7 @@ import { transformTextOps } from "@model/operations/text/transform-text";
 import type { DocumentOperation, OperationParams, TextEdit } from "@model/operations/types";
 import { colorOfWriter } from "@model/sharing/writer-colors";
 import type { CaretOffset } from "../state";
-import { offsetAfter } from "./caret-follows";
+import { offsetAfter } from "./text-place";
 
 /** Of a selection over several paragraphs the paragraph and the offset are those of its moving end. */
 type Cursor = {

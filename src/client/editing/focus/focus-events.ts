@@ -7,12 +7,10 @@ import { analysisForParagraph, isNarrowWindow } from "@client/core/state/accesso
 import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict, equal, indexOfId, type Keyword } from "@model/data";
 import { containerKind } from "@model/document/containers";
-import { newParagraph } from "@model/document/new-paragraph";
 import {
   mainOrder,
   type OrderPath,
@@ -21,24 +19,14 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
-import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/applying/path-operations";
-import { exactOperations } from "@model/operations/making/exact-operations";
-import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
-import { emptiedItemOps } from "@model/operations/making/stash";
-import { revival } from "@model/operations/pairs/origins";
-import { plainOperation, plainParagraph } from "@model/operations/text/strip-change-marks";
-import type { DocumentOperation } from "@model/operations/types";
 import { nameAwayFromTitle } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
 import { closeCompletionsOps } from "../paragraphs/autocompleter";
-import { defaultKind } from "../paragraphs/kind-choices";
 import { hasSkill } from "../paragraphs/kind-events";
 import { reachableIds } from "../scrolling/page-window-lines";
-import type { CaretGap } from "../state";
 import {
   caretEffects,
-  closedWith,
   currentOrder,
   fieldFor,
   focusedId,
@@ -229,75 +217,6 @@ handle(":focus/restore", ({ state }, payload) => {
   return {
     "apply-ops": selectionOps(state, { blurred: null }),
     "dispatch-after": [event(":focus/set", { ...how, ...placeOfLeft(blurred), ...(selects && blurred.pos) })],
-  };
-});
-
-/** As a letter brings the line back that has crossed its removal. Nothing of what is there again. */
-function returning(state: State, gap: CaretGap): readonly DocumentOperation[] {
-  const { path, line, origin, after, gone = [], within, "moved-to": from } = gap;
-  const holder = within ? returning(state, within) : [];
-  const now = applyDocumentOperations(state, holder);
-  const ids = orderIds(now, path);
-  if (ids.includes(line.id)) return holder;
-  const place = after && ids.includes(after) ? after : null;
-  if (from && orderIds(state, from).includes(line.id)) {
-    const places = { "from-path": from, "to-path": path, "to-id": place, "revived?": true };
-    const move: DocumentOperation = [":paragraphs/move", { ...places, "paragraph-ids": [line.id] }];
-    return [...holder, move, ...emptiedItemOps(state, from, line.id)];
-  }
-  const above = gone.filter((id) => id !== line.id);
-  return [...holder, ...revival({ path, after: place, gone: above }, [plainParagraph(line)], origin)];
-}
-
-/** For somebody who only had the caret there, and whose words are something new. */
-function newLine(state: State, { path, line, after, gone }: CaretGap): AppEvent {
-  const ids = orderIds(state, path);
-  const index = after ? indexOfId(ids, after) : -1;
-  const next = paragraphById(state, ids[index + 1]);
-  // An empty line that is there already will do.
-  if (next && takesCaret(next) && next.kind !== ":dual" && !next.content?.t)
-    return event(":focus/set", { "paragraph-id": next.id, "order-path": path, offset: 0 });
-  const { kind, "indent-level": level } = line;
-  const plain = kind === ":dual" ? ":dialogue" : takesCaret(line) ? kind : defaultKind(state, path);
-  return event(":insert-paragraphs-after", {
-    path,
-    "after-paragraph-id": ids[index] ?? null,
-    ...(gone?.length && { "gone-above": gone }),
-    paragraphs: [newParagraph(plain, level ? { "indent-level": level } : {})],
-  });
-}
-
-handle(":focus/write-on", ({ state }) => {
-  const left = state.edit?.selection?.blurred;
-  if (!left?.gap) return;
-  const { gap } = left;
-  const { path, line, after, joined, within } = gap;
-  const base = joined === undefined ? undefined : paragraphById(state, after);
-  let back: readonly DocumentOperation[];
-  let goOn = event(":focus/set", { ...placeOfLeft(left), "order-path": path });
-  if (base && joined !== undefined) {
-    const [kind, split] = splitParagraphOp(path, base, joined);
-    const apart = { ...line, content: split.paragraph.content };
-    back = [[kind, { ...split, "keeps-seam?": true, paragraph: apart, "revived?": true }]];
-    goOn = event(":focus/set", { "paragraph-id": line.id, "order-path": path, offset: ":end" });
-  } else if (gap["begins-line?"]) {
-    back = within ? returning(state, within) : [];
-    goOn = newLine(state, gap);
-  } else back = returning(state, gap);
-  const operations = exactOperations(state, back).map(plainOperation);
-  const closed = closedWith(gap);
-  const isNote = closed?.kind === ":document/note";
-  return {
-    "document-ops": operations,
-    // No step of the writer's own: to undo, it is as if a co-writer had brought it.
-    "apply-ops": noteRemoteOps(state, operations),
-    "dispatch-after": eventList(
-      closed && event(":document/update-doc-infos"),
-      isNote && event(":notes/select", { id: closed.id, focus: ":none" }),
-      closed?.kind === ":stash-item" &&
-        event(":stash/edit", { id: closed.id, "open?": true, "no-focus?": true }),
-      goOn,
-    ),
   };
 });
 

@@ -8,16 +8,9 @@ import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
 import type { CaretRecord, TextPlace } from "../state";
-import {
-  type Caret,
-  caretAfter,
-  followingEffects,
-  type Place,
-  placeAfter,
-  placesCaret,
-  statesBefore,
-} from "./caret-follows";
+import { type Caret, caretAfter, followingEffects, placesCaret } from "./caret-follows";
 import { currentOrder, selectionOps } from "./focus-ops";
+import { type Place, placeAfter, statesBefore } from "./text-place";
 
 /** In the order of the text. */
 type Ends = readonly [first: TextPlace, last: TextPlace];

@@ -6,8 +6,8 @@ import { paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import { exchangeOf } from "@model/operations/text/text-change";
 import { isPlumetta } from "../paragraphs/kind-choices";
-import { rangeIn } from "./caret-follows";
 import { currentOrder, focusedId, focusPosition } from "./focus-ops";
+import { rangeIn } from "./text-place";
 
 /**
  * Does in the text at the caret what the key would do in its editor, but for arrows and what makes typed text nicer.
