@@ -299,7 +299,8 @@ test("whoever writes in a line goes along when a co-writer puts an alternate in 
   expect(selection).toMatchObject({ "focus-id": id(5), "order-path": beside });
   expect(lookup(selection?.focused, id(5))?.offset).toBe(3);
   expect(at.system.state.edit?.["history/paragraph"]).toMatchObject({ "paragraph-id": id(0), tab: ":alts" });
-  at.run(type(5, 3));
+  expect(at.run(...swap())).toBe("action:ab!^|action:c");
+  at.run(...swap(), type(5, 3));
   expect(at.run(...swap())).toBe("action:ab!!^|action:c");
 
   // At the start of their text they are beside the other one for a moment.
@@ -395,9 +396,9 @@ describe("a co-writer's edit", () => {
   const remote = { "remote?": true };
   const paragraph = (at: Editor, index: number) => paragraphById(at.system.state, id(index))!;
   const typed =
-    (p: number): Key =>
+    (p: number, of = 0): Key =>
     () =>
-      event(":change-content", { ...remote, "paragraph-id": id(0), change: [{ p, i: "X" }] });
+      event(":change-content", { ...remote, "paragraph-id": id(of), change: [{ p, i: "X" }] });
   const cut =
     (offset: number): Key =>
     (at) =>
@@ -576,10 +577,20 @@ describe("a co-writer's edit", () => {
     event(":remove-paragraphs-after", { ...remote, path, paragraphs: orderParagraphs(at.system.state) });
   const toStash: Key = () =>
     event(":paragraphs/move", { ...remote, "paragraph-ids": [id(1)], "to-path": childOrder(id(7)) });
+  const stash = [":document", ":stash"] as const;
+  const item: Paragraph = { id: id(7), kind: ":stash-item", "paragraph-order": [] };
+  const newItem: Key = () =>
+    event(":insert-paragraphs-after", { ...remote, path: stash, paragraphs: [item] });
   test.each<readonly [string, string, readonly Key[], string]>([
     ["deletes", "scene:ab|action:c^d|shot:e", [removed(1)], "scene:ab|action:c12^d|shot:e"],
     ["deletes it and all others", "scene:ab|action:c^d", [removedAll], "action:c12^d"],
     ["stashes", "scene:ab|action:c^d|shot:e", [toStash], "scene:ab|action:c12^d|shot:e"],
+    [
+      "stashes, in which a third one goes on,",
+      "scene:ab|action:c^d|shot:e",
+      [newItem, toStash, typed(0, 1)],
+      "scene:ab|action:Xc12^d|shot:e",
+    ],
     ["joins to a heading", "scene:ab|action:cd^", [merged], "scene:ab|action:cd12^"],
   ])("that %s the line of somebody who writes leaves them their sentence", (_, before, edits, expected) => {
     const at = editor(before);

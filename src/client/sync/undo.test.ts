@@ -306,30 +306,35 @@ test.each([
 /** By Backspace, so that only the first or last letter is beside the co-writer. */
 const byLetters: readonly TextEdit[] = [..."taob"].map((d, k) => ({ p: 11 - k, d }));
 
-test.each<readonly [string, number, readonly TextEdit[], string]>([
-  ["behind", 8, byLetters, "The old XYboat waits."],
-  ["before", 12, byLetters, "The old boatXY waits."],
-  ["on both sides of", 10, [{ p: 8, d: "boat" }], "The old boXYat waits."],
-  ["on both sides, letter by letter, of", 10, byLetters, "The old boXYat waits."],
-])("a deleted word comes back %s what a co-writer there has written meanwhile", (_, caret, edits, whole) => {
-  const line = newParagraph(":action", { content: { t: "The old boat waits." } });
-  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
-  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
-  const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t;
-  window.dispatch(
-    event(":collab/cursor", { account: "ada", cursor: { "paragraph-id": line.id, offset: caret } }),
-  );
-  for (const edit of edits)
-    window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [edit] }));
-  const typing = ["X", "Y"].map((i, k): DocumentOperation => {
-    return [":change-content", { "paragraph-id": line.id, change: [{ p: 8 + k, i }] }];
-  });
-  applyToState(window.system, noteRemoteOps(window.state, typing));
-  for (const each of remoteOpEvents(typing)) window.dispatch(each);
-  expect(text()).toBe("The old XY waits.");
-  window.dispatch(event(":undo"));
-  expect(text()).toBe(whole);
-});
+test.each<readonly [string, number, readonly TextEdit[], string, isAway: boolean]>([
+  ["behind", 8, byLetters, "The old XYboat waits.", false],
+  ["before", 12, byLetters, "The old boatXY waits.", false],
+  ["before, though their line was lost,", 12, byLetters, "The old boatXY waits.", true],
+  ["on both sides of", 10, [{ p: 8, d: "boat" }], "The old boXYat waits.", false],
+  ["on both sides, letter by letter, of", 10, byLetters, "The old boXYat waits.", false],
+])(
+  "a deleted word comes back %s what a co-writer there has written meanwhile",
+  (_, caret, edits, whole, isAway) => {
+    const line = newParagraph(":action", { content: { t: "The old boat waits." } });
+    const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+    const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+    const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t;
+    window.dispatch(
+      event(":collab/cursor", { account: "ada", cursor: { "paragraph-id": line.id, offset: caret } }),
+    );
+    if (isAway) window.dispatch(event(":collab/cursor", { account: "ada", cursor: null }));
+    for (const edit of edits)
+      window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [edit] }));
+    const typing = ["X", "Y"].map((i, k): DocumentOperation => {
+      return [":change-content", { "paragraph-id": line.id, change: [{ p: 8 + k, i }] }];
+    });
+    applyToState(window.system, noteRemoteOps(window.state, typing));
+    for (const each of remoteOpEvents(typing)) window.dispatch(each);
+    expect(text()).toBe("The old XY waits.");
+    window.dispatch(event(":undo"));
+    expect(text()).toBe(whole);
+  },
+);
 
 test("what an input method writes on a new line is one step with it, and with what follows", () => {
   const line = newParagraph(":action", { content: { t: "Above" } });

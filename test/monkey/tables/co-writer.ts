@@ -65,6 +65,13 @@ export const undo = async (hands: Hands) => {
 const stashed = (hands: Hands) =>
   hands.page.evaluate(() => window.probe.system?.[":app-state"].value.document?.stash?.[0]);
 
+type Back = (hands: Hands, show: () => Promise<void>) => Promise<void>;
+const shownAlternates: readonly (readonly [name: string, back?: Back])[] = [
+  [""],
+  [", undo", undo],
+  [", and the old text again", (_, show) => look().then(show)],
+];
+
 export const deeds: readonly Deed[] = [
   { name: "nothing", "idle?": true, act: async () => {} },
   {
@@ -229,21 +236,40 @@ export const deeds: readonly Deed[] = [
     },
   },
   {
-    name: "bring an alternate to the page",
-    "joins?": true,
-    concerns: (scene) => isInScript(scene) && !isOfKind(scene, ":image"),
-    given: ({ line }) => {
-      const fields = { content: { t: "The other version." }, "alt?": true, "parent-id": line };
-      const alternate = newParagraph(":general", { ...fields, "force-id": otherVersion });
-      return [[":insert-paragraphs-after", { path: childOrder(line, ":alts"), paragraphs: [alternate] }]];
+    name: "delete the word before the caret, undo",
+    "inside?": true,
+    concerns: ({ before }) => before.includes(" "),
+    act: async (hands, { field, order, behind }) => {
+      const end = (await hands.textOf(field)).length - behind.length;
+      await hands.select({ order, ...field }, end - 4, 4);
+      await hands.press("Delete");
+      await undo(hands);
     },
-    act: (hands, { line }) =>
-      hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": otherVersion }),
   },
-  {
-    name: "bring it to the page",
-    concerns: ({ field }) => field.order?.at(-1) === ":alts",
-    act: (hands, { line, field }) =>
-      hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": field.id }),
-  },
+  ...shownAlternates.map(
+    ([name, back]): Deed => ({
+      name: `bring an alternate to the page${name}`,
+      "joins?": true,
+      concerns: (scene) => isInScript(scene) && !isOfKind(scene, ":image"),
+      given: ({ line }) => {
+        const fields = { content: { t: "The other version." }, "alt?": true, "parent-id": line };
+        const alternate = newParagraph(":general", { ...fields, "force-id": otherVersion });
+        return [[":insert-paragraphs-after", { path: childOrder(line, ":alts"), paragraphs: [alternate] }]];
+      },
+      act: async (hands, { line }) => {
+        const show = () =>
+          hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": otherVersion });
+        await show();
+        await back?.(hands, show);
+      },
+    }),
+  ),
+  ...(["", ", undo"] as const).map((back) => ({
+    name: `bring it to the page${back}`,
+    concerns: ({ field }: Scene) => field.order?.at(-1) === ":alts",
+    act: async (hands: Hands, { line, field }: Scene) => {
+      await hands.send(":alts/switch-into-document", { "paragraph-id": line, "alt-id": field.id });
+      if (back) await undo(hands);
+    },
+  })),
 ];

@@ -1,4 +1,4 @@
-// Two writers with one window each, which stay open from case to case.
+// Two writers, now and then a third, with one window each, which stay open from case to case.
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Keyword } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
@@ -243,18 +243,18 @@ export class Hands {
 }
 
 export class Pair {
+  private guest?: Promise<Hands>;
+
   private constructor(
     readonly a: Hands,
     readonly b: Hands,
+    private readonly join: () => Promise<Hands>,
     /** What the windows have reported since the case began. */
     readonly faults: string[],
   ) {}
 
   static async open(product: Product): Promise<Pair> {
     const faults: string[] = [];
-    const writers = await Promise.all([Writer.signUp(product), Writer.signUp(product)]);
-    const draft = await writers[0].newDraft();
-    await writers[0].share(draft, writers[1]);
     const stage: Stage = {
       faults,
       offers: [],
@@ -262,14 +262,24 @@ export class Pair {
       crashService: () => {},
       withService: (work) => work(),
     };
-    const [a, b] = await Promise.all(
-      writers.map(async (writer) => new Hands(writer, await Player.open(writer, draft, stage))),
-    );
-    return new Pair(a!, b!, faults);
+    const [owner, writer] = await Promise.all([Writer.signUp(product), Writer.signUp(product)]);
+    const draft = await owner.newDraft();
+    const open = async (each: Writer) => {
+      if (each !== owner) await owner.share(draft, each);
+      return new Hands(each, await Player.open(each, draft, stage));
+    };
+    const [a, b] = await Promise.all([open(owner), open(writer)]);
+    return new Pair(a, b, async () => open(await Writer.signUp(product)), faults);
   }
 
   get hands(): readonly Hands[] {
     return [this.a, this.b];
+  }
+
+  /** Who joins the two for some cases. */
+  third(): Promise<Hands> {
+    this.guest ??= this.join();
+    return this.guest;
   }
 
   begin(): void {
@@ -277,26 +287,27 @@ export class Pair {
   }
 
   async close(): Promise<void> {
-    await Promise.all(this.hands.map(({ page }) => page.context().close()));
+    const all = [...this.hands, ...(this.guest ? [await this.guest] : [])];
+    await Promise.all(all.map(({ page }) => page.context().close()));
   }
 
-  /** Both go to another draft, which the first one has made. */
-  async enter(draft: string): Promise<void> {
-    await this.a.writer.share(draft, this.b.writer);
-    await Promise.all(this.hands.map((hands) => hands.enter(draft)));
+  /** They go to another draft, which the first one has made. */
+  async enter(draft: string, hands = this.hands): Promise<void> {
+    for (const { writer } of hands) if (writer !== this.a.writer) await this.a.writer.share(draft, writer);
+    await Promise.all(hands.map((each) => each.enter(draft)));
   }
 
-  /** Until both windows show the same, however slow the line is. */
-  async inStep(): Promise<void> {
+  /** Until all windows show the same, however slow the line is. */
+  async inStep(hands = this.hands): Promise<void> {
     for (const end = Date.now() + PATIENCE; Date.now() < end; await sleep(80)) {
-      const [mine, theirs] = await Promise.all(this.hands.map((each) => each.document()));
-      if (!difference(theirs, mine)) return;
+      const [first, ...others] = await Promise.all(hands.map((each) => each.document()));
+      if (!others.some((each) => difference(each, first))) return;
     }
   }
 
-  /** The document once both windows and the service hold the same. */
+  /** The document once all windows and the service hold the same. */
   async rest(draft: string, hands = this.hands): Promise<Plain> {
-    await Promise.all(hands.map((each) => each.lag(false)));
+    await Promise.all(hands.map((each) => each.player.act(["rest"])));
     let apart: string | undefined;
     for (const end = Date.now() + PATIENCE; Date.now() < end; await sleep(80)) {
       const seen = await Promise.all(hands.map(({ page }) => page.evaluate(look)));
@@ -304,8 +315,8 @@ export class Pair {
       if (alarm) throw new Error(`Stopped: ${alarm}`);
       apart = "a window is never saved";
       if (!seen.every(({ isSaved }) => isSaved)) continue;
-      const [mine, theirs = mine] = await Promise.all(hands.map((each) => each.document()));
-      apart = difference(theirs, mine);
+      const [mine, ...others] = await Promise.all(hands.map((each) => each.document()));
+      apart = others.map((each) => difference(each, mine)).find(Boolean);
       if (apart) continue;
       const kept = plainDocument(JSON.stringify(await this.a.writer.document(draft)));
       apart = difference(mine, kept);

@@ -42,7 +42,6 @@ import {
   type Place,
   placeAfter,
   placeInTransferred,
-  sizeOf,
   statesBefore,
 } from "./text-place";
 
@@ -90,8 +89,6 @@ export type Caret = {
   readonly gap?: CaretGap | undefined;
   /** That, and is there now. */
   readonly "writes?"?: boolean | undefined;
-  /** The paragraph out of which the text has brought it here. */
-  readonly "came-from"?: ParagraphId | undefined;
 };
 
 /** A text that becomes an alternate takes along who writes in it, and so does one that comes to the page. */
@@ -103,12 +100,13 @@ function alongWithText(
   if (!caret["writes?"] || kind !== ":change-content" || params["paragraph-id"] !== start["paragraph-id"])
     return undefined;
   const place = isSameField(params.field, start.field) && placeInTransferred(start, params);
-  // Where two texts change places, it may stand right behind the one that leaves, at the start of its own.
-  const isBehind = start.offset === sizeOf(params.change) && caret["came-from"] === params["other-id"];
-  if (!place || isBehind) return undefined;
+  if (!place) return undefined;
+  // Where two texts change places, who is at the start of the one stands right behind the other, which is about to leave.
+  const isIn = start.offset > 0 || place.offset === 0;
   return {
     ...caret,
-    "came-from": start["paragraph-id"],
+    "typed?": isIn,
+    "writes?": isIn,
     start: place,
     end: place.offset + end - start.offset,
     path: orderHolding(before(), place["paragraph-id"]) ?? path,
@@ -133,7 +131,11 @@ export function caretAfter(
   const left = gap
     ? gapAfter(before, gap, operation)
     : (joinedGap(before, caret, operation) ?? takenGap(before, caret, operation));
-  if (left) return left === gap ? caret : { ...caret, gap: left };
+  if (left) {
+    // In the stash others may go on writing in the line.
+    const place = gap && kind === ":change-content" ? placeAfter(before, start, operation, false)! : start;
+    return left === gap && place === start ? caret : { ...caret, start: place, end: place.offset, gap: left };
+  }
   if (gap) return { ...caret, path: to, gap: undefined };
   const first = placeAfter(before, start, operation, end > start.offset);
   if (first) {
@@ -189,20 +191,23 @@ export function followingEffects(state: State, followed: Caret | undefined): Eff
   if (!followed) return { "apply-ops": focusOps(state, null, null) };
   const { path, gap } = followed;
   const { "paragraph-id": id, pos: position } = leftAt(followed);
+  // Whoever has typed in a text goes on doing so wherever that goes.
+  const typedIn = selectionOps(state, followed["typed?"] ? { "typed-in": id } : {});
   const focused = focusedId(state);
   const left = focused ? undefined : state.edit?.selection?.blurred;
   if (left || gap) {
     // Unless the writer has left the text, the next key comes back to it, as after scrolling.
     const blurred = { "scrolled?": left ? left["scrolled?"] : true, "paragraph-id": id, pos: position, gap };
-    return { "apply-ops": [...focusOps(state, null, null), ...selectionOps(state, { blurred })] };
+    return { "apply-ops": [...focusOps(state, null, null), ...selectionOps(state, { blurred }), ...typedIn] };
   }
   if (id === focused && equal(path, currentOrder(state)))
     return { "apply-ops": focusOps(state, path, id, position) };
   const { field, offset, length } = position;
   const focus = command(":quill/focus", offset, length, { "yields?": true });
   const alternates = { "paragraph-id": String(path[2]), tab: ":alts", "open?": true } as const;
+  const { "apply-ops": placing = [] } = caretEffects(state, path, id, position);
   return {
-    ...caretEffects(state, path, id, position),
+    "apply-ops": [...placing, ...typedIn],
     "send-commands": [{ "paragraph-id": id, field, command: focus }],
     // Nobody writes on unseen.
     "dispatch-after": holdsAlternates(path) ? [event(":history/open", alternates)] : [],

@@ -5,7 +5,18 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
-import { type Dict, dict, entries, keys, lookup, orderRange, put, remove, values } from "@model/data";
+import {
+  type Dict,
+  dict,
+  entries,
+  isEmptyMap,
+  keys,
+  lookup,
+  orderRange,
+  put,
+  remove,
+  values,
+} from "@model/data";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -36,6 +47,8 @@ export type CoWriterPlace = {
   readonly field?: Field | null;
   readonly range: TextRange;
   readonly caret?: number;
+  /** They have left or lost their line, and may still write there: only their caret's place is known, and not shown. */
+  readonly "away?"?: boolean;
 };
 
 type Places = Dict<AccountId, CoWriterPlace>;
@@ -64,6 +77,8 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":collab/cursors": (id: ParagraphId) => Places | undefined;
+    /** With those who are away. */
+    ":collab/places": (id: ParagraphId) => Places | undefined;
     /** Who is in this paragraph. */
     ":collab/accounts-at": (id: ParagraphId) => readonly AccountId[];
     /** The longest first, so that a shorter one lies over it. */
@@ -74,7 +89,14 @@ declare module "@client/core/views/queries" {
 const remotePath = [":edit", ":collab-state", ":remote-selections"] as const;
 const remoteOf = (state: State) => state.edit?.["collab-state"]?.["remote-selections"];
 
-query(":collab/cursors", (id) => [...remotePath, ":cursors", id]);
+query(":collab/places", (id) => [...remotePath, ":cursors", id]);
+
+query(":collab/cursors", (id) => ({
+  inputs: [question(":collab/places", id)],
+  derive: (places: Places | undefined) =>
+    dict(Array.from(entries(places)).filter(([, place]) => !place["away?"])),
+  "check-equals?": true,
+}));
 
 query(":collab/accounts-at", (id) => ({
   inputs: [question(":collab/cursors", id)],
@@ -120,9 +142,13 @@ handle(":collab/cursor", ({ state }, { account, cursor }) => {
   const remote = remoteOf(state);
   const color = lookup(state.edit?.collabs?.["by-account"], account)?.info?.color ?? colorOfWriter(account);
   const shares = cursor ? sharesOf(state, cursor) : [];
-  let cursors = remote?.cursors ?? dict();
-  for (const id of lookup(remote?.accounts, account)?.["paragraph-ids"] ?? [])
-    cursors = put(cursors, id, remove(lookup(cursors, id) ?? dict(), account));
+  let cursors: Dict<ParagraphId, Places> = dict();
+  for (const [id, places] of entries(remote?.cursors)) {
+    const place = lookup(places, account);
+    const isLeft = !cursor && place?.caret !== undefined;
+    const left = isLeft ? put(places, account, { ...place, "away?": true }) : remove(places, account);
+    if (!isEmptyMap(left)) cursors = put(cursors, id, left);
+  }
   for (const [id, share] of shares)
     cursors = put(cursors, id, put(lookup(cursors, id) ?? dict(), account, { ...share, account, color }));
   const accounts = [...remotePath, ":accounts"] as const;

@@ -39,7 +39,7 @@ export function offsetAfter(offset: number, change: TextChange, isTyped: boolean
 
 export type Place = TextPlace & { readonly field?: Field | undefined };
 
-export const sizeOf = (deletion: TextChange): number =>
+const sizeOf = (deletion: TextChange): number =>
   deletion.reduce((sum, edit) => sum + (isDelete(edit) ? edit.d.length : 0), 0);
 
 /** Gives the state before each of the operations, and applies none that nobody asks about. */
