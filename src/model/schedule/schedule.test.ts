@@ -41,7 +41,7 @@ import { dayWeather } from "./lookups";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { undoneOnSuccessors } from "./operations/carry-over";
-import { editField, toggleTravelOps } from "./operations/fields";
+import { editField, editSetting, toggleTravelOps } from "./operations/fields";
 import { createGroupOps, groupInboxByLocationOps } from "./operations/groups";
 import { mergeResourcesOps } from "./operations/merge-resources";
 import {
@@ -224,6 +224,32 @@ describe("a board", () => {
     expect(third!["start-time"]).toBe(second!["start-time"]! + travel + second!["estimated-duration"]!);
     expect(second!["estimated-duration"]).toBeGreaterThan(0);
     expect(it.derived(it.day(0))["shoot-duration"]).toBe(third!["end-time"]! - 480);
+  });
+
+  test("a planned time that nobody typed follows the scene, its pages and the hours for a page", () => {
+    const it = bench();
+    const [a, b, c] = it.strips as [string, string, string];
+    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId), it.boardId));
+    const minutes = (id: string) => stripById(it.state, latestId(it.state, id))?.["shoot-duration"];
+    const planned = [a, b, c].map(minutes);
+    it.type(b, ":shoot-duration", "5:00");
+    it.type(a, ":pages", "2");
+    expect(minutes(a)).toBeGreaterThan(planned[0]!);
+    const atTwoPages = minutes(a)!;
+    it.run((state) => {
+      const edit = editSetting(state, it.boardId, ":base-minutes-per-page", "4:00");
+      return "ops" in edit ? edit.ops : [];
+    });
+    expect([a, b].map(minutes)).toEqual([2 * atTwoPages, 300]);
+    const before = minutes(c)!;
+    const lines = Array.from({ length: 60 }, () => newParagraph(":action", { content: { t: "Rain." } }));
+    const heading = [...values(it.script.paragraphs)].find((each) => each.content?.t === scenes[2]![0])!;
+    const longer = after({ document: it.script }, [
+      [":insert-paragraphs-after", { paragraphs: lines, "after-paragraph-id": heading.id }],
+    ]);
+    it.become(published(it.state, longer.document, { "update-board-id": it.boardId }));
+    expect([a, b].map(minutes)).toEqual([2 * atTwoPages, 300]);
+    expect(minutes(c)).toBeGreaterThan(before);
   });
 
   test("a sheet takes what is typed on its strip, and its corrections, unless another piece leans on it", () => {

@@ -59,6 +59,22 @@ export function estimatedMinutes(settings: ScheduleSettings, score: ComplexitySc
 export const stripShootDuration = (settings: ScheduleSettings, ...shot: Shot): number =>
   typedShootDuration(...shot) || estimatedMinutes(settings, complexityWithPages(...shot));
 
+/**
+ * A planned strip has its estimate stored. That follows what it was made from; what somebody typed is its sheet's as
+ * well, or another time, and stays.
+ */
+export function withEstimate(
+  strip: Strip,
+  before: readonly [ScheduleSettings, Sheet | undefined],
+  now: readonly [ScheduleSettings, Sheet | undefined],
+  changes: Partial<Strip> = {},
+): Strip {
+  const { "shoot-duration": stored, ...open } = strip;
+  const changed = { ...strip, ...changes };
+  if (!stored || stored !== stripShootDuration(...before, open)) return changed;
+  return { ...changed, "shoot-duration": stripShootDuration(...now, { ...open, ...changes }) };
+}
+
 export function estimatedTimeBreakdown(settings: ScheduleSettings, score: ComplexityScore) {
   const baseMinutes = (score.pages ?? 0) * minutesPerPage(settings);
   return {

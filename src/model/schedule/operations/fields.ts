@@ -8,7 +8,19 @@ import { fieldOf } from "@model/operations/pairs/field-pairs";
 import { toIsoDate } from "../dates";
 import { scheduleAnalysis } from "../derivation/derive";
 import { derivedOf } from "../derivation/result";
-import { boardById, isStrip, scheduleItem, settingsPath, sheetById, stripById } from "../document";
+import {
+  boardById,
+  boardSettings,
+  boardStripIds,
+  documentSettings,
+  isStrip,
+  itemsOf,
+  scheduleBoards,
+  scheduleItem,
+  settingsPath,
+  sheetById,
+  stripById,
+} from "../document";
 import { dayWeather } from "../lookups";
 import { needsOf, travelMinutes } from "../resources";
 import type { Day, IsoDate, SettingKey, Strip } from "../types";
@@ -19,6 +31,7 @@ import {
   parseDuration,
   parsePageCount,
   stripSetupMinutes,
+  withEstimate,
 } from "../values";
 import { keyPath, type Ops, setDocumentPathsOps, setFieldsOps, setPathsOps } from "./basics";
 import { movingTimeOps } from "./resource-links";
@@ -107,6 +120,12 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
   const isSeeded = own === undefined || isGiven;
   // Emptied, the strip would go on showing the number of its sheet.
   const isHidden = value === undefined && !isSeeded && typeof own === "number" && (before || own) === own;
+  if (field === ":page-lines") {
+    const shot = [boardSettings(state, strip["board-id"]), sheetById(state, strip["sheet-id"])] as const;
+    // Safe: a count of pages is read as a number, or nothing.
+    const next = withEstimate(strip, shot, shot, { "page-lines": value as number | undefined });
+    return setFieldsOps(strip, next);
+  }
   const ops = setPathsOps(strip, [[field, isHidden ? 0 : value]]);
   return ops.length > 0 && isSeeded ? [...ops, ...setPathsOps(sheet, [[field, value]])] : ops;
 }
@@ -172,6 +191,21 @@ function readSetting(key: SettingKey, typed: unknown): Reading {
   return format ? read(format, typed) : { value: typed ?? undefined };
 }
 
+/** The planned strips whose estimates change with the minutes that a page takes, on a board or in the document. */
+function estimatesOps(state: HoldsDocument, boardId: ParagraphId | null | undefined, minutes?: number): Ops {
+  const name = "base-minutes-per-page";
+  return scheduleBoards(state)
+    .filter((board) => (boardId ? board.id === boardId : typeof board.settings?.[name] !== "number"))
+    .flatMap(({ id }) => {
+      const before = boardSettings(state, id);
+      const now = { ...before, [name]: minutes ?? (boardId ? documentSettings(state)[name] : undefined) };
+      return itemsOf(state, boardStripIds(state, id), stripById).flatMap((strip) => {
+        const sheet = sheetById(state, strip["sheet-id"]);
+        return setFieldsOps(strip, withEstimate(strip, [before, sheet], [now, sheet]));
+      });
+    });
+}
+
 /** Sets one of a board's settings, or without a board one of the document's. */
 export function editSetting(
   state: HoldsDocument,
@@ -181,10 +215,15 @@ export function editSetting(
 ): Edit {
   const reading = readSetting(key, typed);
   if ("expected" in reading) return reading;
+  const { value } = reading;
   return {
-    ops: boardId
-      ? setPathsOps(boardById(state, boardId), [[keyPath(":settings", key), reading.value]])
-      : setDocumentPathsOps(state, [[keyPath(...settingsPath, key), reading.value]]),
+    ops: [
+      ...(boardId
+        ? setPathsOps(boardById(state, boardId), [[keyPath(":settings", key), value]])
+        : setDocumentPathsOps(state, [[keyPath(...settingsPath, key), value]])),
+      // Safe: a length of time is read as minutes, or nothing.
+      ...(key === ":base-minutes-per-page" ? estimatesOps(state, boardId, value as number | undefined) : []),
+    ],
   };
 }
 

@@ -8,6 +8,7 @@ import {
   type BoardList,
   boardById,
   boardPath,
+  boardSettings,
   boardSheetIds,
   boardStripIds,
   earlierSheetIds,
@@ -28,6 +29,7 @@ import {
   stripById,
 } from "../document";
 import type { Board, IsoDate, ScheduleItem, ScheduleSettings, ScriptEntries, Sheet, Strip } from "../types";
+import { withEstimate } from "../values";
 import { appendOps, insertOps, keyPath, type Ops, setFieldsOps, setPathsOps } from "./basics";
 import { newDayParagraph, newStripParagraph } from "./rows";
 
@@ -283,14 +285,15 @@ export function upgradeBoardOps(
     [...goneSheets, ...sheets],
     sheetsOf(changed.map(([, entry]) => entry)),
   );
+  const settings = boardSettings(state, old.id);
   const changeStrip = (strip: Strip): Strip => {
     const sheetId = strip["sheet-id"] ?? "";
-    if (continued.has(sheetId))
-      return {
-        ...strip,
-        "sheet-id": continued.get(sheetId),
+    const next = continued.get(sheetId);
+    if (next)
+      return withEstimate(strip, [settings, sheetById(state, sheetId)], [settings, sheetById(state, next)], {
+        "sheet-id": next,
         ...(goneIds.has(sheetId) && { "omitted?": false }),
-      };
+      });
     return oldIds.has(sheetId) ? { ...strip, "omitted?": true } : strip;
   };
   const boards = state.document?.schedule?.boards ?? [];
