@@ -87,7 +87,7 @@ function mentionOf(
 
 const cueFields = { ":character": ["content"], ":dual": ["character", "right-character"] } as const;
 
-export const speakersOf = (paragraph: Paragraph): readonly Speaker[] =>
+const speakersOf = (paragraph: Paragraph): readonly Speaker[] =>
   (paragraph.kind === ":character" || paragraph.kind === ":dual" ? cueFields[paragraph.kind] : []).flatMap(
     (field) => {
       const name = characterParts(paragraph[field]?.t ?? "")["character/name"];
@@ -149,7 +149,7 @@ type Named = readonly [
 ];
 
 /** The set and the speakers of a scene, each under its category. */
-function namedIn(
+export function namedIn(
   state: HoldsDocument,
   tags: readonly ProductionTag[],
   { heading, paragraphs }: Scene,

@@ -1,7 +1,7 @@
 import type { HoldsDocument } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
-import { renamedCastOps } from "@model/production/renamed-cast";
+import { renamedElementsOps } from "@model/production/renamed-elements";
 import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";
 import { boardById, scriptVersions } from "@model/schedule/document";
@@ -55,7 +55,7 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
   if (!document) throw notFound();
   const tags = sortProductionTags(ensureProductionTags(request, project.id));
   const renamingIn = (state: HoldsDocument) =>
-    before ? exactOperations(state, renamedCastOps({ document: before }, state, tags)) : [];
+    before ? exactOperations(state, renamedElementsOps({ document: before }, state, tags)) : [];
 
   const schedule = documents.head(scheduleId).document;
   const target = targetOf(fields);

@@ -1,10 +1,10 @@
 import { lookup } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import type { Document, HoldsDocument } from "@model/document/paragraph";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { after, taggedScript, testTags } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { taggingsByScene } from "./breakdown";
-import { renamedCastOps } from "./renamed-cast";
+import { renamedElementsOps } from "./renamed-elements";
 import { documentTaggings, taggingTitle } from "./taggings";
 
 const script = taggedScript([
@@ -13,12 +13,10 @@ const script = taggedScript([
   ["", "OLE", "MARY", "MARY"],
 ]);
 
-/** "OLE MARY OLE …": the cues in their order; "-" removes one. */
-function retyped(document: Document, names: string): { readonly document: Document } {
-  const cues = document["paragraph-order"].filter(
-    (id) => lookup(document.paragraphs, id)?.kind === ":character",
-  );
-  return names.split(" ").reduce(
+/** "OLE MARY OLE …": the cues, or other paragraphs, in their order; "-" removes one. */
+function retyped(document: Document, names: string, kind = ":character"): { readonly document: Document } {
+  const cues = document["paragraph-order"].filter((id) => lookup(document.paragraphs, id)?.kind === kind);
+  return names.split(kind === ":character" ? " " : "|").reduce(
     (state, name, k) => {
       const paragraph = lookup(state.document.paragraphs, cues[k]!)!;
       return after(
@@ -54,8 +52,17 @@ test.each([
 ])("a character renamed %s", (_, names, cast) => {
   const now = retyped(script, names);
   for (const state of [now, after(now, missingTaggingsOps(taggingsByScene(testTags, now)))]) {
-    const renamed = after(state, renamedCastOps({ document: script }, state, testTags));
+    const renamed = after(state, renamedElementsOps({ document: script }, state, testTags));
     const all = after(renamed, missingTaggingsOps(taggingsByScene(testTags, renamed)));
     expect(documentTaggings(all).map(taggingTitle).sort().join(" ")).toBe(cast);
   }
+});
+
+test("a set that all headings call by another name is still the same one", () => {
+  const before = taggedScript([["INT. ROOM - DAY"], ["INT. ROOM - NIGHT"], ["EXT. PIER - DAY"]]);
+  const now = retyped(before, "INT. WARD SEVEN - DAY|INT. WARD SEVEN - NIGHT|EXT. PIER - DAY", ":scene");
+  const renamed = after(now, renamedElementsOps({ document: before }, now, testTags));
+  const sets = (state: HoldsDocument) => documentTaggings(state).map(({ id }) => id);
+  expect(documentTaggings(renamed).map(taggingTitle)).toEqual(["Ward Seven", "Pier"]);
+  expect(sets(renamed)).toEqual(sets({ document: before }));
 });

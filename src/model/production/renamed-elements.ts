@@ -1,0 +1,90 @@
+// A character or a set that goes by another name in the script is still the same one.
+import { setOf } from "@model/data";
+import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
+import { respellingOf } from "@model/operations/text/text-change";
+import { namedIn, scenesOf } from "./breakdown";
+import { changeFields } from "./set-fields";
+import { inTurn, mergeTaggingsOps, type Operations } from "./tagging-ops";
+import {
+  documentTaggings,
+  scriptNames,
+  taggingById,
+  taggingsOfTag,
+  taggingTitle,
+  titleKey,
+} from "./taggings";
+import type { ProductionTag, Tagging, TagId } from "./types";
+
+type Named = { readonly tagId: TagId; readonly title: string; readonly key: string };
+
+/** What each heading and cue names. */
+const namesIn = (state: HoldsDocument, tags: readonly ProductionTag[]): ReadonlyMap<string, Named> =>
+  new Map(
+    scenesOf(orderParagraphs(state))
+      .flatMap((scene) => namedIn(state, tags, scene))
+      .flatMap(([tag, title, mentions]) => {
+        if (!tag || !title) return [];
+        const named = { tagId: tag.id, title, key: titleKey(tag.id, title) };
+        return mentions.flatMap((mention) =>
+          mention ? [[`${tag.id} ${mention["paragraph-id"]} ${mention.field}`, named] as const] : [],
+        );
+      }),
+  );
+
+function renameOps(state: HoldsDocument, id: Tagging["id"], tagId: TagId, title: string): Operations {
+  const key = titleKey(tagId, title);
+  // What was made for the new name in the meantime.
+  const others = taggingsOfTag(state, tagId).filter(
+    (each) => each.id !== id && scriptNames(each).includes(key),
+  );
+  return inTurn(state, [
+    (current) =>
+      mergeTaggingsOps(
+        current,
+        others.map((each) => each.id),
+        id,
+      ),
+    (current) => changeFields(taggingById(current, id)!, { "script-names": setOf([key]) }),
+    (current) => {
+      const change = respellingOf({ t: taggingTitle(taggingById(current, id)!) }, { t: title });
+      return [[":change-content", { "paragraph-id": id, change }]];
+    },
+  ]);
+}
+
+/**
+ * Gives elements their new names where the script leaves no doubt: no heading or cue has an element's name any more, and
+ * a name that is new since then stands in most of those that had it.
+ */
+export function renamedElementsOps(
+  before: HoldsDocument,
+  state: HoldsDocument,
+  tags: readonly ProductionTag[],
+): Operations {
+  const [old, now] = [namesIn(before, tags), namesIn(state, tags)];
+  const keysOf = (names: ReadonlyMap<string, Named>) => new Set(Array.from(names.values(), ({ key }) => key));
+  const [oldKeys, keys] = [keysOf(old), keysOf(now)];
+  const renamed = documentTaggings(state).flatMap((tagging) => {
+    const names = scriptNames(tagging);
+    if (names.some((name) => keys.has(name))) return [];
+    const places = [...old].filter(([, { key }]) => names.includes(key));
+    const found = places.flatMap(([place]) => now.get(place) ?? []);
+    const [name] = found;
+    const isPlain =
+      name &&
+      found.every(({ key }) => key === name.key) &&
+      !oldKeys.has(name.key) &&
+      2 * found.length > places.length;
+    return isPlain ? [{ id: tagging.id, ...name }] : [];
+  });
+  return inTurn(
+    state,
+    renamed
+      .filter(({ key }) => renamed.filter((each) => each.key === key).length === 1)
+      .map(
+        ({ id, tagId, title }) =>
+          (current) =>
+            renameOps(current, id, tagId, title),
+      ),
+  );
+}
