@@ -436,6 +436,9 @@ test("a length follows the arrows and is stored in minutes", async () => {
   await page.getByLabel("Hours").focus();
   await page.keyboard.type("9:30");
   await value(":sample/length").toBe(9 * 60 + 30);
+  await page.getByLabel("Hours").focus();
+  await page.keyboard.type("830");
+  await value(":sample/length").toBe(8 * 60 + 30);
 });
 
 test("text areas grow; a list of addresses takes them from a dropped file and is sent by its keys", async () => {

@@ -239,3 +239,24 @@ test("strips are planned by keys alone", async () => {
     await expect.poll(isInSight, { message: key }).toBe(true);
   }
 });
+
+test("a new contact opens for its name, and what is typed on a role takes the place of its name", async () => {
+  const { schedule } = await publishedSchedule(ada, [["INT. PIER - DAY", "MARA", "JON"]]);
+  const page = await ada.open(`/drafts/${schedule}`);
+  await show(page, "Cast");
+  const roles = page.getByRole("grid", { name: "Resources" });
+  await roles.getByText("Mara").click();
+  await button(page.locator(".inspector-section", { hasText: "Assign contact" }), "More").click();
+  await choose(page, "Create Contact");
+  await page.keyboard.type("Liv Actress");
+  await press(page, "Enter");
+  await expect.poll(() => page.getByLabel("Name", { exact: true }).inputValue()).toBe("Liv Actress");
+  await press(page, "Escape");
+  await roles.getByText("Liv Actress").waitFor(patient);
+  await roles.getByText("Jon").click();
+  await page.keyboard.type("Nora");
+  await press(page, "Enter");
+  await expect
+    .poll(() => roles.locator(".resource-name").allInnerTexts())
+    .toEqual(["Mara\nLiv Actress", "Nora"]);
+});

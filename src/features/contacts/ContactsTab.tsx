@@ -10,7 +10,7 @@ import { useAnswers } from "@client/ui/use-answers";
 import { type Contact, type ContactField, contactFields, contactName } from "@model/contacts/contacts";
 import { getIn } from "@model/data";
 import { type ReactNode, useState } from "react";
-import { createKey, openContactSetting } from "./contact-events";
+import { contactFieldId, createKey, openContactSetting } from "./contact-events";
 import { DeleteButton, useMayEditContacts } from "./parts";
 
 type OfProject = { readonly projectId: string };
@@ -72,11 +72,11 @@ function ContactDetail({ projectId, contact }: OfContact) {
       <div className="contact-fields">
         {contactFields.map((field) => (
           <div key={field}>
-            <label className="field-label" htmlFor={`contact-${field}`}>
+            <label className="field-label" htmlFor={contactFieldId(field)}>
               {labels[field]}
             </label>
             <CommittedInput
-              id={`contact-${field}`}
+              id={contactFieldId(field)}
               type={field === "email" ? "email" : "text"}
               maxLength={1000}
               disabled={!mayEdit}

@@ -6,7 +6,7 @@ import { action } from "@client/core/records/mutations";
 import { editedScript } from "@client/core/records/script-records";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
-import type { Contact, ContactAttributes } from "@model/contacts/contacts";
+import type { Contact, ContactAttributes, ContactField } from "@model/contacts/contacts";
 import { type Dict, lookup } from "@model/data";
 
 type OfProject = { readonly "project-id": string };
@@ -44,6 +44,7 @@ declare module "@client/core/records/mutations" {
 }
 
 export const openContactSetting = (projectId: string) => [":contacts/open-contact", projectId] as const;
+export const contactFieldId = (field: ContactField): string => `contact-${field}`;
 export const createKey = (projectId: string) => [":contacts/create", projectId] as const;
 
 const notSaved = ({ text }: HandlerContext) =>

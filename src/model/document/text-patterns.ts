@@ -39,10 +39,10 @@ export const capitalised = (text: string): string => {
   return first.toUpperCase() + rest.join("").toLowerCase();
 };
 
-/** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's". What has small letters keeps its capitals: "VW garage", "McCall". */
+/** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's", and "A.P." stays. What has small letters keeps its capitals: "VW garage", "McCall". */
 export const titleCase = (text: string): string =>
   (/\p{Ll}/u.test(text) ? text : text.toLowerCase()).replace(
-    /(?<=(?:^|[\s(/«»“„"-])(?:[odl]['’])?)\p{L}/gu,
+    /(?<=(?:^|[\s(/«»“„"-])(?:[odl]['’])?)\p{L}|(?<=\.)\p{L}(?!\p{L})/gu,
     (letter) => letter.toUpperCase(),
   );
 

@@ -206,8 +206,22 @@ describe("values", () => {
 });
 
 test("names are written as in a list, not as in a script", () => {
-  const names = ["DET. O'HARA", "NORA'S VOLVO (MOVING)", "JOSÉ-LUIS", "VW garage", "san francisco"];
-  const written = ["Det. O'Hara", "Nora's Volvo (Moving)", "José-Luis", "VW Garage", "San Francisco"];
+  const names = [
+    "DET. O'HARA",
+    "NORA'S VOLVO (MOVING)",
+    "JOSÉ-LUIS",
+    "VW garage",
+    "san francisco",
+    "A.P. NEWSROOM",
+  ];
+  const written = [
+    "Det. O'Hara",
+    "Nora's Volvo (Moving)",
+    "José-Luis",
+    "VW Garage",
+    "San Francisco",
+    "A.P. Newsroom",
+  ];
   expect(names.map(titleCase)).toEqual(written);
   expect(titleCase('CAFÉ «OÙ ÇA», "THE PIT"')).toBe('Café «Où Ça», "The Pit"');
 });

@@ -169,10 +169,19 @@ export function DurationInput(props: DurationInputProps) {
       onChange={(typed) => {
         const { parentElement: frame, value } = typed.target;
         const entered = value.replace(/\D/g, "");
-        typed.target.value = Number(entered) > max ? String(max) : entered;
+        const isOver = Number(entered) > max;
+        // "1030", "9:30" and "930" can be typed in one go.
+        const [first = "", ...next] = part === "hours" && isOver ? entered : [isOver ? String(max) : entered];
+        typed.target.value = first;
+        if (part === "hours" && /^(\d\d|\d\D)$/.test(value)) {
+          const minutes = frame!.querySelectorAll("input")[1]!;
+          minutes.focus();
+          if (next.length > 0) {
+            minutes.value = next.join("");
+            minutes.setSelectionRange(next.length, next.length);
+          }
+        }
         change(frame!);
-        // "1030" and "9:30" can be typed in one go.
-        if (part === "hours" && /^(\d\d|\d\D)$/.test(value)) frame!.querySelectorAll("input")[1]!.focus();
       }}
       onKeyDown={(key) => {
         const by = { ArrowUp: 1, ArrowDown: -1 }[key.key];

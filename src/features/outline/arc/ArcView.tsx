@@ -196,7 +196,7 @@ function Legend({
   );
 }
 
-/** In pixels. The labels shrink with the drawing, so below this it scrolls. */
+/** In pixels. The labels shrink with the drawing, so below this it scrolls until somebody zooms out. */
 const NARROWEST = 1200;
 
 const present = (cards: readonly (Paragraph | undefined)[]) => cards.filter((card) => card !== undefined);
@@ -212,7 +212,9 @@ export function ArcView() {
   const lines = present(useAnswers(":cards/known", [...new Set(lineIds)]));
   const selectedId = useQuery(":cards/known", useQuery(":cards/filter-id") ?? "")?.id;
   const all = present(useAnswers(":paragraph-raw", useQuery(":outline/beat-order")));
-  const zoom = chosenZoom ?? clearZoom(all.length);
+  const drawnZoom = chosenZoom ?? clearZoom(all.length);
+  // The drawing always has the whole width.
+  const zoom = Math.max(1, drawnZoom);
   const beats = all.map((beat, index) => ({ beat, index, x: beatX(index, all.length, zoom) }));
   const perLabel = selectedId ? 1 : beatsPerLabel(all.length, zoom);
   const distance = beats[1] ? beats[1].x - beats[0]!.x : Infinity;
@@ -222,7 +224,7 @@ export function ArcView() {
   // Safe: React sets custom properties, which its types don't know.
   const place = {
     width: `${100 * zoom}%`,
-    minWidth: NARROWEST * zoom,
+    minWidth: NARROWEST * drawnZoom,
     "--edited-at": `${(100 * (edited?.x ?? 0)) / width}%`,
   } as CSSProperties;
   return (

@@ -59,11 +59,13 @@ const change = (state: State, changes: ArcState) => ({
 });
 
 const STEP = 1.5;
+/** Between two pinned sidebars there is room for as much. */
+const LEAST_ZOOM = 1 / STEP ** 2;
 
 function zoomBy(state: State, factor: number) {
   const clear = clearZoom(orderIds(state, beatsPath).length);
   const zoom = (arcOf(state).zoom ?? clear) * factor;
-  return change(state, { zoom: Math.max(1, Math.min(Math.max(4, 2 * clear), zoom)) });
+  return change(state, { zoom: Math.max(LEAST_ZOOM, Math.min(Math.max(4, 2 * clear), zoom)) });
 }
 
 handle(":outline.arc/zoom-in", ({ state }) => zoomBy(state, STEP));

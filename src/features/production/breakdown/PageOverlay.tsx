@@ -29,9 +29,14 @@ function Highlights() {
   );
 }
 
-/** The script takes no letters in this mode; every other field does. */
+/** The script takes no letters in this mode; every other field and open list does. */
 function takesLetters(target: HTMLElement): boolean {
-  if (target.closest("input, textarea, select, [role=menu], [role=listbox]")) return true;
+  if (
+    target.closest(
+      "input, textarea, select, [role=menu], [role=listbox], [aria-haspopup][aria-expanded=true]",
+    )
+  )
+    return true;
   return target.isContentEditable && !target.matches('[aria-readonly="true"], .selection-keys');
 }
 

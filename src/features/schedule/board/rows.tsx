@@ -181,7 +181,8 @@ function SetName({ id }: { readonly id: ParagraphId | undefined }) {
 /** The name of the group's colour, and whether the pointer is on the group. */
 export function useGroupLook({ "group-id": groupId }: Strip) {
   const color = useItem(groupId, ":schedule/group")?.color;
-  const isLit = useQuery(":schedule/group-lit?", groupId);
+  const isPrint = use(IsPrint);
+  const isLit = useQuery(":schedule/group-lit?", groupId) && !isPrint;
   const hue = color ? themeColor(color) : undefined;
   return {
     ink: hue && `${hue}-70 semibold`,

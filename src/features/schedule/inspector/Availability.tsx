@@ -12,8 +12,11 @@ import { Section } from "./parts";
 
 const pickerRange = ({ from, to }: DateRange) => ({ from: calendarDateOf(from), to: calendarDateOf(to) });
 
+/** Breaks between the dates only. */
 const rangeText = ({ from, to }: DateRange): string =>
-  [...new Set([from, to])].map((date) => shortDayText(calendarDateOf(date))).join(" - ");
+  [...new Set([from, to])]
+    .map((date) => shortDayText(calendarDateOf(date)).replaceAll(" ", "\u{a0}"))
+    .join(" - ");
 
 function Ranges({
   title,

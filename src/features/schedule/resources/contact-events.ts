@@ -1,6 +1,7 @@
 import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
+import { contactFieldId } from "@features/contacts/contact-events";
 import type { ParagraphId } from "@model/document/rich-text";
 import { plainLabel, resourceById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
@@ -14,6 +15,7 @@ declare module "@client/core/loop/events" {
     ":schedule.resource/contact-created": {
       readonly "resource-id": ParagraphId;
       readonly "contact-id"?: string;
+      readonly "edit?"?: boolean;
     };
   }
 }
@@ -46,7 +48,8 @@ export function createContactEvents(
   const parts = descriptionParts(resource);
   if (!projectId || !parts) return [];
   const description = given?.description?.trim() || parts.filter(Boolean).join(" - ");
-  const then = event(":schedule.resource/contact-created", { "resource-id": resource.id });
+  // One that has no name yet is opened for it.
+  const then = event(":schedule.resource/contact-created", { "resource-id": resource.id, "edit?": !given });
   return [
     event(":contacts/create", { "project-id": projectId, attributes: { ...given, description }, then }),
   ];
@@ -54,9 +57,15 @@ export function createContactEvents(
 
 handle(":schedule.resource/create-contact", ({ state }, { "resource-id": id }) => {
   const resource = resourceById(state, id);
-  return resource && { dispatch: createContactEvents(state, resource) };
+  const making = resource && createContactEvents(state, resource);
+  return making && { dispatch: making, ...(making.length > 0 && { "focus-field": contactFieldId("name") }) };
 });
 
-handle(":schedule.resource/contact-created", ({ state }, { "resource-id": id, "contact-id": contactId }) =>
-  editing(setFieldsOps(resourceById(state, id), { "contact-id": contactId })),
-);
+handle(":schedule.resource/contact-created", ({ state }, created) => ({
+  ...editing(
+    setFieldsOps(resourceById(state, created["resource-id"]), { "contact-id": created["contact-id"] }),
+  ),
+  "dispatch-after": created["edit?"]
+    ? [event(":contacts/edit", { "contact-id": created["contact-id"]! })]
+    : [],
+}));

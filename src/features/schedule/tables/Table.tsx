@@ -162,11 +162,16 @@ function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEven
     app.dispatch(event(":schedule/select-row", { "row-id": id, column: columns[toColumn]?.key }));
     showColumn(key.currentTarget.parentElement!, columns, toColumn);
   };
-  const edit = () =>
-    selectedRowIn(key.currentTarget)?.querySelector<HTMLElement>("input, [contenteditable=true]")?.focus();
+  const edit = () => {
+    const row = selectedRowIn(key.currentTarget);
+    const field = row?.querySelector<HTMLElement>("input, [contenteditable=true]");
+    field?.focus();
+    return field;
+  };
   // The letter itself goes to the field that has the focus by then, in which all is selected.
   if (isLetter(key)) {
-    edit();
+    const field = edit();
+    if (field?.isContentEditable) document.getSelection()?.selectAllChildren(field);
     return;
   }
   const moves: Readonly<Record<string, () => void>> = {

@@ -37,7 +37,7 @@ export default function Days() {
         </Sample>
         <Sample name="Call time and length">
           <TextInput setting=":sample/call" type="time" defaultValue="08:00" aria-label="Call time" />
-          <DurationInput setting=":sample/length" defaultValue={75} aria-label="Length" />
+          <DurationInput setting=":sample/length" defaultValue={75} maxTime="23:59:00" aria-label="Length" />
         </Sample>
         <Sample name="Weekdays">
           <WeekdayPicker days={weekdays} onChange={setWeekdays} />
