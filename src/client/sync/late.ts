@@ -1,0 +1,2 @@
+// Nobody undoes before the first words are there.
+import "./undo";
