@@ -13,10 +13,16 @@ import { type Collaborator, collabForDraft } from "@features/drafts/collaborator
 import { implies } from "@model/sharing/roles";
 import { colorOfWriter, writerColors } from "@model/sharing/writer-colors";
 import { colorFlag, roleChangeKey } from "./collaborator-changes";
-import { givenRoles, roleLabel } from "./roles";
+import { givenRoles, roleLabel, unmergedInfo } from "./roles";
 import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner } from "./share-parts";
 
-function menuItems(text: App["text"], grant: Collaborator, isOwn: boolean, canManage: boolean): MenuItem[] {
+type Rights = { readonly isOwn: boolean; readonly canManage: boolean; readonly unmerged: number };
+
+function menuItems(
+  text: App["text"],
+  grant: Collaborator,
+  { isOwn, canManage, unmerged }: Rights,
+): MenuItem[] {
   const removal = !isOwn
     ? text("share/revoke", "Revoke")
     : grant["project-id"]
@@ -31,6 +37,7 @@ function menuItems(text: App["text"], grant: Collaborator, isOwn: boolean, canMa
     "label-color": "red-70",
     "on-click": event(":ui.prompt/open", {
       message: text("ui/are-you-sure", "Are you sure?"),
+      ...unmergedInfo(text, unmerged),
       then: event(":collaborators/remove", { "collab-id": grant.id, "self?": isOwn }),
     }),
   };
@@ -61,7 +68,9 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
     (other) =>
       other !== grant && (!implies(grant.role, other.role) || (other["draft-id"] && !other.info?.["auto?"])),
   );
-  const items = canManage || isOwn ? menuItems(text, grant, isOwn, canManage) : [];
+  const makers = useQuery(":share-modal")?.target["unmerged-by"] ?? [];
+  const unmerged = grant["draft-id"] ? 0 : makers.filter((id) => id === accountId).length;
+  const items = canManage || isOwn ? menuItems(text, grant, { isOwn, canManage, unmerged }) : [];
   return (
     <ShareRow
       face={<Face grant={grant} canManage={canManage} />}

@@ -31,3 +31,14 @@ export function shareTargetLabel(text: Text, level: Level): string {
   if (level["project-id"]) return text("share/project", "Project");
   return level["script-id"] ? text("share/script", "Script") : text("share/draft", "Draft");
 }
+
+/** For the question whether somebody loses their access: their unpublished copies are seen by nobody else. */
+export const unmergedInfo = (text: Text, copies: number) =>
+  copies > 0 && {
+    info: text(
+      "share/unmerged",
+      "Branch copies with work that is not merged: %1. Only the owner of the script can open them afterwards.",
+      [copies],
+    ),
+    "info-kind": ":warn" as const,
+  };

@@ -31,6 +31,7 @@ export type Invitation = Level & {
 export type ShareTarget = Level & {
   readonly description: string;
   readonly "hidden-draft-ids": readonly string[];
+  readonly "unmerged-by": readonly string[];
   readonly collabs: readonly Collaborator[];
   /** One grant of each who has the script but can't see this branch copy. */
   readonly "hidden-collabs": readonly Collaborator[];
@@ -53,6 +54,7 @@ type Shared = {
   readonly "hidden-collab-ids"?: readonly string[];
   readonly "invite-ids"?: readonly string[];
   readonly "hidden-draft-ids"?: readonly string[];
+  readonly "unmerged-by"?: readonly string[];
 };
 
 // Safe, both: the service keeps these kinds of records at these paths.
@@ -64,13 +66,15 @@ const recordsAt = <Record_>(state: State, kind: string, ids: readonly string[] =
 function sourceOf(state: State, projectId: string | undefined) {
   if (projectId) {
     const project = sharedAt(state, ":projects", projectId);
+    const scripts = (project.scripts ?? []).map((id) => sharedAt(state, ":scripts", id));
     return {
       level: { "project-id": projectId } as Level,
       role: project.role,
       description: project.name,
       collabIds: sharedAt(state, ":projects/collabs", projectId)["collab-ids"] ?? project["member-ids"],
       inviteIds: project["invite-ids"],
-      hidden: project.scripts?.flatMap((id) => sharedAt(state, ":scripts", id)["hidden-draft-ids"] ?? []),
+      hidden: scripts.flatMap((script) => script["hidden-draft-ids"] ?? []),
+      unmergedBy: scripts.flatMap((script) => script["unmerged-by"] ?? []),
     };
   }
   const { id, "script-id": scriptId } = state.edit?.draft ?? {};
@@ -85,6 +89,7 @@ function sourceOf(state: State, projectId: string | undefined) {
     collabIds: shared["collab-ids"],
     inviteIds: script["invite-ids"],
     hidden: script["hidden-draft-ids"],
+    unmergedBy: isMain ? script["unmerged-by"] : [],
   };
 }
 
@@ -119,6 +124,7 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
       ...source.level,
       description: source.description ?? "",
       "hidden-draft-ids": source.hidden ?? [],
+      "unmerged-by": source.unmergedBy ?? [],
       collabs: all.filter((record) => isListed(record) && !isHidden(record)),
       "hidden-collabs": hidden,
       links: invitations.filter((invitation) => !invitation.email),

@@ -107,6 +107,9 @@ export function scriptView(service: Service, accountId: string, script: Script):
       ...script,
       "draft-ids": drafts.map(({ id }) => id),
       "hidden-draft-ids": managed.flatMap((draft) => (draft.master || draft["published?"] ? [] : draft.id)),
+      "unmerged-by": managed.flatMap((draft) =>
+        draft.master || draft["published?"] || draft["merged-at"] ? [] : draft["created-by"],
+      ),
       "collab-ids": collaborators.map(({ id }) => id),
       "invite-ids": invitations.map(({ id }) => id),
       "review-ids": reviewsOfScript(store, accountId, script.id).map(({ id }) => id),

@@ -64,8 +64,12 @@ export function draftRole(store: Store, accountId: string, draft: Draft, script:
   const isBanned = draft["hidden-collab-ids"]?.some(
     (id) => store.get(":collaborators", id)?.["account-id"] === accountId,
   );
-  // An unpublished copy is its writer's own workplace.
-  const isShown = draft.master || draft["published?"] || draft["created-by"] === accountId;
+  // An unpublished copy is its writer's own workplace, until they have left it.
+  const isShown =
+    draft.master ||
+    draft["published?"] ||
+    draft["created-by"] === accountId ||
+    (!own && scriptRole(store, accountId, script) === "owner" && !isSeen(store, draft));
   if (isBanned || !(own || isShown)) return undefined;
   const main = draft.master ? undefined : store.get(":drafts", script["master-id"]);
   const around = main ? draftRole(store, accountId, main, script) : scriptRole(store, accountId, script);
@@ -78,6 +82,12 @@ export function roleInDraft(store: Store, accountId: string, draftId: string): R
   const draft = store.get(":drafts", draftId);
   const script = store.get(":scripts", draft?.["script-id"]);
   return draft && script && !script["deleted-at"] ? draftRole(store, accountId, draft, script) : undefined;
+}
+
+/** An unpublished copy is shown to its maker and to those who share it. */
+export function isSeen(store: Store, draft: Draft): boolean {
+  const sharing = grants(store, "draft-id", draft.id).map((grant) => grant["account-id"]);
+  return [draft["created-by"], ...sharing].some((id) => roleInDraft(store, id, draft.id));
 }
 
 /** Who shares only a copy may still read what the script is called. */

@@ -500,6 +500,9 @@ test.each(["is removed", "leaves", "loses the script"])(
     else if (how === "leaves") await bea.mutate(":collaborators/leave", grant);
     else await ada.mutate(":scripts/delete", { "script-id": script });
     expect((await bea.query(...topic)).status).toBe(404);
+    // Nobody else could go on with the copy.
+    const isThere = how !== "loses the script";
+    expect((await ada.query(...topic)).status).toBe(isThere ? 200 : 404);
     const { "draft-id": kept } = await bea.next(":sharing/words-kept");
     const { document, "script-id": own } = await bea.ask([":drafts", kept]);
     expect(orderParagraphs({ document: document as Document })).toEqual(
@@ -579,6 +582,8 @@ test("the owner knows of all who share a copy that is hidden from them, and can 
   expect((await cleo.query(":drafts", copy)).status).toBe(200);
   expect((await ada.mutate(":collaborators/remove", await grantOf(cleo, script))).status).toBe(200);
   expect((await cleo.query(":drafts", copy)).status).toBe(404);
+  // Now nobody else can open it.
+  expect(await ada.ask([":draft-infos", copy])).toMatchObject({ role: "owner" });
 });
 
 test("an admin of the script can't give themselves more of a copy in which they may only read", async () => {

@@ -17,13 +17,12 @@ import { implies } from "@model/sharing/roles";
 import { firstDocument } from "@service/drafts/first-document";
 import { readableLists } from "@service/drafts/forks";
 import { applied, Conflict } from "@service/drafts/rebase";
-import type { Draft } from "@service/drafts/records";
 import { TooMuch } from "@service/drafts/weight";
 import { type Fields, wholeNumber } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
-import { grants, roleInDraft } from "./access";
+import { isSeen, roleInDraft } from "./access";
 import { afterAccessChange } from "./change-access";
 import "./last-seen";
 
@@ -180,20 +179,14 @@ export function keepUnsentWords(
   return store.put(":kept-words", `${accountId} ${id}`, { "draft-id": keptIn })["draft-id"];
 }
 
-/** An unpublished copy is shown to its maker and to those who share it. */
-function isSeen({ store }: Service, draft: Draft): boolean {
-  const sharing = grants(store, "draft-id", draft.id).map((grant) => grant["account-id"]);
-  return [draft["created-by"], ...sharing].some((id) => roleInDraft(store, id, draft.id));
-}
-
-// What was written in an unpublished copy would be lost with the access of its maker, or of the last who wrote there.
+// Its maker, or the last who wrote there, loses an unpublished copy with their access; their words stay theirs.
 afterAccessChange((service, accountId, { id }, before) => {
   const { store, documents, connections } = service;
   const draft = store.get(":drafts", id);
   if (!draft || draft.master || draft["published?"] || draft["merged-at"]) return;
   if (!before || before === "owner" || store.get(":accounts", accountId)?.["deleted-at"]) return;
   if (roleInDraft(store, accountId, id)) return;
-  if (draft["created-by"] !== accountId && (!implies(before, "author") || isSeen(service, draft))) return;
+  if (draft["created-by"] !== accountId && (!implies(before, "author") || isSeen(store, draft))) return;
   const fork = store.get(":snapshots", draft["fork-snapshot-id"]);
   const { document, "change-id": changeId } = documents.head(id);
   // They may have been let in again, and have lost it once more.

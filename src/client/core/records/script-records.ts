@@ -60,6 +60,8 @@ export type Script = {
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
   /** For its admins: the copies that are not published, which only their writers open. */
   readonly "hidden-draft-ids"?: readonly DraftId[];
+  /** The maker of each such copy that is not merged yet. */
+  readonly "unmerged-by"?: readonly string[];
   readonly "project-id"?: ProjectId | null;
   readonly "folder-id"?: FolderId | null;
   /** The signed-in account's; missing when only single drafts are shared with it. */

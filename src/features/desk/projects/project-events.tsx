@@ -8,7 +8,8 @@ import { topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { dict, getIn, lookup, type Path } from "@model/data";
+import { unmergedInfo } from "@features/sharing/roles";
+import { dict, getIn, lookup, type Path, values } from "@model/data";
 import { currentProjectId, setDeskState, typedText, warning } from "../desk-state";
 
 type Of = { readonly "project-id": ProjectId };
@@ -135,8 +136,11 @@ handle(":projects/?leave", ({ state, text }, { "project-id": id }) => {
       getIn(state, [":projects/members", memberId, ":account-id"]) === state["current-account"]?.id,
   );
   if (!own) return { dispatch: [errorNotice(cannotLeave(text))] };
+  const scripts = [...values(state.scripts)].filter((script) => script?.["project-id"] === id);
+  const makers = scripts.flatMap((script) => script?.["unmerged-by"] ?? []);
   const prompt = event(":ui.prompt/open", {
     message: text("desk/leave-project", "Are you sure you want to leave this project?"),
+    ...unmergedInfo(text, makers.filter((maker) => maker === state["current-account"]?.id).length),
     "ok-label": text("leave", "Leave"),
     then: event(":projects/leave", { "collab-id": own, "project-id": id }),
   });
