@@ -1,4 +1,4 @@
-import { dictById, lookup } from "@model/data";
+import { dictById, finishAtOnce, lookup } from "@model/data";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
@@ -9,7 +9,7 @@ import { inverse } from "@model/operations/undoing/inverse";
 import { describe, expect, test } from "vitest";
 import { carryStretch, shiftStretch } from "./carry";
 import { highlightCopy } from "./records";
-import { renewCopies } from "./renew";
+import { renewInSteps } from "./renew";
 
 const paragraph = (id: string, t: string): Paragraph => ({ id, kind: ":action", content: { t } });
 
@@ -53,10 +53,12 @@ const place = { path: mainOrder, "after-paragraph-id": null };
 const joining = exchangeDualOps(place, speech, [dual]);
 const parting = exchangeDualOps(place, [dual], breakDualDialogue(dual));
 
+const renewed = (...given: Parameters<typeof renewInSteps>) => finishAtOnce(renewInSteps(...given)).copies;
+
 /** The commented paragraphs after the operations, with the marked words in brackets. */
 function marked(operations: readonly DocumentOperation[]): string[] {
   const { document } = applyDocumentOperations({ document: start }, operations);
-  return renewCopies([highlightCopy("b", SENTENCE, [14, 22])], start, operations).flatMap((copy) => {
+  return renewed([highlightCopy("b", SENTENCE, [14, 22])], start, operations).flatMap((copy) => {
     const text = lookup(document.paragraphs, copy.id)?.content?.t ?? "";
     const stretch = carryStretch(copy, text);
     return stretch ? `${text.slice(0, stretch[0])}[${text.slice(...stretch)}]${text.slice(stretch[1])}` : [];
@@ -135,7 +137,7 @@ describe("a comment on “red door”", () => {
       change("b", { p: 14, d: "r" }),
       change("b", { p: 0, d: "She " }),
     ];
-    expect(renewCopies(copies, start, typing)).toBe(copies);
+    expect(renewed(copies, start, typing)).toBe(copies);
   });
 });
 
@@ -160,7 +162,7 @@ test("comments on both speakers of a dual dialogue follow their words into it, w
   const parted = [...joined, typed, ...exchangeDualOps(top, [now], breakDualDialogue(now))];
   const found = (id: string, t: string, operations: readonly DocumentOperation[]) => {
     const { document } = applyDocumentOperations({ document: before }, operations);
-    return renewCopies([highlightCopy(id, t, [0, 2])], before, operations).map((copy) => {
+    return renewed([highlightCopy(id, t, [0, 2])], before, operations).map((copy) => {
       const text = fieldValue(lookup(document.paragraphs, copy.id), copy.field).t;
       return [copy.field, text.slice(...carryStretch(copy, text)!)];
     });
@@ -181,7 +183,7 @@ test("a comment on a short line goes where that line is pasted", () => {
     ":insert-paragraphs-after",
     { paragraphs: [pasted], "after-paragraph-id": "c" },
   ];
-  const copies = renewCopies([highlightCopy("a", "Night.", [0, 5])], start, [remove, insert]);
+  const copies = renewed([highlightCopy("a", "Night.", [0, 5])], start, [remove, insert]);
   expect(copies.map(({ id }) => id)).toEqual(["n"]);
 });
 

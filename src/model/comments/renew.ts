@@ -148,7 +148,7 @@ function exchangeOf(before: Document, fresh: readonly Paragraph[], texts: readon
   return { kind: "exchange", pieces };
 }
 
-export function movesOf(before: Document, [kind, params]: DocumentOperation): readonly TextMove[] {
+function movesOf(before: Document, [kind, params]: DocumentOperation): readonly TextMove[] {
   switch (kind) {
     case ":split": {
       const id = params["paragraph-id"];
@@ -301,8 +301,17 @@ export function movesOfAll(before: Document, operations: readonly DocumentOperat
   });
 }
 
-export const renewCopies = (
+/** The copies and the document after the operations. */
+export function* renewInSteps(
   copies: Copies,
   before: Document,
   operations: readonly DocumentOperation[],
-): Copies => movesOfAll(before, operations).reduce(copiesAfter, copies);
+): Generator<undefined, { readonly copies: Copies; readonly document: Document }> {
+  let now = { copies, document: before };
+  for (const operation of operations) {
+    const { document } = applyDocumentOperation({ document: now.document }, operation);
+    now = { copies: movesOf(now.document, operation).reduce(copiesAfter, now.copies), document };
+    yield;
+  }
+  return now;
+}

@@ -7,6 +7,7 @@ import type {
   Visibility,
 } from "@model/comments/records";
 import { commentContexts, copiesOf, isChat, newCommentTags } from "@model/comments/records";
+import type { AnchorCopy } from "@model/comments/renew";
 import { setOf, type ValueSet } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
 import type { Draft } from "@service/drafts/records";
@@ -31,7 +32,9 @@ export type NewComment = Pick<
   readonly visibility?: Visibility;
   readonly info: CommentInfo & { readonly "temp-id": string };
   /** The change of the draft at which the copies were made. */
-  readonly "change-id"?: number;
+  readonly "change-id"?: number | undefined;
+  /** The copies as the draft has the words by now. */
+  readonly anchored?: readonly AnchorCopy[];
 };
 
 /** Everybody with a grant that reaches the comment, and the reviewer who began its thread. */
@@ -71,7 +74,7 @@ function notifyOfComment(service: Service, comment: StoredComment): void {
 /** Stores a comment, and tells the windows that show its draft. */
 function keepComment(
   service: Service,
-  { draft, root, "change-id": changeId, ...own }: NewComment,
+  { draft, root, "change-id": _changeId, anchored, ...own }: NewComment,
   tagIds: ValueSet<string>,
 ): StoredComment {
   const { store } = service;
@@ -92,7 +95,7 @@ function keepComment(
     serial,
     mark: serial,
   };
-  addAnchors(service, comment, changeId);
+  addAnchors(service, comment, anchored);
   // Threads are listed and filtered by their roots, so a tag in a reply tags the root.
   const tagged = root && tagIds.size > 0 ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []) }] : [];
   return saveAndPush(service, comment, ...tagged)[0]!;

@@ -1,18 +1,19 @@
 // Keeps comments on their words: every edit of a draft passes here, in its transaction.
 
 import { copiesOf } from "@model/comments/records";
-import type { TextMove } from "@model/comments/renew";
-import { copiesAfter, movesOfAll, renewCopies } from "@model/comments/renew";
+import type { AnchorCopy, TextMove } from "@model/comments/renew";
+import { copiesAfter, movesOfAll, renewInSteps } from "@model/comments/renew";
 import { has } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { afterPublish, MOST_CHANGES_TO_REBASE } from "@service/drafts/editing";
+import { afterPublish, MOST_CHANGES_TO_REBASE, operationsOf } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
+import type { NewComment } from "./add-comment";
 import { pushInDraft } from "./push";
 import type { Anchor, StoredComment } from "./records";
 import { nextMark, pairKey } from "./records";
@@ -115,25 +116,45 @@ export function loadAnchors(service: Service, draftId: string): DraftAnchors {
   return anchors;
 }
 
-/** The copies as they would be had they been there since that change. */
-function caughtUp({ documents }: Service, comment: StoredComment, changeId: number | undefined) {
-  const copies = copiesOf(comment);
+/** Its copies as they would be had they been in the draft since the change at which they were made. */
+export function* renewedSince(
+  { documents }: Service,
+  comment: NewComment,
+): Generator<undefined, readonly AnchorCopy[]> {
+  const { "change-id": changeId, draft } = comment;
+  let copies: readonly AnchorCopy[] = copiesOf(comment);
   // From further back the windows find the words by their difference alone.
-  const oldest = documents.head(comment["draft-id"])["change-id"] - MOST_CHANGES_TO_REBASE;
-  if (changeId === undefined || changeId < oldest) return copies;
-  const operations = documents.since(comment["draft-id"], changeId)?.flatMap(({ ops }) => ops) ?? [];
-  const touched = opsParagraphIds(operations);
-  const before = copies.some(({ id }) => touched.has(id)) && documents.at(comment["draft-id"], changeId);
-  return before ? renewCopies(copies, before, operations) : copies;
+  const oldest = documents.head(draft.id)["change-id"] - MOST_CHANGES_TO_REBASE;
+  if (copies.length === 0 || changeId === undefined || changeId < oldest) return copies;
+  let document: Document | undefined;
+  for (let done = changeId; ; ) {
+    const changes = (yield* documents.sinceInSteps(draft.id, done)) ?? [];
+    const last = changes.at(-1);
+    // While it was at work, others may have gone on.
+    if (!last) return copies;
+    const operations = operationsOf(changes);
+    const touched = opsParagraphIds(operations);
+    if (!document && copies.some(({ id }) => touched.has(id)))
+      document = (yield* documents.atAll(draft.id, [done])).get(done);
+    if (document) ({ copies, document } = yield* renewInSteps(copies, document, operations));
+    done = last["change-id"];
+  }
 }
 
-/** Anchors a new comment, whose copies were made when the draft stood at that change. */
-export function addAnchors(service: Service, comment: StoredComment, changeId: number | undefined): void {
-  if (copiesOf(comment).length === 0) return;
-  for (const { id } of draftsShowing(service.store, comment)) {
-    const copies = id === comment["draft-id"] ? caughtUp(service, comment, changeId) : copiesOf(comment);
-    saveAnchor(service.store, { "draft-id": id, "comment-id": comment.id, copies, mark: 0 });
-  }
+/** `copies` tells where the words stand by now in the comment's own draft. */
+export function addAnchors(
+  { store }: Service,
+  comment: StoredComment,
+  copies: readonly AnchorCopy[] = copiesOf(comment),
+): void {
+  if (copies.length === 0) return;
+  for (const { id } of draftsShowing(store, comment))
+    saveAnchor(store, {
+      "draft-id": id,
+      "comment-id": comment.id,
+      copies: id === comment["draft-id"] ? copies : copiesOf(comment),
+      mark: 0,
+    });
 }
 
 export function removeAnchors(store: Store, comment: StoredComment): void {

@@ -6,6 +6,7 @@ import { emptyRichText } from "@model/document/rich-text";
 import { assistantAccountId } from "@model/product/assistant";
 import type { Draft } from "@service/drafts/records";
 import { signedInAccount } from "@service/drafts/topic";
+import { longerSteps } from "@service/in-turns";
 import type { Connection } from "@service/requests/connections";
 import { serveMessage, takesLong } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
@@ -25,6 +26,7 @@ import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import type { NewComment } from "./add-comment";
 import { addComment } from "./add-comment";
+import { renewedSince } from "./anchors";
 import { answerMention } from "./assistant";
 import { checkedContent, checkedCopies, checkedVisibility } from "./checks";
 import { reviewOf, withoutMentions } from "./in-reviews";
@@ -119,14 +121,18 @@ function reasonOf({ status, body }: Refusal): string {
 }
 
 takesLong(":editor/comment-new", 1_000_000);
-serveMessage(":editor/comment-new", (service, connection, payload) => {
+serveMessage(":editor/comment-new", function* (service, connection, payload) {
   const { store } = service;
   const account = signedInAccount(service, connection);
   const fields = fieldsOf(payload);
   const tempId = requiredUuid(fields, "id");
   try {
-    const known = store.find(":comments", "temp-key", pairKey(account.id, tempId))[0];
-    const comment = known ?? addComment(service, readComment(service, account.id, fields, tempId));
+    const find = () => store.find(":comments", "temp-key", pairKey(account.id, tempId))[0];
+    const read = () => readComment(service, account.id, fields, tempId);
+    const anchored = find() ? [] : yield* longerSteps(renewedSince(service, read()));
+    // Meanwhile it may have come on another line, and the right may have gone.
+    const known = find();
+    const comment = known ?? addComment(service, { ...read(), anchored });
     const shown = store.get(":drafts", placeOf(store, fields["topic"]).draftId);
     // A window that shows a snapshot gets no pushes, and the first one may have been lost with the line.
     if (shown && (known || !service.presence.watchers(shown.id).has(connection)))

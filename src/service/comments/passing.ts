@@ -18,7 +18,7 @@ export function passComments(service: Service, copy: Draft, main: Draft, resolve
       "draft-id": main.id,
       ...(resolves && isOpenRoot(root) && { "resolved-at": new Date() }),
     };
-    addAnchors(service, moved, undefined);
+    addAnchors(service, moved);
     if (anchor) saveAnchor(store, { ...anchor, "draft-id": main.id });
     saveAndPush(
       service,

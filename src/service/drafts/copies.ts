@@ -51,6 +51,10 @@ function withBrief(
   };
 }
 
+/** The change from which a copy of the draft at that change goes on: one of a copy begins with that one's log. */
+export const beginOfCopy = (service: Service, source: Draft, changeId: number): number =>
+  source.master ? changeId : (snapshotsOf(service, source.id).at(-1)?.["change-id"] ?? changeId);
+
 /** Where a copy begins, and with it the base of its merge. `revival` leads from there to the copied state. */
 function startOf(
   service: Service,
@@ -60,9 +64,7 @@ function startOf(
 ) {
   const { store, documents } = service;
   if (source.master && known) return { start: changeId, document: known, revival: [] };
-  const first = source.master
-    ? changeId
-    : (snapshotsOf(service, source.id).at(-1)?.["change-id"] ?? changeId);
+  const first = beginOfCopy(service, source, changeId);
   if (!source["merged-at"]) return { start: first, document: documents.at(source.id, first), revival: [] };
   // All that a merged copy held has been decided. Merged once more, it would bring back what was discarded.
   const copied = documents.at(source.id, changeId);

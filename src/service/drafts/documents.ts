@@ -128,6 +128,22 @@ export async function storedForm(document: Document): Promise<Buffer> {
   return form;
 }
 
+/** The same without waiting, for what works in steps itself. */
+function* packInSteps(document: Document): Generator<undefined, void> {
+  if (forms.has(document)) return;
+  const parts: Buffer[] = [];
+  let text = "";
+  for (const piece of encodeInPieces(document)) {
+    text += piece;
+    if (text.length > BYTES_READ_AT_ONCE) {
+      parts.push(gzipSync(text, { level: 1 }));
+      text = "";
+    }
+    yield;
+  }
+  forms.set(document, Buffer.concat([...parts, gzipSync(text, { level: 1 })]));
+}
+
 const packed = new WeakMap<readonly DocumentOperation[], PackedOps>();
 
 const sizeOf = ({ parts }: PackedOps): number => parts.reduce((sum, part) => sum + part.length, 0);
@@ -284,16 +300,20 @@ export function openDocuments(
   const earlier = new Map<string, { readonly document: Document; readonly weight: number }>();
   const earlierKey = (draftId: string, changeId: number) => `${draftId} ${changeId}`;
 
-  async function readAt(draftId: string, changeId: number): Promise<void> {
-    const key = earlierKey(draftId, changeId);
+  /** What a long earlier state is read from; nothing when it can be had at once. */
+  function awayAt(draftId: string, changeId: number): Stored | undefined {
     const stored = store.documents.nearest(draftId, changeId);
-    if (!stored || earlier.has(key) || open.get(draftId)?.head["change-id"] === changeId) return;
-    const isShort =
-      stored.document.length < BYTES_PACKED_AT_ONCE &&
-      store.changes.lengthBetween(draftId, stored["change-id"], changeId) < BYTES_READ_AT_ONCE;
-    if (isShort) return;
-    const text = await textOf(stored);
-    const { head, ofDocument } = await finishInTurns(rebuild(draftId, changeId, stored, text));
+    const isThere =
+      earlier.has(earlierKey(draftId, changeId)) || open.get(draftId)?.head["change-id"] === changeId;
+    if (!stored || isThere) return undefined;
+    const isLong =
+      stored.document.length >= BYTES_PACKED_AT_ONCE ||
+      store.changes.lengthBetween(draftId, stored["change-id"], changeId) >= BYTES_READ_AT_ONCE;
+    return isLong ? stored : undefined;
+  }
+
+  function keepEarlier(draftId: string, { head, ofDocument }: OpenDraft): void {
+    const key = earlierKey(draftId, head["change-id"]);
     let room = mostInMemory / 2 - ofDocument;
     for (const [other, { weight: taken }] of earlier) {
       room -= taken;
@@ -301,6 +321,13 @@ export function openDocuments(
     }
     earlier.set(key, { document: head.document, weight: ofDocument });
     setTimeout(() => earlier.delete(key), EARLIER_KEPT_MS).unref();
+  }
+
+  async function readAt(draftId: string, changeId: number): Promise<void> {
+    const stored = awayAt(draftId, changeId);
+    if (!stored) return;
+    const text = await textOf(stored);
+    keepEarlier(draftId, await finishInTurns(rebuild(draftId, changeId, stored, text)));
   }
 
   /** Reads an earlier state while others are answered, if it is long; `at` has it for some seconds. */
@@ -446,6 +473,14 @@ export function openDocuments(
     async atInTurns(draftId: string, changeId: number, accountId: string): Promise<Document | undefined> {
       await loadAt(draftId, changeId, accountId);
       return store.isClosed() ? undefined : at(draftId, changeId);
+    },
+
+    /** Reads and packs the draft as it was then, in steps, so that the next seconds a copy of it is quickly made. */
+    *prepareCopy(draftId: string, changeId: number): Generator<undefined, void> {
+      const away = awayAt(draftId, changeId) && (yield* draftAtInSteps(draftId, changeId));
+      const document = away?.head.document ?? at(draftId, changeId);
+      if (document) yield* packInSteps(document);
+      if (away) keepEarlier(draftId, away);
     },
 
     /** The same for many changes, by their ids, in steps: each document goes on from the one before, if that is near. */

@@ -3,6 +3,7 @@ import { encode, isRecord } from "@model/data";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Account } from "@service/accounts/records";
+import { longerSteps } from "@service/in-turns";
 import { log } from "@service/log";
 import { serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "@service/requests/request-checks";
@@ -11,7 +12,7 @@ import { countFile } from "@service/storage/allowance";
 import { recordKind } from "@service/storage/store";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
-import { createCopy } from "./copies";
+import { beginOfCopy, createCopy } from "./copies";
 import { allowedDraft, refuseAccess } from "./editing";
 import { applied, Conflict } from "./rebase";
 import type { Draft } from "./records";
@@ -65,7 +66,12 @@ function fits({ documents }: Service, fork: Draft, account: Account, ops: Docume
 }
 
 /** Edits that fit nowhere else become a copy of the draft, so that nobody's words are lost. */
-export function forkOutbox(service: Service, draft: Draft, account: Account, outbox: Fields): Draft {
+export function* forkOutbox(
+  service: Service,
+  draft: Draft,
+  account: Account,
+  outbox: Fields,
+): Generator<undefined, Draft> {
   const { store, documents } = service;
   const topic = [":drafts", draft.id];
   // A lost answer makes the client ask again; it gets the copy that is there already.
@@ -75,11 +81,16 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
       encode([draft.id, account.id, isRecord(inFlight) ? inFlight["envelope-id"] : null, baseId, buffer]),
     )
     .digest("base64url");
-  const existing = store.find(":drafts", "fork-key", key)[0];
-  if (existing) return existing;
+  const find = () => store.find(":drafts", "fork-key", key)[0];
+  const known = find();
+  if (known) return known;
 
   const head = documents.head(draft.id);
   const wanted = wholeNumber(outbox, "base-id");
+  yield* documents.prepareCopy(draft.id, beginOfCopy(service, draft, wanted));
+  // It may have been asked for on another line, too.
+  const made = find();
+  if (made) return made;
   const lists = readLists(outbox);
   return store.transaction(() => {
     const fork = createCopy(service, draft, {
@@ -107,11 +118,11 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
 }
 
 takesLong(":editor/fork");
-serveMessage(":editor/fork", (service, connection, payload) => {
+serveMessage(":editor/fork", function* (service, connection, payload) {
   const { topic, outbox } = fieldsOf(payload);
   const account = signedInAccount(service, connection);
   const draft = allowedDraft(service, account.id, draftIdOf(topic), "author");
   if (!draft) return refuseAccess(service, connection, draftIdOf(topic));
-  const copy = forkOutbox(service, draft, account, fieldsOf(outbox));
+  const copy = yield* longerSteps(forkOutbox(service, draft, account, fieldsOf(outbox)));
   connection.send(":backend/forked", { topic, "draft-id": copy.id });
 });

@@ -1,5 +1,6 @@
 import { finishAtOnce, isRecord } from "@model/data";
 import { carriedByAnswer } from "@model/schedule/operations/carry-over";
+import { longerSteps } from "@service/in-turns";
 import { hourlyLimit } from "@service/requests/limits";
 import { type Steps, serveMessage, takesLong } from "@service/requests/registry";
 import {
@@ -92,13 +93,16 @@ serveMessage(":editor/left-work", function* (service, connection, payload) {
     const isKept = tryToKeepReport(service, "wip", { account: account.id, topic, outbox });
     return isKept ? answer({ "refused?": true }) : decline();
   }
-  const copy = () => answer({ "draft-id": forkOutbox(service, draft, writer, outbox).id });
-  if (fields["copy?"]) return copy();
+  const copy = function* (): Steps {
+    const made = yield* longerSteps(forkOutbox(service, draft, writer, outbox));
+    answer({ "draft-id": made.id });
+  };
+  if (fields["copy?"]) return yield* copy();
   try {
     yield* takeOutbox(service, draft.id, writer.id, id, outbox);
     answer();
   } catch (error) {
     if (!(error instanceof Conflict) && !(error instanceof Refusal)) throw error;
-    copy();
+    yield* copy();
   }
 });
