@@ -1,3 +1,5 @@
+import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
+import { decode } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
@@ -6,9 +8,11 @@ import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";
 import { boardById, scriptVersions } from "@model/schedule/document";
 import { publishOps, type StripsTarget } from "@model/schedule/publishing/publish";
+import type { PublishedScene } from "@model/schedule/publishing/scenes";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
 import { publish } from "@service/drafts/editing";
 import { takeSnapshot } from "@service/drafts/snapshots";
+import { encodeInTurns } from "@service/in-turns";
 import { ensureProductionTags } from "@service/production/tags";
 import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
 import {
@@ -23,12 +27,31 @@ import {
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import { scheduleOf } from "./project-schedule";
+import type job from "./scenes.job";
+import type { Measured } from "./scenes.job";
 
 function targetOf(fields: Fields): StripsTarget | undefined {
   const target = fieldsOf(fields["add-strips-target"] ?? {});
   const kind = target["kind"];
   if (kind === ":existing") return { kind, "board-id": requiredUuid(target, "board-id") };
   return kind === ":new" || kind === ":none" ? { kind } : undefined;
+}
+
+const measureScenes = heavyJob<typeof job>("service/schedule/scenes", { seconds: 120, megabytes: 1536 });
+
+async function scenesOf(measured: Measured, accountId: string): Promise<readonly PublishedScene[]> {
+  try {
+    // Safe: the job has encoded them.
+    return decode(await measureScenes(await encodeInTurns(measured), accountId)) as readonly PublishedScene[];
+  } catch (error) {
+    if (error instanceof JobLimitError)
+      throw refused(
+        error.limit === "queue"
+          ? "The service is busy. Please try again."
+          : "This script is too large to publish.",
+      );
+    throw error;
+  }
 }
 
 /** The script as it was published last. */
@@ -49,13 +72,15 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
     .draft.id;
   const changeId = wholeNumber(fields, "change-id");
   const before = await lastPublished(request, scheduleId, script.id);
-  // The rights may have gone meanwhile.
-  for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
-  const document = documents.at(draft.id, changeId);
+  const document = await documents.atInTurns(draft.id, changeId, account.id);
   if (!document) throw notFound();
   const tags = sortProductionTags(ensureProductionTags(request, project.id));
   const renamingIn = (state: HoldsDocument) =>
     before ? exactOperations(state, renamedElementsOps({ document: before }, state, tags)) : [];
+  const published = applyDocumentOperations({ document }, renamingIn({ document })).document;
+  const scenes = await scenesOf({ document: published, tags }, account.id);
+  // The rights may have gone meanwhile.
+  for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
 
   const schedule = documents.head(scheduleId).document;
   const target = targetOf(fields);
@@ -72,7 +97,8 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
       publish(request, draft.id, { ops: renaming, account: account.id, "envelope-id": null });
     const snapshot = takeSnapshot(request, draft, { accountId: account.id, changeId, description });
     const ops = publishOps(schedule, {
-      script: applyDocumentOperations({ document }, renamingIn({ document })).document,
+      script: published,
+      scenes,
       tags,
       version: {
         "script-id": script.id,
