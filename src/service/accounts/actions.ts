@@ -14,7 +14,7 @@ import {
   Refusal,
   refused,
   refuseGrowth,
-  requiredPath,
+  requiredChange,
   requiredText,
 } from "@service/requests/request-checks";
 import { scriptRole, scriptsOf } from "@service/sharing/access";
@@ -124,7 +124,7 @@ serveAction(":account/update-settings", (request, params) => {
     request,
     changes.map((change) => {
       const { p: path, v: value } = fieldsOf(change);
-      return [requiredPath(path), value] as const;
+      return requiredChange(path, value);
     }),
   );
 });

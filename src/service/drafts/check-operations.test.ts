@@ -1,7 +1,7 @@
 import { dict, lookup, newId, put, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
-import type { Document } from "@model/document/paragraph";
+import { type Document, mainOrder, type OrderPath } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/applying/document-hash";
 import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
 import { alternatesWorld, compoundWorld } from "@model/operations/simulation/random-edits";
@@ -22,6 +22,11 @@ const planned = take(
   [":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list] }],
   [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs: shots }],
 );
+
+const placed = (path: OrderPath, ...paragraphs: readonly object[]) => [
+  ":insert-paragraphs-after",
+  { path, paragraphs, "only-refs?": true },
+];
 
 test("an order that a subject adds is taken, listed and seen by the hash", () => {
   const path = shotOrder(list.id);
@@ -54,6 +59,14 @@ test.each([
   const setting = () => take(planned, [":set-fields", { "paragraph-id": id, to: dict([[field, value]]) }]);
   if (isTaken) expect(setting).not.toThrow();
   else expect(setting).toThrow();
+});
+
+test.each([
+  ["a card that is its own alternate", [":cards/add", { paragraph: { ...shots[0], alts: [shots[0].id] } }]],
+  ["a list of shots among its own shots", placed(shotOrder(list.id), { id: list.id })],
+  ["a line that stands twice among new ones", placed(mainOrder, line, line)],
+])("%s is refused", (_, operation) => {
+  expect(() => take(planned, operation)).toThrow();
 });
 
 test("what an earlier build has stored can be written in", () => {

@@ -1,4 +1,5 @@
 import { getIn, indexOfId, lookup, print } from "@model/data";
+import { childIds, childOrderFields } from "@model/document/orders";
 import { type Document, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
@@ -59,9 +60,22 @@ function standsTwice(order: unknown, ids: Ids): boolean {
   return order.some((id) => counted.has(id) && seen.size === seen.add(id).size);
 }
 
+/** No text is nested as deep. */
+const MOST_LEVELS = 50;
+
+/** Whether what they hold leads back to themselves, level by level. */
+function holdThemselves({ paragraphs }: Document, ids: Iterable<ParagraphId>): boolean {
+  const heldBy = (id: ParagraphId) =>
+    childOrderFields.flatMap((field) => childIds(lookup(paragraphs, id), field) ?? []);
+  let level = new Set(ids);
+  for (let depth = 0; level.size > 0 && depth < MOST_LEVELS; depth++)
+    level = new Set(Array.from(level, heldBy).flat());
+  return level.size > 0;
+}
+
 /**
- * Whether the operations give the document a paragraph a second time. Its text would show twice, and whoever deleted
- * one of the two would lose both.
+ * Whether the operations give the document a paragraph a second time, if only within itself. Its text would show twice,
+ * and whoever deleted one of the two would lose both.
  */
 export function doublesParagraph(before: Document, after: Document, operations: Operations): boolean {
   if (replacesParagraph(before, operations)) return true;
@@ -74,5 +88,10 @@ export function doublesParagraph(before: Document, after: Document, operations: 
     for (const id of ids) placed.ids.push(id);
     placedIn.set(key, placed);
   }
+  const holders = [...placedIn.values()].flatMap(({ path }) =>
+    path[1] === ":paragraphs" ? [String(path[2])] : [],
+  );
+  const come = operations.flatMap((operation) => stateOfParagraphs(operation).come ?? []);
+  if (holdThemselves(after, [...holders, ...come])) return true;
   return [...placedIn.values()].some(({ path, ids }) => standsTwice(getIn({ document: after }, path), ids));
 }

@@ -28,7 +28,7 @@ import { comparableTitle, type ReadFile, UnreadableFile } from "@model/files/imp
 import { withPaddedNumbers } from "@model/files/import/scene-numbers";
 import type { FlavourId } from "@model/product/build";
 import { firstDocument } from "@service/drafts/first-document";
-import { receive } from "@service/requests/request-checks";
+import { isStorable, receive } from "@service/requests/request-checks";
 
 const MOST_PARAGRAPHS = 200_000;
 const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
@@ -227,7 +227,7 @@ export function soundDocument(document: Document): Document {
   const isSound =
     hasSoundSettings(document) &&
     [...entries(document.paragraphs)].every(
-      ([id, each]) => isSoundParagraph(each) && (each.id ?? id) === id,
+      ([id, each]) => isSoundParagraph(each) && isStorable(each) && (each.id ?? id) === id,
     ) &&
     hasSoundOrders(document);
   if (!isSound) throw new UnreadableFile("it holds something that no page can show");

@@ -47,19 +47,19 @@ const MOST_VALUES = 6_000_000;
 /** So many are looked at in one step. */
 const VALUES_PER_STEP = 500;
 
-/** Nobody types one, and what counts on or shows it would never end, or throw. */
+/** Nobody types one, and what counts on from it or shows it would never end, or throw. */
 const isNoNumber = (value: unknown): boolean =>
   typeof value === "bigint" ||
   (typeof value === "number" && !Number.isFinite(value)) ||
   (value instanceof Date && Number.isNaN(value.getTime()));
 
 /** With a list of its own in place of calls within calls, which take several times as long. */
-function* checkInSteps(value: unknown, depth: number, mostFields: number): Generator<undefined> {
+function* checkInSteps(value: unknown, depth: number, isStored = false): Generator<undefined> {
   const waiting: unknown[] = [];
   const depths: number[] = [];
   let looked = 0;
   const add = (item: unknown, at: number): void => {
-    if (isNoNumber(item)) throw malformed("data");
+    if (isStored && isNoNumber(item)) throw malformed("data");
     if (typeof item !== "object" || item === null) return;
     waiting.push(item);
     depths.push(at);
@@ -81,7 +81,7 @@ function* checkInSteps(value: unknown, depth: number, mostFields: number): Gener
       if (Object.hasOwn(next, "__proto__")) throw malformed("data");
       let fields = 0;
       for (const name in next) {
-        if (++fields > mostFields) throw malformed("data");
+        if (isStored && ++fields > MOST_FIELDS) throw malformed("data");
         add(next[name], inside);
       }
     } else {
@@ -101,7 +101,7 @@ function* receiveInSteps(text: string, mostValues: number): Generator<undefined,
   } catch {
     throw malformed("data");
   }
-  yield* checkInSteps(value, 0, Number.POSITIVE_INFINITY);
+  yield* checkInSteps(value, 0);
   return value;
 }
 
@@ -130,10 +130,10 @@ const MAX_STORED_DEPTH = 30;
 /** Of one paragraph or other record of a document, which is copied for each that is set. */
 export const MOST_FIELDS = 2000;
 
-/** Whether a client could send it back, when it is stored so many levels down. */
+/** Whether a client could show it and send it back, when it is stored so many levels down. */
 export function isStorable(value: unknown, levelsDown = 0): boolean {
   try {
-    finishAtOnce(checkInSteps(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown, MOST_FIELDS));
+    finishAtOnce(checkInSteps(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown, true));
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;
@@ -191,12 +191,13 @@ export const isSegment = (key: unknown): key is string =>
   typeof key === "string" &&
   (key.startsWith(":") ? isKeyword(key) && key !== ":__proto__" : key.length <= 200);
 
-/** A place in a map that takes any key; only keys that are bound to a digit are numbers. */
-export function requiredPath(value: unknown): Path {
+/** A value for a place in a map that takes any key. Only keys that are bound to a digit are numbers. */
+export function requiredChange(path: unknown, value: unknown): readonly [Path, unknown] {
   const isKey = (key: unknown) => isSegment(key) || Number.isSafeInteger(key);
-  if (!Array.isArray(value) || value.length === 0 || value.length > 20 || !value.every(isKey))
+  if (!Array.isArray(path) || path.length === 0 || path.length > 20 || !path.every(isKey))
     throw malformed("path");
-  return value;
+  if (!isStorable(value)) throw malformed("value");
+  return [path, value];
 }
 
 const MOST_BYTES_OF_MAP = 2 * 1024 * 1024;

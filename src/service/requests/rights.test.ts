@@ -340,17 +340,19 @@ test("a script's info takes nothing that its co-writers' desks couldn't draw", a
   expect([await change({ tags: [{}] }), await change({ tags: ["a"], mood: { any: 1 } })]).toEqual([400, 200]);
 });
 
-test("settings and a script's info take only texts and whole numbers as keys", async () => {
+test("settings and a script's info take only texts and whole numbers as keys, and no number that is none", async () => {
   const { script } = await newScript(eve);
-  const set = async (p: Path) =>
-    Promise.all([
-      eve.mutate(":account/update-settings", { changes: [{ p, v: 1 }] }),
-      eve.mutate(":scripts/update", { "script-id": script, "info-changes": dict([[p, 1]]) }),
+  const statuses = async (p: Path, v: unknown = 1) => {
+    const answers = await Promise.all([
+      eve.mutate(":account/update-settings", { changes: [{ p, v }] }),
+      eve.mutate(":scripts/update", { "script-id": script, "info-changes": dict([[p, v]]) }),
     ]);
-  const statuses = async (p: Path) => (await set(p)).map(({ status }) => status);
+    return answers.map(({ status }) => status);
+  };
   expect(await statuses([":keys", script, 3])).toEqual([200, 200]);
   for (const key of [[1, 2], ":0x", 0.5, "x".repeat(201)])
     expect(await statuses([":keys", key]), String(key)).toEqual([400, 400]);
+  expect(await statuses([":keys"], { any: Number.NaN })).toEqual([400, 400]);
 });
 
 async function rawSocket(authToken: string | undefined) {

@@ -11,7 +11,7 @@ import {
   serveQuery,
   serveRoute,
 } from "@service/requests/registry";
-import { fieldsOf, notFound, Refusal, refuseGrowth, requiredPath } from "@service/requests/request-checks";
+import { fieldsOf, notFound, Refusal, refuseGrowth, requiredChange } from "@service/requests/request-checks";
 import { collaboratorsOf, grants, scriptFor, scriptsOf } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
@@ -54,9 +54,8 @@ serveQuery(":account-info", ({ store, account }, id) => {
 });
 
 function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
-  const given = Array.from(
-    entries(changes as never) as Iterable<[unknown, unknown]>,
-    ([key, value]) => [requiredPath(isKeyword(key) ? [key] : key), value] as const,
+  const given = Array.from(entries(changes as never) as Iterable<[unknown, unknown]>, ([key, value]) =>
+    requiredChange(isKeyword(key) ? [key] : key, value),
   );
   return changeAll(info, given);
 }
