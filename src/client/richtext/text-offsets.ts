@@ -14,6 +14,7 @@ export const textBoxAttributes = (id: ParagraphId | undefined, field: Field | un
   className: "paragraph-text",
   "data-text-of": id,
   "data-field": fieldName(field),
+  dir: "auto",
 });
 
 /** Where a paragraph shows twice, the one with an editor counts. */

@@ -1,4 +1,5 @@
 import { buffer } from "node:stream/consumers";
+import { isRightToLeft } from "@model/document/direction";
 import type { ExportRequest, FontId } from "@model/files/export-form";
 import { LINE, type Paper, type Print, type PrintedItem, type PrintedLine } from "@model/print/sheets";
 import { appName } from "@model/product/build";
@@ -34,8 +35,12 @@ function drawPiece({ pdf }: Canvas, { text, face }: Piece, x: number, y: number,
   pdf.text(text, x, y, { lineBreak: false, baseline: "alphabetic", characterSpacing, ...shaping });
 }
 
-function measuredRuns({ font, missing }: Canvas, { runs, size = LINE }: PrintedLine) {
-  return inVisualOrder(runs).map((run) => {
+const isReversed = ({ runs, isRightToLeft: given }: PrintedLine): boolean =>
+  given ?? isRightToLeft(runs.map(({ text }) => text).join(""));
+
+function measuredRuns({ font, missing }: Canvas, line: PrintedLine) {
+  const { runs, size = LINE } = line;
+  return inVisualOrder(runs, isReversed(line)).map((run) => {
     const cut = cutByFont(run.text, run, font, missing);
     const pieces = (run.isReversed ? cut.reverse() : cut).map((piece) => ({
       ...piece,
@@ -52,7 +57,7 @@ function drawLine(canvas: Canvas, line: PrintedLine): void {
   const spare = line.width - runs.reduce((sum, { width }) => sum + width, 0);
   // Only letters that are wider than the grid need more room than the line has.
   const squeeze = spare < -size ? line.width / (line.width - spare) : 1;
-  const share = align === ":right" ? 1 : align === ":center" ? 0.5 : 0;
+  const share = align === ":center" ? 0.5 : align === ":right" || isReversed(line) ? 1 : 0;
   let x = line.x + (squeeze === 1 ? spare * share : 0);
   if (squeeze < 1) pdf.save().scale(squeeze, 1, { origin: [x, y] });
   const baseline = y + BASELINE;

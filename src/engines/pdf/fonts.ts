@@ -110,12 +110,13 @@ export function cutByFont(text: string, style: RunStyle, fontId: FontId, missing
   // Our Japanese font has the wave dash only under the code of its look-alike.
   for (const typed of inArabicForms(text.normalize("NFC")).replace(/\s/g, " ").replaceAll("〜", "～")) {
     const last = pieces.at(-1);
-    if (UNSEEN.test(typed)) continue;
-    // An accent belongs to the font of its letter.
-    if (last && /\p{M}/u.test(typed) && has(last.face, typed)) {
+    // An accent belongs to the font of its letter, and what joins a family to that of its first head.
+    const belongs = /\u200d|(?!\p{Variation_Selector})\p{M}/u.test(typed);
+    if (last && belongs && has(last.face, typed)) {
       last.text += typed;
       continue;
     }
+    if (UNSEEN.test(typed)) continue;
     const family = choices.find((each) => has(faceOf(each, style), typed));
     if (!family) missing.add(typed);
     const [character, face] = family ? [typed, faceOf(family, style)] : [BOX, faceOf(cousine, {})];

@@ -1,17 +1,16 @@
+import { RIGHT_TO_LEFT } from "@model/document/direction";
 import type { Run } from "@model/print/sheets";
 import bidiFactory from "bidi-js";
 
 const bidi = bidiFactory();
 
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
-
 type DirectedRun = Run & { readonly isReversed?: boolean };
 
 /** The runs of a line from left to right, cut where the direction changes. Each keeps its own characters as typed. */
-export function inVisualOrder(runs: readonly Run[]): readonly DirectedRun[] {
+export function inVisualOrder(runs: readonly Run[], isReversed: boolean): readonly DirectedRun[] {
   const whole = runs.map(({ text }) => text).join("");
-  if (!RIGHT_TO_LEFT.test(whole)) return runs;
-  const { levels } = bidi.getEmbeddingLevels(whole, "ltr");
+  if (!isReversed && !RIGHT_TO_LEFT.test(whole)) return runs;
+  const { levels } = bidi.getEmbeddingLevels(whole, isReversed ? "rtl" : "ltr");
   const parts: { run: Run; text: string; level: number }[] = [];
   let at = 0;
   for (const run of runs)

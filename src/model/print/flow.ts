@@ -1,3 +1,4 @@
+import { isRightToLeft } from "@model/document/direction";
 import type { Alignment } from "@model/document/element-kinds";
 import { wrapByChars } from "@model/document/lines/wrap-lines";
 import { CHAR, LINE, type Paper, type PrintedItem, type RunStyle, type Sheet } from "./sheets";
@@ -44,11 +45,20 @@ export class Flow {
   }
 
   text(text: string, { indent = 0, align, ...style }: TextOptions = {}): void {
+    const isReversed = isRightToLeft(text);
     const x = this.paper.left + indent * CHAR;
     for (const line of wrapByChars(text, this.columns - indent)) {
       this.keep(1);
       const runs = [{ ...style, text: line.trimEnd() }];
-      this.put({ kind: "line", x, y: this.y, width: this.paper.right - x, runs, align });
+      this.put({
+        kind: "line",
+        x,
+        y: this.y,
+        width: this.paper.right - x,
+        runs,
+        align,
+        isRightToLeft: isReversed,
+      });
       this.y += LINE;
     }
   }

@@ -156,11 +156,12 @@ function cellItem(
   const look = { paragraph, format: cell.format, settings, background };
   return {
     kind: "line",
-    x: paper.left + cell.indent * CHAR,
+    x: paper.left + (cell.indent - (cell.isRightToLeft ? ending.length : 0)) * CHAR,
     y,
     width: (cell.width + ending.length) * CHAR,
     runs: [...textRuns(cell.text, look), ...textRuns({ t: ending }, look)],
     align: cell.format.align,
+    isRightToLeft: cell.isRightToLeft,
     size: LINE * (cell.format["size-factor"] ?? 1),
   };
 }

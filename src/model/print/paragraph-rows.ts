@@ -1,5 +1,6 @@
 // A paragraph as the rows that the analysis has counted for it.
 import { type Dict, lookup } from "@model/data";
+import { isRightToLeft } from "@model/document/direction";
 import { type DocumentFormat, paragraphFormat } from "@model/document/document-format";
 import { type ElementFormat, listKinds } from "@model/document/element-kinds";
 import { COLUMN_CHARS, charsPerLine, wrappedText } from "@model/document/lines/paragraph-lines";
@@ -21,6 +22,7 @@ export type Cell = {
   readonly indent: number;
   readonly width: number;
   readonly format: ElementFormat;
+  readonly isRightToLeft: boolean;
   /** The cue that the cell belongs to, where that is not the paragraph's speaker. */
   readonly cue?: string;
 };
@@ -66,6 +68,7 @@ function dualRows(paragraph: Paragraph, format: DocumentFormat): Row[] {
       indent: left + indent,
       width: COLUMN_CHARS - indent,
       format: { ...lookup(format.elements, kind), align: ":left" },
+      isRightToLeft: isRightToLeft((kind === ":character" ? cue : speech)?.t),
       cue: cue.t,
     });
     return [cell(cue, ":character", inset), ...columnLines(speech).map((text) => cell(text, ":dialogue", 0))];
@@ -89,13 +92,16 @@ export function paragraphRows(paragraph: Paragraph, lines: readonly string[], fo
         indent,
         width: COLUMN_CHARS,
         format: own,
+        isRightToLeft: isRightToLeft(value?.t),
       }));
     return sideBySide(column(paragraph.content, 0), column(paragraph["right-content"], COLUMN_CHARS + 2));
   }
   const level = listKinds.has(paragraph.kind) ? (paragraph["indent-level"] ?? 0) : 0;
   const width = charsPerLine(paragraph, format) * (own["size-factor"] ?? 1);
+  const isReversed = isRightToLeft(counted.t);
   return texts.map((text, row) => {
     const first = row === 0 ? (own["indent-first"] ?? 0) : 0;
-    return [{ text, indent: (own.indent ?? 0) * (level + 1) + first, width: width - first, format: own }];
+    const indent = (own.indent ?? 0) * (level + 1) + first;
+    return [{ text, indent, width: width - first, format: own, isRightToLeft: isReversed }];
   });
 }

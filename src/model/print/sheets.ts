@@ -31,6 +31,8 @@ export type PrintedLine = Place & {
   readonly kind: "line";
   readonly runs: readonly Run[];
   readonly align?: Alignment | null;
+  /** Of the whole text that the line belongs to; its own without it. */
+  readonly isRightToLeft?: boolean;
   /** Of the type; 12 without it. */
   readonly size?: number;
 };

@@ -10,6 +10,7 @@ const STYLES = `img { max-width: 100%; }
 figure { margin: 1em 0; }
 figcaption, aside { font-size: 0.85em; }
 li.check { list-style: none; }
+h1, h2, h3, p, li, figcaption { unicode-bidi: plaintext; }
 .title { font-size: 2.2em; }
 `;
 

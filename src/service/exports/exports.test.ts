@@ -56,6 +56,19 @@ test("the apostrophe of a PDF is the one that writers type, whatever sign stands
   expect(pieces.map(({ text }) => text).join("")).toContain("Who’s there?");
 });
 
+test("Hebrew begins on the right, also in a line that begins with a name", async () => {
+  const document = documentOf([line(":action", `${"שרה ".repeat(14)}John, שלום.`)]);
+  const { bytes } = await scriptPdf({ ...source, document, settings: {} }, noPictures);
+  const pieces = (await printedFile(bytes)).pages.flatMap((page) => page.pieces);
+  const last = pieces.filter(({ y, text }) => text.trim() && y === pieces.at(-1)?.y);
+  const fromRight = last.sort((a, b) => b.x - a.x).map(({ text }) => text.trim());
+  expect(fromRight).toEqual([",John", "שלום", "."]);
+  const word = strFromU8(
+    unzipSync(await wordFile(await bookOf(document, {}, noPictures)))["word/document.xml"]!,
+  );
+  expect(word).toContain("<w:bidi/>");
+});
+
 test("one changed word gives its page with one star", async () => {
   const paragraphs = Array.from({ length: 270 }, (_, k) => line(":action", `Line ${k} stays.`));
   const base = documentOf(paragraphs);

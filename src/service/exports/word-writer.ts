@@ -1,3 +1,4 @@
+import { isRightToLeft } from "@model/document/direction";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
@@ -72,6 +73,7 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Para
     style: styles[roleOf(paragraph)],
     ...listOptions(paragraph, list),
     alignment: align,
+    bidirectional: isRightToLeft(paragraph.content?.t),
     ...(firstLineCm && { indent: { firstLine: Math.round(firstLineCm * CM) } }),
     ...(leftCm && { indent: { left: Math.round(leftCm * CM) } }),
     ...(lineHeight && { spacing: { line: Math.round(lineHeight * LINE) } }),
@@ -114,6 +116,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
     const runs = spansOf(book, footnote).filter(({ note }) => !note);
     const text = new word.Paragraph({
       style: "FootnoteText",
+      bidirectional: isRightToLeft(footnote.content?.t),
       children: [new word.TextRun(" "), ...runs.map(runOf)],
     });
     return [index + 1, { children: [text] }] as const;

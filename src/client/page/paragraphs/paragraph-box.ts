@@ -20,8 +20,9 @@ type ParagraphBox = {
   readonly style: CSSProperties;
 };
 
-const alignmentClass = (align: Alignment | null | undefined): string =>
-  align === ":right" ? "tr" : align === ":center" ? "tc" : "tl";
+/** Without one it begins where its letters do: Arabic on the right. */
+const alignmentClass = (align: Alignment | null | undefined): string | undefined =>
+  align === ":right" ? "tr" : align === ":center" ? "tc" : undefined;
 
 /** Once its format has become marks of the text, a paragraph shows those alone, so that they can be taken off. */
 const styleClasses = (format: ElementFormat) =>

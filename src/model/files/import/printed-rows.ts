@@ -30,19 +30,42 @@ export type PrintedRow = {
 type Word = Pick<TextPiece, "text" | "isReversed"> & { readonly hasSpace: boolean };
 
 const isFromLeft = ({ text, isReversed }: Word): boolean => !isReversed && /\p{L}/u.test(text);
+const isFromRight = ({ isReversed }: Word): boolean => Boolean(isReversed);
 
-/** Joins what stands from left to right on the paper. Numbers and signs go with the words from right to left around them. */
+/** What stands on the paper for a bracket between words from right to left. */
+const mirrored = (text: string): string =>
+  text.replace(/[()[\]{}<>«»]/g, (sign) => ")(][}{><»«"["()[]{}<>«»".indexOf(sign)]!);
+
+/** Between words from right to left, the comma behind a name stands on its left. */
+function withoutStop(word: Word): readonly Word[] {
+  const [, stop, text] = /^([.,:;!?،؛؟…]+)(.*\p{L}.*)$/u.exec(word.isReversed ? "" : word.text) ?? [];
+  return stop && text
+    ? [
+        { ...word, text: stop },
+        { text, hasSpace: false },
+      ]
+    : [word];
+}
+
+/** Joins what stands from left to right on the paper. Numbers and signs go with the words around them. */
 function inReadingOrder(words: readonly Word[]): string {
+  const count = (is: (word: Word) => boolean) =>
+    words.filter(is).reduce((sum, { text }) => sum + text.length, 0);
+  // Most lines that are set from right to left have more such letters, and few others do.
+  const isLineReversed = count(isFromRight) > count(isFromLeft);
+  const [isOwn, isOther] = isLineReversed ? [isFromRight, isFromLeft] : [isFromLeft, isFromRight];
+  const line = isLineReversed ? words.flatMap(withoutStop).reverse() : words;
+  const hasSpace = (at: number) => (isLineReversed ? line[at - 1] : line[at])?.hasSpace;
   const ordered: string[] = [];
-  for (let start = 0; start < words.length; start++) {
+  for (let start = 0; start < line.length; start++) {
     let end = start;
-    // A line that is set from right to left has its full stop on the left.
-    const isReversed = words[start]!.isReversed || (start === 0 && /^[.,:;!?،؛؟…]+$/.test(words[0]!.text));
-    for (let at = start; isReversed && words[at] && !isFromLeft(words[at]!); at++)
-      if (words[at]!.isReversed) end = at;
+    const isTurned = isOther(line[start]!);
+    for (let at = start; isTurned && line[at] && !isOwn(line[at]!); at++) if (isOther(line[at]!)) end = at;
     for (let at = end; at >= start; at--) {
-      const gap = at < end ? words[at + 1]!.hasSpace : words[start]!.hasSpace;
-      ordered.push((gap ? " " : "") + words[at]!.text);
+      const { text } = line[at]!;
+      const isSign = !/[\p{L}\d]/u.test(text);
+      ordered.push(hasSpace(at < end ? at + 1 : start) ? " " : "");
+      ordered.push(isSign && isTurned !== isLineReversed ? mirrored(text) : text);
     }
     start = end;
   }
