@@ -74,8 +74,8 @@ test("no key typed in the settings reaches the script, and one undo takes a layo
   await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Words one two"]]);
 });
 
-test("the interface speaks French once it is chosen, also after the next start", async () => {
-  const page = await (await Writer.signUp(product)).open("/desk");
+test("the interface speaks French once it is chosen, also after the next start and on another device", async () => {
+  const page = await (await Writer.signUp(product, "Zoe")).open("/desk");
   await openSettings(page, "Profile");
   await page.getByRole("combobox", { name: "Interface Language" }).click();
   await page.getByRole("option", { name: "Français" }).click();
@@ -84,6 +84,14 @@ test("the interface speaks French once it is chosen, also after the next start",
   await sees(page, "Quoi de neuf");
   await sees(page, "Tableau de bord");
   expect(await page.locator("html").getAttribute("lang")).toBe("fr");
+  const second = await product.open("/login");
+  await signIn(second, "zoe@example.com", "Zoe-secret");
+  await sees(second, "Tableau de bord");
+});
+
+test("a visitor is spoken to in the browser's language", async () => {
+  const page = await product.open("/login", { locale: "fr-CA" });
+  await button(page, "Se connecter").waitFor(patient);
 });
 
 test("a writer changes name, address and password, turns on codes and signs in with one", async () => {

@@ -3,6 +3,7 @@ import { log } from "@client/core/errors/log";
 import type { System } from "@client/core/loop/components";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { followState } from "@client/core/loop/state-followers";
 import { action } from "@client/core/records/mutations";
 import { isChannelConnected } from "@client/core/state/accessors";
 import {
@@ -196,6 +197,13 @@ handle(":settings/set-locale", (_, { locale }) => ({
   "host/events": [[":app/changed-locale", { locale }]],
   "dispatch-after": [event(":settings/set", { p: [":locale"], v: locale })],
 }));
+
+// Chosen on another device.
+followState(({ "current-account": before }, { "current-account": account, "env-info": info }) => {
+  const locale = account?.settings?.locale;
+  const isNews = locale && locale !== before?.settings?.locale && locale !== info?.locale;
+  return [isNews && event(":settings/set-locale", { locale })];
+});
 
 handle(":settings/sync-tz-offset", ({ state }) => {
   const offset = state["env-info"]?.["tz-offset"];

@@ -12,7 +12,6 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { countWords } from "@model/document/text-patterns";
 import type { PathOperation } from "@model/operations/types";
 import { touchesReference } from "@model/search/matching";
-import { DEFAULT_LOCALE } from "@model/spelling/dictionaries";
 import type { Verdict } from "@model/spelling/messages";
 import type { WordRange } from "@model/spelling/words";
 import { withoutNames } from "./names";
@@ -182,7 +181,7 @@ handle(":spellcheck/result", ({ state }, result) => {
   // The check begins anew by itself, before the first underline shows.
   if (
     isGuessed &&
-    (isInEnglish ?? locale !== DEFAULT_LOCALE) &&
+    (isInEnglish ?? !locale?.startsWith("en")) &&
     surplus > (isInEnglish ? ENOUGH_TO_RETURN : 0)
   )
     return { "apply-ops": spellcheckOps({ "in-english?": !isInEnglish }) };

@@ -3,6 +3,7 @@ import { topic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
+import "@client/core/views/system-queries";
 import { tellTimesIn } from "@client/core/views/time-text";
 import "@client/editing/paragraphs/operation-events";
 import { dictById, equal, setOf } from "@model/data";
@@ -60,14 +61,23 @@ test("underlines stay on their words through edits, and a result that an edit ha
 });
 
 test.each([
-  [":en", undefined, "en_US"],
-  [":fr", undefined, "fr"],
-  [":fr", "en_GB", "en_GB"],
-])("with the interface in %s and %s chosen, %s is checked", (locale, dict, checked) => {
-  const { app } = checking(["Une phrase."]);
-  applyToState(app.system, [{ p: [":current-account", ":settings"], set: { locale, spelling: { dict } } }]);
-  expect([wantedLocale(app.state), app.ask(question(":spellcheck/dict"))]).toEqual([checked, checked]);
-});
+  [":en", undefined, "de-AT", "en_US"],
+  [":fr", undefined, "en-US", "fr"],
+  [":fr", "en_GB", "de-AT", "en_GB"],
+  [undefined, undefined, "de-AT", "de"],
+  [undefined, undefined, "en-GB", "en_GB"],
+  [undefined, undefined, "ja", "en_US"],
+])(
+  "with the interface in %s, %s chosen and a browser in %s, %s is checked",
+  (locale, dict, browsers, checked) => {
+    const { app } = checking(["Une phrase."]);
+    applyToState(app.system, [
+      { p: [":current-account", ":settings"], set: { locale, spelling: { dict } } },
+      { p: [":env-info", ":browser-language"], set: browsers },
+    ]);
+    expect([wantedLocale(app.state), app.ask(question(":spellcheck/dict"))]).toEqual([checked, checked]);
+  },
+);
 
 test("an English text in a French interface is checked in English, without any underline before", () => {
   const { app, answer, underlined } = checking(["foreign aq", "foreign bq", "fine"]);

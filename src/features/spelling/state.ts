@@ -108,9 +108,11 @@ query(":spellcheck/dict", () => ({
   inputs: [
     question(":spellcheck/chosen-dict"),
     question(":settings/value", [":locale"]),
+    question(":env-info"),
     question(":spellcheck/in-english?"),
   ],
-  derive: dictionaryFor,
+  derive: (chosen, locale, info, isInEnglish) =>
+    dictionaryFor(chosen, locale ?? info?.["browser-language"], isInEnglish),
 }));
 
 const nothing: SpellcheckState = {};
@@ -143,10 +145,20 @@ export function shownTextOf(state: State, id: ParagraphId): string {
 }
 
 /** Only a draft that the writer may edit is checked. */
-export function wantedLocale({ "current-account": account, topic, edit, document }: State): string | null {
+export function wantedLocale({
+  "current-account": account,
+  "env-info": info,
+  topic,
+  edit,
+  document,
+}: State): string | null {
   const isWritable = topic?.[0] === ":drafts" && !edit?.["readonly?"] && !document?.schedule;
   const { dict, "disabled?": isOff } = account?.settings?.spelling ?? {};
   return isOff || !isWritable
     ? null
-    : dictionaryFor(dict, account?.settings?.locale, edit?.spellcheck?.["in-english?"]);
+    : dictionaryFor(
+        dict,
+        account?.settings?.locale ?? info?.["browser-language"],
+        edit?.spellcheck?.["in-english?"],
+      );
 }

@@ -26,9 +26,14 @@ export const languageTag = (locale: string): string => locale.replaceAll("_", "-
 export const isLocale = (value: unknown): value is string =>
   typeof value === "string" && /^[\w-]{1,32}$/.test(value);
 
-/** Until the writer chooses a dictionary, it is that of the interface's language, unless the text is in English. */
-export function dictionaryFor(chosen: unknown, interfaceLanguage: unknown, isInEnglish?: boolean): string {
+/**
+ * Until the writer chooses a dictionary, it is that of their language, ":fr" or "de-AT", unless the text is in English.
+ */
+export function dictionaryFor(chosen: unknown, spoken: unknown, isInEnglish?: boolean): string {
   if (isLocale(chosen)) return chosen;
-  const language = String(interfaceLanguage ?? "").slice(1);
-  return dictionaryPackages.has(language) && !isInEnglish ? language : DEFAULT_LOCALE;
+  const [language = "", region] = String(spoken ?? "")
+    .replace(/^:/, "")
+    .split("-");
+  const found = [`${language}_${region}`, language].find((locale) => dictionaryPackages.has(locale));
+  return (!isInEnglish && found) || DEFAULT_LOCALE;
 }

@@ -1,4 +1,4 @@
-import { type Dict, getIn, isUuid, lookup } from "@model/data";
+import { type Dict, getIn, isUuid, type Keyword, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { appName, asksForCaptcha, flavourId, version } from "@model/product/build";
 import { component, kept } from "../loop/components";
@@ -6,6 +6,7 @@ import type { Topic } from "../routes/topics";
 import type { EnvironmentInfo } from "../start/environment";
 import { type PageInputs, pageInputs } from "../start/page-inputs";
 import type { LocalStorage } from "../storage/local-storage";
+import { startLocale } from "../views/translation";
 import type { Account } from "./account";
 import { carryOver } from "./carried-state";
 import type { State } from "./state";
@@ -48,7 +49,10 @@ declare module "./state" {
     readonly "captcha?"?: boolean;
     readonly app?: string;
     readonly "app-name"?: string;
-    readonly locale?: unknown;
+    /** Of the interface; English without one. */
+    readonly locale?: Keyword | null;
+    /** As browsers name it: "de-AT". */
+    readonly "browser-language"?: string;
     /** What was stored when the page started. It holds credentials and never leaves the client. */
     readonly storage?: Dict<string, unknown> | null;
     readonly "storage-guest-tokens"?: unknown;
@@ -105,6 +109,7 @@ export function urlTarget(query: Dict<string, string>, fragment: unknown): UrlTa
 type InitialInputs = {
   readonly page: PageInputs;
   readonly environment: EnvironmentInfo;
+  readonly navigator: Navigator;
   readonly storage: Pick<LocalStorage, "startData" | "guestTokens">;
   readonly account: Account | null;
   readonly topic: Topic | undefined;
@@ -112,7 +117,7 @@ type InitialInputs = {
 };
 
 function initialState(inputs: InitialInputs): State {
-  const { page, environment, storage, account, topic, timeZoneOffset } = inputs;
+  const { page, environment, navigator, storage, account, topic, timeZoneOffset } = inputs;
   const stored = storage.startData;
   const target = urlTarget(page.queryParams, page.urlFragment);
   const isEphemeral = Boolean(getIn(page.urlFragment, [":ephemeral-window?"]));
@@ -128,7 +133,8 @@ function initialState(inputs: InitialInputs): State {
       "captcha?": asksForCaptcha,
       app: flavourId,
       "app-name": appName,
-      locale: lookup(stored, "locale") ?? null,
+      locale: startLocale(stored, navigator),
+      "browser-language": navigator.language,
       storage: stored,
       "storage-guest-tokens": storage.guestTokens,
       "color-scheme": page.colorScheme,
@@ -173,6 +179,7 @@ component(":app-state", {
     const value = initialState({
       page: pageInputs(window),
       environment,
+      navigator: window.navigator,
       storage: parts[":editor.system/storage"],
       account: parts[":initial-account"],
       topic: parts[":editor.system/topic"],

@@ -1,7 +1,8 @@
 import {
-  type CalendarDate,
+  CalendarDate,
   type CalendarDateTime,
   type DateDuration,
+  getDayOfWeek,
   getLocalTimeZone,
   today,
 } from "@internationalized/date";
@@ -16,8 +17,12 @@ export const tellTimesIn = (next: string): void => {
   language = next;
 };
 
+/** How dates are written in English, and when a week begins, goes by where the writer is. */
+const browsers = new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale);
+const inEnglish = `en-${browsers.maximize().region ?? "US"}`;
+
 /** For whatever else the browser tells by itself. */
-export const locale = (): string => (language === "en" ? "en-US" : language);
+export const locale = (): string => (language === "en" ? inEnglish : language);
 
 /** "Jan 05, 2024" */
 export const dayText = (time: Date): string =>
@@ -113,6 +118,16 @@ export const weekdayAbbreviations = (): readonly string[] =>
     // A month that begins on a Monday.
     capitalised(weekdayIn({ year: 2024, month: 1, day: 1 + index })).slice(0, 2),
   );
+
+/** The place of a day in the weeks of a calendar. */
+export const columnOfDay = (day: CalendarDate): number => getDayOfWeek(day, locale());
+
+/** The weekdays in the order of such a week. */
+export function calendarWeekdays(): readonly string[] {
+  const names = weekdayAbbreviations();
+  const monday = columnOfDay(new CalendarDate(2024, 1, 1));
+  return names.map((_, column) => names[(column - monday + 7) % 7]!);
+}
 
 export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>
   !!a && !!b && a.year === b.year && a.month === b.month && a.day === b.day;

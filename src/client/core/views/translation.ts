@@ -1,5 +1,4 @@
-import type { Keyword } from "@model/data";
-import { lookup } from "@model/data";
+import { type Dict, getIn, type Keyword, lookup } from "@model/data";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { type Texts, textsOf } from "@model/texts/texts";
 import { component } from "../loop/components";
@@ -37,6 +36,16 @@ declare module "../loop/effects" {
 const languages: Readonly<Record<string, () => Promise<Texts>>> = {
   fr: () => loadLater(["french"], async () => textsOf((await import("@model/texts/french.json")).default)),
 };
+
+/** What the account or this device has chosen, or else the first language of the browser that the interface speaks. */
+export function startLocale(stored: Dict<string, unknown>, { languages: spoken }: Navigator): Keyword | null {
+  const chosen = getIn(stored, ["current-account", ":settings", ":locale"]) ?? lookup(stored, "locale");
+  // Safe: only this client writes these keys.
+  if (chosen) return chosen as Keyword;
+  const names = spoken.map((tag) => tag.split("-")[0]!);
+  const found = names.find((name) => name === "en" || name in languages);
+  return found && found !== "en" ? `:${found}` : null;
+}
 
 export function openTranslation(toFlavour: (text: string) => string): Translation {
   let wanted = "en";
@@ -84,10 +93,10 @@ export function openTranslation(toFlavour: (text: string) => string): Translatio
 
 component(":editor.system/translation", {
   uses: [":editor.system/storage"],
-  start(parts) {
+  start(parts, { window }) {
     const translation = openTranslation(inFlavourTerms);
-    const locale = lookup(parts[":editor.system/storage"].startData, "locale");
-    if (locale) void translation.setLocale(locale as Keyword);
+    const locale = startLocale(parts[":editor.system/storage"].startData, window.navigator);
+    if (locale) void translation.setLocale(locale);
     return translation;
   },
 });

@@ -1,12 +1,13 @@
 import {
+  calendarWeekdays,
+  columnOfDay,
   isSameDay,
   longDayText,
   monthText,
   todayPlainDate,
-  weekdayAbbreviations,
 } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
-import { type CalendarDate, getDayOfWeek, startOfMonth } from "@internationalized/date";
+import { type CalendarDate, startOfMonth } from "@internationalized/date";
 import type { PlainDate } from "@model/document/dates";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { type Receiver, withEntries } from "../buttons/action";
@@ -37,8 +38,6 @@ export type DayPickerProps = {
   readonly onDayClick?: ((day: CalendarDate, modifiers: DayModifiers) => void) | undefined;
 };
 
-const weekdayOf = (day: CalendarDate) => getDayOfWeek(day, "en-US");
-
 const moves: Readonly<Record<string, (day: CalendarDate) => CalendarDate>> = {
   ArrowLeft: (day) => day.subtract({ days: 1 }),
   ArrowRight: (day) => day.add({ days: 1 }),
@@ -46,8 +45,8 @@ const moves: Readonly<Record<string, (day: CalendarDate) => CalendarDate>> = {
   ArrowDown: (day) => day.add({ weeks: 1 }),
   PageUp: (day) => day.subtract({ months: 1 }),
   PageDown: (day) => day.add({ months: 1 }),
-  Home: (day) => day.subtract({ days: weekdayOf(day) }),
-  End: (day) => day.add({ days: 6 - weekdayOf(day) }),
+  Home: (day) => day.subtract({ days: columnOfDay(day) }),
+  End: (day) => day.add({ days: 6 - columnOfDay(day) }),
 };
 
 /** A month to pick days from. It knows only plain dates, so no time zone can move a day. */
@@ -116,8 +115,7 @@ export function DayPicker(props: DayPickerProps) {
   };
   const first = startOfMonth(cursor);
   const title = monthText(cursor);
-  const [monday, ...others] = weekdayAbbreviations();
-  const weekdays = [others.pop()!, monday!, ...others];
+  const weekdays = calendarWeekdays();
   const turn = (months: number, icon: "left" | "right", label: string) => (
     <IconButton
       icon={`:phosphor/caret-${icon}`}
@@ -149,7 +147,7 @@ export function DayPicker(props: DayPickerProps) {
           {[0, 1, 2, 3, 4, 5].map((week) => (
             <tr key={week}>
               {weekdays.map((name, weekday) => {
-                const day = first.add({ days: week * 7 + weekday - weekdayOf(first) });
+                const day = first.add({ days: week * 7 + weekday - columnOfDay(first) });
                 return <td key={name}>{day.month === cursor.month && dayButton(day)}</td>;
               })}
             </tr>

@@ -39,7 +39,7 @@ const languages = [
 
 function LanguageRow() {
   const { dispatch, text } = useApp();
-  const isFrench = useQuery(":settings/value", [":locale"]) === ":fr";
+  const isFrench = useQuery(":env-info")?.locale === ":fr";
   const label = text("account/language", "Interface Language");
   return (
     <SettingRow label={label}>

@@ -1,20 +1,12 @@
 import { event } from "@client/core/loop/events";
-import { monthText, weekdayAbbreviations } from "@client/core/views/time-text";
+import { calendarWeekdays, columnOfDay, monthText } from "@client/core/views/time-text";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
-import {
-  addDays,
-  calendarDateOf,
-  datesOf,
-  isDayOff,
-  isOffDate,
-  isWeekdayOff,
-  weekdayOf,
-} from "@model/schedule/dates";
+import { calendarDateOf, datesOf, isDayOff, isOffDate, isWeekdayOff } from "@model/schedule/dates";
 import { plainLabel } from "@model/schedule/document";
 import type { IsoDate, Row, ScheduleSettings, Strip } from "@model/schedule/types";
 import type { CalendarEntry } from "@model/schedule/views/calendar";
@@ -149,11 +141,14 @@ function DateCell({ date, day, boardId, ids, isOutside }: DateCellProps) {
   );
 }
 
-/** Whole weeks, from a Sunday on. */
+/** Whole weeks. */
 function monthDates(within: IsoDate): readonly IsoDate[] {
   const first = calendarDateOf(within).set({ day: 1 });
-  const [from, to] = [first.toString(), first.add({ months: 1, days: -1 }).toString()];
-  return datesOf({ from: addDays(from, -(weekdayOf(from) % 7)), to: addDays(to, 6 - (weekdayOf(to) % 7)) });
+  const last = first.add({ months: 1, days: -1 });
+  return datesOf({
+    from: first.subtract({ days: columnOfDay(first) }).toString(),
+    to: last.add({ days: 6 - columnOfDay(last) }).toString(),
+  });
 }
 
 export function CalendarView({ boardId }: { readonly boardId: ParagraphId }) {
@@ -170,7 +165,6 @@ export function CalendarView({ boardId }: { readonly boardId: ParagraphId }) {
     return end < 0 ? following : following.slice(0, end);
   };
   const { month, year } = calendarDateOf(shown);
-  const weekdays = weekdayAbbreviations();
   return (
     <div className="schedule-calendar" {...leaveProps(app)}>
       <header>
@@ -191,9 +185,9 @@ export function CalendarView({ boardId }: { readonly boardId: ParagraphId }) {
         />
       </header>
       <div key={`${year}-${month}`} className="calendar-month">
-        {[6, 0, 1, 2, 3, 4, 5].map((k) => (
-          <div key={k} className="calendar-weekday">
-            {weekdays[k]}
+        {calendarWeekdays().map((name) => (
+          <div key={name} className="calendar-weekday">
+            {name}
           </div>
         ))}
         {monthDates(shown).map((date) => {
