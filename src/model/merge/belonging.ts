@@ -5,7 +5,7 @@ import { headingKindOrder, headingLevel } from "@model/document/element-kinds";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
-import type { BranchChanges, Versions } from "./changes";
+import type { BranchChanges, Moves, Versions } from "./changes";
 import { homeOf, type Order, type Places, placesIn } from "./places";
 
 const MOST = 2 + headingKindOrder.length;
@@ -63,16 +63,22 @@ export function* headsOver(
   }
 }
 
-/** The removed speech, scene or chapter that a removed paragraph is of. */
-export function removedAround(base: Document, left: Left, id: ParagraphId): Order {
-  const reach = (each: ParagraphId) => reachOf(lookup(base.paragraphs, each));
-  const head = [...headsOver(base, left, id, reach(id))].at(-1) ?? id;
-  const order = homeOf(placesIn(base), id)?.ids ?? [];
-  const start = indexOfId(order, head);
-  const isOver = (each: ParagraphId, k: number) =>
-    k > start && (left.get(each) !== order[k - 1] || reach(each) >= reach(head));
-  const end = order.findIndex(isOver);
-  return order.slice(start, end < 0 ? undefined : end);
+/** Tells the removed speech, scene or chapter that a removed paragraph is of. */
+export function removedPassages(base: Document, left: Left): (id: ParagraphId) => Order {
+  const reach = (id: ParagraphId) => reachOf(lookup(base.paragraphs, id));
+  const known = new Map<ParagraphId, Order>();
+  return (id) => {
+    const head = [...headsOver(base, left, id, reach(id))].at(-1) ?? id;
+    const order = homeOf(placesIn(base), id)?.ids ?? [];
+    const start = indexOfId(order, head);
+    const isOver = (each: ParagraphId, k: number) =>
+      k > start && (left.get(each) !== order[k - 1] || reach(each) >= reach(head));
+    if (!known.has(head)) {
+      const end = order.findIndex(isOver);
+      known.set(head, order.slice(start, end < 0 ? undefined : end));
+    }
+    return known.get(head)!;
+  };
 }
 
 /** By each paragraph that moved, all that moved with it as one: a chapter, a scene, or neighbouring lines. */
@@ -97,60 +103,67 @@ export function movedPassages({ base, branch }: Versions, left: Left, kinds: Bra
   return passages;
 }
 
-type Passages = {
-  /** What the other side moved or removed. */
-  readonly left: Left;
+type Side = {
+  /** What stands elsewhere in the other draft, or not at all. */
+  readonly apart: Left;
   /** What this side moved itself. */
-  readonly moves: BranchChanges["moves"];
+  readonly moves: Moves;
   /** What this side cut off a line. */
   readonly restOf: (id: ParagraphId) => Order;
 };
 
-/** What one side has written in such passages and belongs to them, by the line that it stands behind. */
-export function companionsIn(
+/**
+ * What one side has written behind such lines and belongs to them, by the line, and what it cut off any line, with all
+ * that stands between.
+ */
+export function writtenBehind(
   { base, ...versions }: Versions,
   side: "main" | "branch",
-  { left, moves, restOf }: Passages,
-): ReadonlyMap<ParagraphId, Order> {
+  { apart, moves, restOf }: Side,
+): { readonly companions: ReadonlyMap<ParagraphId, Order>; readonly rests: Order } {
   const own = versions[side];
   const [here, there] = [placesIn(own), placesIn(versions[side === "main" ? "branch" : "main"])];
   const old = placesIn(base).homes;
   const reach = (id: ParagraphId) => reachOf(lookup(own.paragraphs, id) ?? lookup(base.paragraphs, id));
 
+  /** Whether a line that is below `above` here went with it. */
+  function isWith(above: ParagraphId, id: ParagraphId | undefined): boolean {
+    let before = apart.get(id ?? "");
+    while (before && before !== above && !here.homes.has(before)) before = apart.get(before);
+    return before === above;
+  }
+
   /** Whether one that is new behind `above` is of the same passage. The order goes on at `end`. */
   function belongs(above: ParagraphId, id: ParagraphId, ids: Order, end: number): boolean {
-    let before = left.get(ids[end] ?? "");
-    while (before && before !== above && !here.homes.has(before)) before = left.get(before);
-    const isInside = before === above;
+    const isInside = isWith(above, ids[end]);
     if (isInside && there.homes.has(above)) return true;
-    if (headsOver(base, left, above, reach(id)).next().done) return false;
+    if (headsOver(base, apart, above, reach(id)).next().done) return false;
     let next = end;
-    while (!isInside && next < ids.length && (left.has(ids[next]!) || !old.has(ids[next]!))) next++;
+    while (!isInside && next < ids.length && (apart.has(ids[next]!) || !old.has(ids[next]!))) next++;
     return isInside || next === ids.length || reach(ids[next]!) > reach(id);
   }
 
-  const found = new Map<ParagraphId, Order>();
+  const companions = new Map<ParagraphId, Order>();
+  const rests: ParagraphId[] = [];
   for (const [key, { path, ids }] of here.orders) {
     if (path.at(-1) !== ":paragraph-order") continue;
-    const shared = ids.filter((id) => old.has(id) && there.homes.has(id));
-    const aboveIn = new Map(shared.map((id, k) => [id, shared[k - 1]]));
-    const cameAlone = (id: ParagraphId) =>
-      (moves.get(key)?.has(id) || !old.get(id)!.includes(key)) &&
-      (!left.has(id) || left.get(id) !== aboveIn.get(id));
+    const cameHere = (id: ParagraphId) => moves.get(key)?.has(id) || !old.get(id)!.includes(key);
     // What the other side took out of a passage that it moved may stay after all.
-    const isApart = (id: ParagraphId, above: ParagraphId) =>
-      !old.has(id) || (there.homes.has(above) && (cameAlone(id) || !there.homes.has(id)));
+    const isNew = (id: ParagraphId, above: ParagraphId) =>
+      !old.has(id) ||
+      (there.homes.has(above) && (!there.homes.has(id) || (cameHere(id) && !isWith(above, id))));
     for (const [k, above] of ids.entries()) {
-      if (!left.has(above)) continue;
       let end = k + 1;
-      while (end < ids.length && isApart(ids[end]!, above)) end++;
+      while (end < ids.length && isNew(ids[end]!, above)) end++;
       const run = ids.slice(k + 1, end);
-      if (run.length === 0) continue;
-      const rest = restOf(above);
-      let count = run.findLastIndex((id) => rest.includes(id)) + 1;
+      if (run.length === 0 || !old.has(above)) continue;
+      const halves = restOf(above);
+      let count = run.findLastIndex((id) => halves.includes(id)) + 1;
+      rests.push(...run.slice(0, count));
+      if (!apart.has(above)) continue;
       while (count < run.length && belongs(above, run[count]!, ids, end)) count++;
-      if (count > 0) found.set(above, run.slice(0, count));
+      if (count > 0) companions.set(above, run.slice(0, count));
     }
   }
-  return found;
+  return { companions, rests };
 }

@@ -14,15 +14,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
-import {
-  companionsIn,
-  headsOver,
-  type Left,
-  leftTogether,
-  movedPassages,
-  reachOf,
-  removedAround,
-} from "./belonging";
+import { leftTogether, movedPassages, removedPassages, writtenBehind } from "./belonging";
 import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
 import { joinedOn, splitOff } from "./main-seams";
@@ -67,6 +59,9 @@ export function copyTraits(
   };
 }
 
+/** By an order, the ids that changed their place in it. */
+export type Moves = ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
+
 export type BranchChanges = {
   /** The one kind under which all that happened to a paragraph is shown and decided. */
   readonly kinds: ReadonlyMap<ParagraphId, ChangeKind>;
@@ -77,16 +72,16 @@ export type BranchChanges = {
   readonly contested: ReadonlySet<ParagraphId>;
   /** Paragraphs that the branch reworded and the main draft joined to another one, with that one. */
   readonly joined: ReadonlyMap<ParagraphId, ParagraphId>;
-  /** The ids that changed their place inside an order. */
-  readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
+  /** What each side moved inside an order. */
+  readonly moves: Readonly<Record<"main" | "branch", Moves>>;
   /** By each paragraph that moved, all that moved with it: a chapter, a scene or neighbouring lines. */
   readonly passages: ReadonlyMap<ParagraphId, Order>;
-  /** What the main draft moved or removed. */
-  readonly leftInMain: Left;
   /** What each side has written in passages that the other one moved or removed, by the line that it stands behind. */
   readonly companions: Readonly<Record<"main" | "branch", ReadonlyMap<ParagraphId, Order>>>;
-  /** By what returns after the main draft has removed its scene or speech: the headings and cues that it needs. */
-  readonly heads: ReadonlyMap<ParagraphId, Order>;
+  /** What either side cut off a line, and what stands between. */
+  readonly rests: ReadonlySet<ParagraphId>;
+  /** By what returns after the main draft has removed its speech, scene or chapter: all of that. */
+  readonly returning: ReadonlyMap<ParagraphId, Order>;
   /** Paragraphs between which splits, joins or a dual dialogue moved text, by each of them. They are decided as one. */
   readonly groups: TextGroups;
   /** Removals that never happen: the main draft has put the paragraph elsewhere, or removed what it was joined to. */
@@ -120,7 +115,7 @@ export function differingTexts(a: Paragraph | undefined, b: Paragraph | undefine
 }
 
 /** The ids of both orders that changed their place. */
-export function movesWithin(before: Order, after: Order, hints: Hints = {}): ReadonlySet<ParagraphId> {
+function movesWithin(before: Order, after: Order, hints: Hints = {}): ReadonlySet<ParagraphId> {
   if (equal(before, after)) return new Set();
   const diff = orderDiff(before, after, { moved: hints.moved });
   return mergedOrder(before, after, diff) ? diff.moved : fewestMoves(before, after);
@@ -166,7 +161,7 @@ function leadersOf(
   return leaders;
 }
 
-function movesOf(base: Places, branch: Places, hints: Hints | undefined): BranchChanges["moves"] {
+function movesOf(base: Places, branch: Places, hints: Hints | undefined): Moves {
   return new Map(
     [...branch.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, hints)]),
   );
@@ -206,7 +201,8 @@ export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | und
 /** What went elsewhere as one, or was removed, on each side, and what the other one has written in it. */
 function* passagesOf(
   versions: Versions,
-  branchSide: Pick<BranchChanges, "moves"> & {
+  moves: BranchChanges["moves"],
+  branchSide: {
     readonly restOf: (id: ParagraphId) => Order;
     readonly hasLeft: (id: ParagraphId) => boolean;
     /** Whether the main draft has its words in a dual dialogue at the same place. */
@@ -217,16 +213,29 @@ function* passagesOf(
   const isGoneInBoth = (id: ParagraphId) => !main.homes.has(id) && !branch.homes.has(id);
   const left = leftTogether(base, branch, (id) => branchSide.hasLeft(id) || isGoneInBoth(id));
   yield;
-  const moves = movesOf(base, main, versions["main-hints"]);
   const hasLeftInMain = (id: ParagraphId) =>
     !isSameHomes(base.homes.get(id), main.homes.get(id)) ||
-    main.homes.get(id)!.some((key) => moves.get(key)?.has(id));
+    main.homes.get(id)!.some((key) => moves.main.get(key)?.has(id));
   const leftInMain = leftTogether(base, main, (id) => !branchSide.isKept(id) && hasLeftInMain(id));
   yield;
-  const ofMain = companionsIn(versions, "main", { left, moves, restOf: (id) => splitOff(versions, id) });
+  const restOf = (id: ParagraphId) => splitOff(versions, id);
+  const ofMain = writtenBehind(versions, "main", { apart: left, moves: moves.main, restOf });
   yield;
-  const ofBranch = companionsIn(versions, "branch", { ...branchSide, left: leftInMain });
-  return { left, leftInMain, companions: { main: ofMain, branch: ofBranch } };
+  // A move of the branch may be discarded.
+  const moved = [...left].filter(([id]) => branch.homes.has(id));
+  const apart = new Map([...moved, ...leftInMain]);
+  const ofBranch = writtenBehind(versions, "branch", {
+    ...branchSide,
+    apart,
+    moves: moves.branch,
+  });
+  const fresh = dualReplacements(versions.base, versions.main).flatMap((each) => each.fresh);
+  return {
+    left,
+    leftInMain,
+    companions: { main: ofMain.companions, branch: ofBranch.companions },
+    rests: new Set([...ofMain.rests, ...ofBranch.rests, ...fresh]),
+  };
 }
 
 export const branchChanges = (versions: Versions): BranchChanges => finishAtOnce(changesInSteps(versions));
@@ -237,7 +246,10 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     yield;
   }
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
-  const moves = movesOf(base, branch, versions["branch-hints"]);
+  const moves = {
+    main: movesOf(base, main, versions["main-hints"]),
+    branch: movesOf(base, branch, versions["branch-hints"]),
+  };
   yield;
   const kinds = new Map<ParagraphId, ChangeKind>();
   const [edited, conflicts] = [new Set<ParagraphId>(), new Set<ParagraphId>()];
@@ -267,7 +279,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     if (to && !from && !main.homes.has(id)) kinds.set(id, ":insert");
     // The beat of a partial copy stands in no order.
     else if (to || (main.homes.has(id) && lookup(versions.base.paragraphs, id))) compareTexts(id, paragraph);
-    if (from && to && (!isSameHomes(from, to) || to.some((key) => moves.get(key)?.has(id))))
+    if (from && to && (!isSameHomes(from, to) || to.some((key) => moves.branch.get(key)?.has(id))))
       kinds.set(id, ":move");
     yield;
   }
@@ -320,8 +332,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   yield;
   const isRemoved = (id: ParagraphId) =>
     kinds.get(id) === ":remove" && !spared.has(id) && !livesOn(versions, halves, id);
-  const { left, leftInMain, companions } = yield* passagesOf(versions, {
-    moves,
+  const { left, leftInMain, companions, rests } = yield* passagesOf(versions, moves, {
     restOf: (id) => halves.get(id) ?? [],
     hasLeft: (id) => kinds.get(id) === ":move" || isRemoved(id),
     isKept: (id) => intoDuals.has(id),
@@ -329,20 +340,17 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   yield;
   // A scene that one side removed and the other has written in goes or stays as a whole.
   for (const id of companions.main.keys()) if (isRemoved(id)) contested.add(id);
-  for (const id of contested)
-    if (isRemoved(id)) for (const each of removedAround(versions.base, left, id)) pairs.push([id, each]);
-  const heads = new Map<ParagraphId, Order>();
+  const removedWhole = new Set([...contested].filter(isRemoved).map(removedPassages(versions.base, left)));
+  for (const passage of removedWhole) for (const id of passage) pairs.push([passage[0]!, id]);
+  const returning = new Map<ParagraphId, Order>();
   const isGone = (id: ParagraphId) => !main.homes.has(id) && leftInMain.has(id);
-  const needsHeads = (id: ParagraphId, above: ParagraphId | undefined) => {
-    const reach = reachOf(lookup(versions.branch.paragraphs, id));
-    heads.set(id, [...headsOver(versions.base, leftInMain, above, reach)]);
-  };
-  for (const id of contested) if (isGone(id)) needsHeads(id, leftInMain.get(id));
+  const around = removedPassages(versions.base, leftInMain);
+  for (const id of contested) if (isGone(id)) returning.set(id, around(id));
   for (const [above, run] of companions.branch) {
     if (!isGone(above) || joinedTo(versions, above)) continue;
     for (const id of run.filter((each) => kinds.get(each) === ":insert")) {
       contested.add(id);
-      needsHeads(id, above);
+      returning.set(id, around(above));
     }
   }
   const groups = textGroups(pairs, isChanged);
@@ -355,9 +363,9 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     joined,
     moves,
     passages: movedPassages(versions, left, kinds),
-    leftInMain,
     companions,
-    heads,
+    rests,
+    returning,
     groups,
     spared,
     leaders,

@@ -1,5 +1,5 @@
 // The three versions laid side by side for a review: the text, the board, and each container that changed.
-import { type Dict, dict, indexByPosition, lookup, putAll, setOf } from "@model/data";
+import { type Dict, dict, lookup, putAll, setOf } from "@model/data";
 import type { ChangeKind } from "@model/diff/diff-info";
 import { documentHunks, type Hunk, withTextGroups } from "@model/diff/hunks";
 import { markParagraphDiff } from "@model/diff/text-diff";
@@ -7,28 +7,17 @@ import { citationItem, citationReference } from "@model/document/citations/citat
 import { type Document, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
-import { reachOf } from "./belonging";
 import {
   type BranchChanges,
   branchChanges,
   differingTexts,
   goneWith,
   isReworded,
-  movesWithin,
   type Versions,
 } from "./changes";
 import { type Decisions, decidedAction } from "./decisions";
-import { standingFor } from "./main-seams";
+import { type Entry, threeWayOrder } from "./one-order";
 import { homeOf, idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
-
-/** A row of the comparison. A paragraph that stands apart on the two sides has a second row, its duplicate. */
-export type Entry = {
-  readonly id: ParagraphId;
-  readonly path: OrderPath;
-  readonly inMain: boolean;
-  readonly inBranch: boolean;
-  readonly isDuplicate?: boolean;
-};
 
 /** Null is the text; an id is that of a note, a stash item or a paragraph with alternates. */
 export type SubdocId = ParagraphId | ":board" | null;
@@ -45,67 +34,6 @@ export type Comparison = BranchChanges & {
   /** By a paragraph in conflict: what main has written in its alternates, its beat and the like, which would go too. */
   readonly goingAlong: ReadonlyMap<ParagraphId, Order>;
 };
-
-/**
- * Both orders as one. What belongs more closely to the line above comes first, of equals the branch's insertions, and
- * a moved paragraph stands where the branch has it.
- */
-function threeWayOrder(versions: Versions, changes: BranchChanges, path: OrderPath): readonly Entry[] {
-  const key = orderKey(path);
-  const idsOf = (document: Document) => idsAt(placesIn(document), key);
-  const [base, main, own] = [idsOf(versions.base), idsOf(versions.main), idsOf(versions.branch)];
-  const [inBase, inMain, inBranch] = [new Set(base), new Set(main), new Set(own)];
-  const movedByMain = movesWithin(base, main, versions["main-hints"]);
-  const hasMoved = (id: ParagraphId) => changes.moves.get(key)?.has(id) || movedByMain.has(id);
-  const branch = own.flatMap((id) => (hasMoved(id) ? [id] : [id, ...standingFor(versions, id)]));
-  const inBoth = new Set(branch);
-  const reach = (id: ParagraphId) =>
-    reachOf(lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id));
-  const positions = indexByPosition(base);
-  /** Where the base has each paragraph, or the one above it. */
-  const placesOf = (order: Order) => {
-    let last = -1;
-    const placed = order.map((id) => {
-      if (!hasMoved(id)) last = positions.get(id) ?? last;
-      return [id, last] as const;
-    });
-    return new Map(placed);
-  };
-  const [placesInMain, placesInBranch] = [placesOf(main), placesOf(own)];
-  const entries: Entry[] = [];
-  let [m, b] = [0, 0];
-  while (m < main.length || b < branch.length) {
-    const [x, y] = [main[m], branch[b]];
-    const isBranchFirst = (id: ParagraphId) => {
-      if (x && !inBoth.has(x) && !inMain.has(id)) {
-        const [theirs, ours] = [placesInMain.get(x)!, placesInBranch.get(id)!];
-        if (theirs !== ours) return ours < theirs;
-      }
-      if (!x || (!inMain.has(id) && inBase.has(id))) return true;
-      if (!inBranch.has(x) && inBase.has(x)) return false;
-      if (!inMain.has(id)) return inBoth.has(x) || reach(id) <= reach(x);
-      if (!inBranch.has(x)) return false;
-      if (changes.moves.get(key)?.has(id)) return true;
-      return !movedByMain.has(x) && (movedByMain.has(id) || !changes.moves.get(key)?.has(x));
-    };
-    if (y && (x === y || isBranchFirst(y))) {
-      // Both wordings of a conflict must be seen together.
-      entries.push({ id: y, path, inMain: x === y || changes.conflicts.has(y), inBranch: inBranch.has(y) });
-      if (x === y) m++;
-      b++;
-    } else {
-      entries.push({
-        id: x!,
-        path,
-        inMain: true,
-        inBranch: false,
-        ...(inBranch.has(x!) && { isDuplicate: true }),
-      });
-      m++;
-    }
-  }
-  return entries;
-}
 
 /** Of the main draft only the stretch that a partial copy holds. */
 function withinExcerpt(entries: readonly Entry[], base: Document): readonly Entry[] {

@@ -6,7 +6,6 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
-import { dualReplacements } from "./duals";
 import { homeOf, type Order, placesIn } from "./places";
 
 const textOf = (document: Document, id: ParagraphId): string =>
@@ -67,17 +66,6 @@ function restOfSpeech(versions: Versions, id: ParagraphId): Order {
   const isSpeech = orderParagraphs({ document: versions.main }, null, rest).every(isDialoguePart);
   return isSpeech ? rest : halves;
 }
-
-const dualsOf = remembered(
-  (main: Document, base: Document): ReadonlyMap<ParagraphId | undefined, Order> =>
-    new Map(dualReplacements(base, main).map(({ old, fresh }) => [old[0], fresh])),
-);
-
-/** What the main draft has in the place of a line besides: its halves, or the dual dialogue that it was put into. */
-export const standingFor = (versions: Versions, id: ParagraphId): Order => [
-  ...splitOff(versions, id),
-  ...(dualsOf(versions.main, versions.base).get(id) ?? []),
-];
 
 /** What the main draft joined to the paragraph, maybe after it had stood above that. */
 export const joinedOn = remembered(

@@ -2,12 +2,10 @@
 import { lookup } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { reachOf } from "./belonging";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch, takesPlace } from "./decisions";
-import { dualReplacements } from "./duals";
-import { splitOff, standingFor } from "./main-seams";
-import { idsAt, type Order, type OrderKey, ownerOf, partsOf, placesIn } from "./places";
+import { type Entry, reachIn, threeWayOrder } from "./one-order";
+import { type Order, type OrderKey, ownerOf, partsOf, placesIn } from "./places";
 
 export type Arrangement = {
   /** Those of paragraphs that are gone may be among them. */
@@ -40,7 +38,7 @@ export function* arrange(
       ? [...now, ...to.filter((key) => !from.includes(key) && !now.includes(key))]
       : to;
     const isNew = (key: OrderKey) =>
-      !from.includes(key) || changes.moves.get(key)?.has(id) || !now.includes(key);
+      !from.includes(key) || changes.moves.branch.get(key)?.has(id) || !now.includes(key);
     const anew = all.filter((key) => to.includes(key) && isNew(key));
     place(id, all, anew);
   }
@@ -60,8 +58,8 @@ export function* arrange(
       if (kind === ":insert") place(id, branch.homes.get(id)!);
       else if (kind === ":remove") homes.delete(id);
       else if (changes.contested.has(id)) restore(id);
-      for (const head of changes.heads.get(id) ?? [])
-        if (!homes.has(head) && branch.homes.has(head)) restore(head);
+      for (const each of changes.returning.get(id) ?? [])
+        if (!homes.has(each) && branch.homes.has(each)) restore(each);
     }
   }
 
@@ -95,11 +93,8 @@ export function* arrange(
     }
 
   /** By a line, what one side has written behind it that goes where the other has put it. */
-  const followers = new Map<ParagraphId | null, Order>();
+  const followers = new Map<ParagraphId, Order>();
   const following = new Set<ParagraphId>();
-  /** What holds old words, and what stands between them, begins nothing. */
-  const rests = new Set(dualReplacements(versions.base, versions.main).flatMap(({ fresh }) => fresh));
-  for (const id of changes.groups.keys()) if (changes.kinds.get(id) === ":insert") rests.add(id);
   const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.length);
   for (const isOfMain of [true, false])
     for (const [above, run] of changes.companions[isOfMain ? "main" : "branch"]) {
@@ -108,78 +103,38 @@ export function* arrange(
       if (isPlaced(above) !== isOfMain || following.has(above) || !homes.has(above) || going.length === 0)
         continue;
       followers.set(above, going);
-      const halves = splitOff(versions, above);
-      for (const id of going.slice(0, going.findLastIndex((each) => halves.includes(each)) + 1))
-        rests.add(id);
       for (const id of going) {
         homes.set(id, homes.get(above)!);
         following.add(id);
       }
     }
+  const withFollowers = (id: ParagraphId): Order => [id, ...(followers.get(id) ?? []).flatMap(withFollowers)];
+  const reach = (id: ParagraphId) => reachIn(versions, changes, id);
 
-  const reach = (id: ParagraphId) =>
-    rests.has(id)
-      ? 0
-      : reachOf(lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id));
-
-  /** How many of those that wait belong more closely to the line above than this one. */
-  function closer(waiting: Order, id: ParagraphId, winsTies: (next: ParagraphId) => boolean): number {
-    const isLater = (next: ParagraphId) =>
-      winsTies(next) ? reach(next) > reach(id) : reach(next) >= reach(id);
-    const end = waiting.findIndex(isLater);
-    return end < 0 ? waiting.length : end;
-  }
-
+  /** The order that the review shows, of which each paragraph keeps the place that was decided. */
   function* mergedIds(key: OrderKey): Generator<undefined, Order> {
-    const isHere = (id: ParagraphId) => Boolean(placed.get(id)?.includes(key));
-    const staying = idsAt(main, key).filter(
-      (id) => homes.get(id)?.includes(key) && !isHere(id) && !following.has(id),
-    );
-    const [stays, inBranch] = [new Set(staying), new Set(idsAt(branch, key))];
-    const inBase = new Map(idsAt(base, key).map((id, at) => [id, at]));
-    const after = new Map<ParagraphId | null, ParagraphId[]>([[null, []]]);
-    let run = after.get(null)!;
-    // One whose move was discarded no longer stands beside its neighbours of the branch, but for what is new there.
-    let beside: ParagraphId[] | undefined;
-    for (const id of idsAt(branch, key)) {
-      if (following.has(id)) continue;
-      const here = isHere(id) ? [] : [id, ...standingFor(versions, id)].filter((each) => stays.has(each));
-      if (isHere(id)) {
-        const kind = changes.kinds.get(id);
-        if (kind !== ":insert" && !(kind === ":move" && !takesPlace(changes, actions, id)))
-          beside = undefined;
-        (beside ?? run).push(id);
-      } else if (changes.leftInMain.has(id)) {
-        if (stays.has(id)) after.set(id, []);
-      } else if (here.length > 0) {
-        const own = after.get(here.at(-1)!) ?? [];
-        for (const each of here) after.set(each, each === here.at(-1) ? own : []);
-        const hasMoved = changes.moves.get(key)?.has(id);
-        beside = hasMoved ? own : undefined;
-        if (!hasMoved) run = own;
-      }
+    const rows = threeWayOrder(versions, changes, pathOf(key));
+    yield;
+    const apart = new Set(rows.flatMap(({ id, isDuplicate }) => (isDuplicate ? [id] : [])));
+    const isHere = ({ id, isDuplicate }: Entry) =>
+      homes.get(id)?.includes(key) &&
+      (!apart.has(id) || (placed.get(id)?.includes(key) ?? false) !== (isDuplicate ?? false));
+    const merged: ParagraphId[] = [];
+    let waiting: Order = [];
+    for (const row of rows) {
+      if (following.has(row.id)) continue;
+      const isCloser = (id: ParagraphId) =>
+        isPlaced(id) ? reach(id) <= reach(row.id) : reach(id) < reach(row.id);
+      const later = base.homes.has(row.id) ? -1 : waiting.findIndex((id) => !isCloser(id));
+      const count = later < 0 ? waiting.length : later;
+      merged.push(...waiting.slice(0, count));
+      waiting = waiting.slice(count);
+      if (!isHere(row)) continue;
+      const [id, ...own] = withFollowers(row.id);
+      merged.push(id!);
+      waiting = [...own, ...waiting];
     }
-    yield;
-    const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id) || inBranch.has(id)) : 0;
-    const from = start < 0 ? staying.length : start;
-    const isShared = (id: ParagraphId) =>
-      after.has(id) && !changes.leftInMain.has(id) && !changes.moves.get(key)?.has(id);
-    const merged = woven(staying.slice(from), after, (waiting, id) => {
-      if (!inBase.has(id) || inBranch.has(id))
-        return isShared(id) ? waiting.length : closer(waiting, id, isPlaced);
-      // What the branch took away stays before what it wrote there, as the comparison shows it, but not before a
-      // returning line that it was behind.
-      const wasAbove = (other: ParagraphId) =>
-        changes.kinds.get(other) !== ":move" && inBase.get(other)! < inBase.get(id)!;
-      return Math.max(
-        waiting.findLastIndex(wasAbove) + 1,
-        closer(waiting, id, () => false),
-      );
-    });
-    yield;
-    return woven([...staying.slice(0, from), ...merged], followers, (waiting, id) =>
-      base.homes.has(id) ? waiting.length : closer(waiting, id, isPlaced),
-    );
+    return merged.concat(waiting);
   }
 
   const exists = (id: ParagraphId) =>
@@ -191,25 +146,6 @@ export function* arrange(
   }
   yield;
   return { orders, standing: reachable(orders) };
-}
-
-/** The order with what waits behind some of its members, of which `first` tells how many stand before the next one. */
-function woven(
-  order: Order,
-  behind: ReadonlyMap<ParagraphId | null, Order>,
-  first: (waiting: Order, id: ParagraphId) => number,
-): Order {
-  const merged: ParagraphId[] = [];
-  const all = (id: ParagraphId | null): Order =>
-    (behind.get(id) ?? []).flatMap((each) => (behind.has(each) ? [each, ...all(each)] : [each]));
-  let waiting = all(null);
-  for (const id of order) {
-    const count = waiting.length > 0 ? first(waiting, id) : 0;
-    for (const next of waiting.slice(0, count)) merged.push(next);
-    merged.push(id);
-    waiting = [...all(id), ...waiting.slice(count)];
-  }
-  return merged.concat(waiting);
 }
 
 function reachable(orders: Arrangement["orders"]): ReadonlySet<ParagraphId> {

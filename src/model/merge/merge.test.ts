@@ -736,7 +736,7 @@ test.each<[string, string, string, string, string, string?]>([
   ["a line in a scene that the branch stashes", "S A B T |", "S A X B T |", "T | S A B", "T | S A X B"],
   ["the last line of such a scene", "S A T |", "S A X T |", "T | S A", "T | S A X"],
   ["a line in a scene that main stashes", "S A T |", "T | S A", "S A X T |", "T | S A X"],
-  ["a line in a scene that main removes", "Z S A B T", "Z T", "Z S A X B T", "Z S X T", "X"],
+  ["a line in a scene that main removes", "Z S A B T", "Z T", "Z S A X B T", "Z S A X B T", "X"],
   ["a line in a scene that the branch removes", "Z S A B T", "Z S A X B T", "Z T", "Z T", "A"],
   ["a line below a heading that the branch removes", "Z S A T", "Z S X A T", "Z A T", "Z X A T"],
   ["a line in a scene that both moved", "S A B T Z", "T Z S A X B", "T Z S A B", "T Z S A X B"],

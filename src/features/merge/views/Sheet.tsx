@@ -11,7 +11,8 @@ import {
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
-import type { Entry, SubdocId } from "@model/merge/comparison";
+import type { SubdocId } from "@model/merge/comparison";
+import type { Entry } from "@model/merge/one-order";
 import { memo, useMemo } from "react";
 import type { Review } from "../flow/review";
 import { SHEET } from "../flow/state";
