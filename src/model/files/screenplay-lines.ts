@@ -2,9 +2,21 @@
 import { hasScenePrefix } from "./markdown-reader";
 
 /** An extension such as "(cont'd)" may have small letters. A link's address is none. */
+const withoutExtension = (line: string): string => line.replace(/(?<!\])\([^()]*\)/g, "");
+
+/** As other programs see it, which know a cue by this alone. */
 export const isInCapitals = (line: string): boolean => {
-  const words = line.replace(/(?<!\])\([^()]*\)/g, "");
+  const words = withoutExtension(line);
   return /\p{Lu}/u.test(words) && !/\p{Ll}/u.test(words);
+};
+
+/** Those of "McCLANE", "DeSHAWN" and "d'ARTAGNAN" are none to whoever reads them. */
+export const hasSmallLetters = (words: string): boolean => /\p{Ll}(?!\p{Ll}{0,2}['’]?\p{Lu}{2})/u.test(words);
+
+/** As a person sees it. */
+export const looksInCapitals = (line: string): boolean => {
+  const words = withoutExtension(line);
+  return /\p{Lu}/u.test(words) && !hasSmallLetters(words);
 };
 
 export const isTransitionLine = (line: string): boolean =>

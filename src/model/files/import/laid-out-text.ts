@@ -1,7 +1,7 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
 import { hasScenePrefix } from "../markdown-reader";
-import { isInCapitals } from "../screenplay-lines";
+import { hasSmallLetters, looksInCapitals } from "../screenplay-lines";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 
@@ -20,7 +20,7 @@ const TEXT = 72;
 const MOST_CHARACTERS = 100;
 
 const indentOf = (line: string): number => line.length - line.trimStart().length;
-const isHeading = (line: string): boolean => hasScenePrefix(line.trim()) && isInCapitals(line);
+const isHeading = (line: string): boolean => hasScenePrefix(line.trim()) && looksInCapitals(line);
 
 const withoutTabs = (line: string): string => {
   const [first = "", ...others] = line.split("\t");
@@ -110,7 +110,7 @@ const speechOf = (cells: readonly Cell[]): number | undefined =>
       const below = cells[index + 1];
       const isAlone = cells[index - 1]?.row !== row && below?.row === row + 1;
       const isName =
-        isAlone && !/\p{Ll}/u.test(words) && !below.words.startsWith("(") && below.column < column - 1;
+        isAlone && !hasSmallLetters(words) && !below.words.startsWith("(") && below.column < column - 1;
       return isName ? [below.column] : [];
     }),
   );

@@ -66,6 +66,34 @@ test("printed bullets make a list, also those of a font of signs", () => {
   expect(read).toEqual([":list A lamp", ":list Two ropes", ":list Tea"]);
 });
 
+test.each([
+  [
+    "what is said",
+    72,
+    [":general – I saw the lamp go out twice, before the boats came in, he said.", ":general – No."],
+  ],
+  [
+    "an item of a list",
+    84,
+    [":list I saw the lamp go out twice, before the boats came in, he said.", ":list No."],
+  ],
+])("a dash begins %s by where the next line begins", (_, start, expected) => {
+  const lines = ["– I saw the lamp go out twice, before", "the boats came in, he said.", "– No."];
+  const filler = Array.from({ length: 12 }, () => "and all the boats were in the harbour");
+  const pieces = [...lines, "* * *", ...filler].map((text, k) => ({
+    text,
+    x: k === 1 ? start : 72,
+    y: 100 + 14 * k + (k > 2 ? 14 : 0) + (k > 3 ? 14 : 0),
+    width: 8 * text.length,
+    size: 12,
+  }));
+  const read = readPrintedDocument([{ pieces, width: 612, height: 792 }]).paragraphs;
+  expect(read.slice(0, 3).map(({ kind, content }) => `${kind} ${content?.t}`)).toEqual([
+    ...expected,
+    ":general * * *",
+  ]);
+});
+
 test("below a full item of a list a paragraph begins where the text does", () => {
   const lines = ["The keeper has", "• a lamp, two ropes and tea.", "He sleeps by day and", "wakes at night."];
   const pieces = lines.map((text, k) => ({

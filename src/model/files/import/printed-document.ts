@@ -2,7 +2,7 @@ import type { Keyword } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { regionsOf } from "./printed-columns";
-import { linesWithRoomAbove } from "./printed-edges";
+import { linesWithRoomAbove, type PrintedLine } from "./printed-edges";
 import {
   commonest,
   endsSentence,
@@ -16,15 +16,29 @@ import type { ReadFile } from "./read-file";
 import { withoutRunningLines } from "./running-lines";
 
 /** The letters of a font of signs, which Word takes, have no meaning of their own. */
-const BULLET = /^[•◦▪●○■·–*\ue000-\uf8ff-]\s+/;
+const BULLET = /^[•◦▪●○■·*\ue000-\uf8ff]\s+(?=.*[\p{L}\p{N}])/u;
+const DASH = /^[–-]\s+/;
 const NUMBER = /^\d{1,3}[.)]\s+/;
 
 type Draft = { kind: Keyword; t: string };
 
-function kindOf(text: string, sizeFactor: number): Keyword {
+function kindOf(text: string, sizeFactor: number, isItem: boolean): Keyword {
   if (sizeFactor > 1.1)
     return sizeFactor > 1.5 ? ":heading-1" : sizeFactor > 1.25 ? ":heading-2" : ":heading-3";
-  return BULLET.test(text) ? ":list" : NUMBER.test(text) ? ":list-numbered" : ":general";
+  return isItem || BULLET.test(text) ? ":list" : NUMBER.test(text) ? ":list-numbered" : ":general";
+}
+
+/**
+ * The lines that a dash makes an item of a list: there are several, and what goes on below them is set in. Novels in many
+ * languages begin with one whatever is said.
+ */
+function itemsWithDash(rows: readonly PrintedLine[], startsAnew: readonly boolean[]): ReadonlySet<number> {
+  const dashes = rows.flatMap((row, index) => (DASH.test(rowText(row)) ? [index] : []));
+  const goingOn = dashes.filter((index) => startsAnew[index + 1] === false && !dashes.includes(index + 1));
+  const setIn = goingOn.filter(
+    (index) => rows[index + 1]!.start > rows[index]!.start + 0.5 * rows[index]!.size,
+  );
+  return new Set(dashes.length > 1 && 2 * setIn.length >= goingOn.length ? dashes : []);
 }
 
 /** A word that was broken at the end of a line; prose is set that way. */
@@ -149,13 +163,14 @@ export function readPrintedDocument(
     });
   });
   const hadRoom = linesWithRoomAbove(rows, { size, width: pages[0]?.width ?? 0 });
+  const items = itemsWithDash(rows, hadRoom);
   // Below a full line the text goes on at its own leading, whatever space parts its paragraphs.
   const steps = rows.map((row) => row.step);
   const stepsInside = steps.filter((step, index) => step > 0 && !hadRoom[index]);
   const step = Math.min(2.4 * size, commonest(stepsInside) ?? commonest(steps.filter(Boolean)) ?? size);
   const textStart = commonest(rows.map(({ start }) => start)) ?? 0;
   const firstLines = rows.filter(
-    (row, index) => hadRoom[index] && kindOf(rowText(row), row.size / size) === ":general",
+    (row, index) => hadRoom[index] && kindOf(rowText(row), row.size / size, items.has(index)) === ":general",
   );
   const indent = commonest(firstLines.map(({ start }) => start - textStart)) ?? 0;
   const isIndented = indent > 0.5 * size;
@@ -164,7 +179,7 @@ export function readPrintedDocument(
   const notes: Draft[] = [];
   for (const [index, row] of rows.entries()) {
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
-    const kind = kindOf(text, row.size / size);
+    const kind = kindOf(text, row.size / size, items.has(index));
     const startsAt = (place: number) => isIndented && Math.abs(row.start - textStart - place) < 0.2 * size;
     // Overleaf or in the next column a sentence goes on, but not in what stands below both. Where each paragraph is
     // indented, so does one whose sentence has ended.

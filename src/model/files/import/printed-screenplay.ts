@@ -4,7 +4,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { hasScenePrefix } from "../markdown-reader";
-import { isInCapitals, isTransitionLine } from "../screenplay-lines";
+import { hasSmallLetters, isTransitionLine, looksInCapitals } from "../screenplay-lines";
 import {
   type Cell,
   commonest,
@@ -32,9 +32,9 @@ type Line = {
   readonly goesOn: boolean;
 };
 
-const isHeading = (text: string): boolean => hasScenePrefix(text) && isInCapitals(text);
+const isHeading = (text: string): boolean => hasScenePrefix(text) && looksInCapitals(text);
 /** Names of many languages have no capitals. */
-const isCue = (text: string): boolean => /\p{L}/u.test(text) && !/\p{Ll}/u.test(text.replace(/\(.*\)/, ""));
+const isCue = (text: string): boolean => /\p{L}/u.test(text) && !hasSmallLetters(text.replace(/\(.*\)/, ""));
 const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
 const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
 const isContinued = (text: string): boolean =>
@@ -176,7 +176,7 @@ const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", 
 function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
   const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
   const name = rowText(line).replace(/\(.*\)/, "");
-  const isName = name !== "" && !/\p{Ll}/u.test(name) && !isTransitionLine(name);
+  const isName = name !== "" && !hasSmallLetters(name) && !isTransitionLine(name);
   return isName && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
 }
 
@@ -192,11 +192,11 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   if (x < left + 3 * CHAR) {
     if (line.number || isHeading(text)) return { ...draft(":scene"), number: line.number };
     if (isTransitionLine(text)) return draft(":transition");
-    return draft(isInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
+    return draft(looksInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
   }
   if (isCueAbove(next, line, left)) return draft(":character");
   const isCentred = Math.abs((x + right) / 2 - left - 30 * CHAR) < 3 * CHAR;
-  const act = isCentred && isInCapitals(text) ? ACT.exec(text) : null;
+  const act = isCentred && looksInCapitals(text) ? ACT.exec(text) : null;
   if (act?.[1]) return draft(":end-act");
   if (act && line.gap === undefined) return draft(":start-act");
   if (isCentred) return { ...draft(":action"), isCentred };
@@ -217,7 +217,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     const isNewSpeaker =
       last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, left);
     // Nor the one below a heading.
-    const isUnderHeading = last?.kind === ":scene" && isInCapitals(last.text) && !isInCapitals(text);
+    const isUnderHeading = last?.kind === ":scene" && looksInCapitals(last.text) && !looksInCapitals(text);
     const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
