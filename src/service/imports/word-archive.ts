@@ -1,9 +1,11 @@
 // The library that reads Word files passes over much that a writer has set, so it gets a file that says it otherwise.
 import { UnreadableFile } from "@model/files/import/read-file";
-import { escaped } from "@model/files/xml";
+import { attributeOf, childrenOf, escaped } from "@model/files/xml";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 import { type CommentThreads, commentThreads, withCommentBookmarks } from "./word-comments";
 import { formulaLine } from "./word-formula";
+import { type WordStyles, withStyle, wordStyles } from "./word-styles";
+import { parsedXml } from "./xml-parser";
 
 const MOST_UNPACKED = 200 * 1024 * 1024;
 
@@ -42,20 +44,52 @@ const ASKED_BREAK =
 const DRAWN_LINE = /<v:rect\b[^<>]* o:hr="t"[^<>]*>/g;
 const STARS = `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runOf("* * *")}</w:p>`;
 
+/** A row of signs becomes such a line as well, below the paragraph before it. */
+const LINE_BELOW = /<w:pBdr>\s*<w:bottom\b[^<>]*\/>\s*<\/w:pBdr>/;
+export const LINE_BELOW_NAME = "line-below";
+const withLineBelow = (properties: string): string =>
+  LINE_BELOW.test(properties)
+    ? `${properties}<w:bookmarkStart w:id="0" w:name="${LINE_BELOW_NAME}"/>`
+    : properties;
+
+/** The words of a diagram lie in a part of their own. */
+function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undefined): string {
+  const part = partOf(/<dgm:relIds\b[^<>]* r:dm="([^"<>]*)"/.exec(drawing)?.[1] ?? "");
+  const lines = part
+    ? strFromU8(part)
+        .replace(/<\/a:p>/g, "\n")
+        .replace(/<[^<>]*>/g, "")
+        .split("\n")
+    : [];
+  const words = lines.filter((line) => line.trim());
+  return words.length > 0
+    ? words.map((line) => `<w:t xml:space="preserve">${line}</w:t>`).join("<w:br/>")
+    : drawing;
+}
+
 /**
  * The library reads no formulas, no drawn lines and no colours, only the marker's and the font's name, and page breaks
  * in the text only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, so that takes
  * the place of the item's indent.
  */
-const withAllSaid = (part: Uint8Array): Uint8Array =>
-  strToU8(
-    replaceElements(
-      replaceElements(withCommentBookmarks(strFromU8(part)), "m:oMath", (formula) =>
-        runOf(escaped(formulaLine(formula))),
-      ),
-      "w:ruby",
-      withReading,
-    )
+function withAllSaid(
+  part: Uint8Array,
+  styles: WordStyles,
+  partOf: (id: string) => Uint8Array | undefined,
+): Uint8Array {
+  const replacements: readonly (readonly [name: string, replace: (element: string) => string])[] = [
+    ["m:oMath", (formula) => runOf(escaped(formulaLine(formula)))],
+    ["w:ruby", withReading],
+    ["w:rPr", (properties) => withStyle(properties, styles)],
+    ["w:pPr", (properties) => withLineBelow(withStyle(properties, styles))],
+    ["w:drawing", (drawing) => withDiagram(drawing, partOf)],
+  ];
+  return strToU8(
+    replacements
+      .reduce(
+        (xml, [name, replace]) => replaceElements(xml, name, replace),
+        withCommentBookmarks(strFromU8(part)),
+      )
       .replace(WRAPPERS, "")
       .replace(DRAWN_LINE, `${STARS}$&`)
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
@@ -64,6 +98,7 @@ const withAllSaid = (part: Uint8Array): Uint8Array =>
       .replace(/<w:color\b[^<>]*? w:val="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:rFonts w:ascii="#$1"/>')
       .replace(/<w:shd\b[^<>]*? w:fill="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:highlight w:val="#$1"/>'),
   );
+}
 
 /** Word's own files have some thirty. */
 const MOST_LEVELS = 1000;
@@ -100,6 +135,7 @@ type WordArchive = {
   /** The words of the headers and footers, each once. */
   readonly margins: readonly string[];
   readonly threads: CommentThreads;
+  readonly styles: WordStyles;
 };
 
 /** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
@@ -117,10 +153,20 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   for (const name of names) if (name.endsWith(".xml")) refuseEndless(files[name]!);
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
   const textOf = (name: string) => (files[name] ? strFromU8(files[name]) : "");
+  const styles = wordStyles(textOf("word/styles.xml"));
+  const targets = new Map(
+    childrenOf(parsedXml(textOf("word/_rels/document.xml.rels") || "<none/>")).map((part) => [
+      attributeOf(part, "Id"),
+      attributeOf(part, "Target")?.replace(/^(?:\/word\/)?/, "word/"),
+    ]),
+  );
+  const partOf = (id: string) => files[targets.get(id) ?? ""];
   const said = names.map(
-    (name) => [name, PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!) : files[name]!] as const,
+    (name) =>
+      [name, PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!, styles, partOf) : files[name]!] as const,
   );
   return {
+    styles,
     file: Buffer.from(zipSync(Object.fromEntries(said), { level: 0 })),
     threads: commentThreads(textOf("word/comments.xml"), textOf("word/commentsExtended.xml")),
     margins: [...new Set(margins.map((name) => wordsOf(files[name]!)))].filter((text) => /\p{L}/u.test(text)),

@@ -89,6 +89,46 @@ test.each([true, false])(
   },
 );
 
+test("what is set by a style comes in, also through the styles that it is based on", async () => {
+  const styled = (style: string, text: string, border = false) =>
+    new word.Paragraph({
+      style,
+      children: [run(text)],
+      ...(border && { border: { bottom: { style: "single", size: 6 } } }),
+    });
+  const children = [
+    styled("Chapter", "Rivers"),
+    paragraph(run("They "), run("bend", { style: "Loud" }), run(" far", { style: "Loud", italics: false })),
+    styled("Steps", "Look."),
+    styled("Body", "", true),
+    styled("Body", "They end."),
+  ];
+  const styles = {
+    paragraphStyles: [
+      { id: "Chapter", name: "Chapter", basedOn: "Heading1" },
+      { id: "Steps", name: "Steps", basedOn: "ListBullet2" },
+      { id: "ListBullet2", name: "List Bullet 2", paragraph: { numbering: { reference: "a", level: 0 } } },
+      { id: "Body", name: "Body" },
+    ],
+    characterStyles: [
+      { id: "Loud", name: "Loud", basedOn: "Emphasis" },
+      { id: "Emphasis", name: "Emphasis", run: { italics: true } },
+    ],
+  };
+  const numbering = {
+    config: [{ reference: "a", levels: [{ level: 0, format: word.LevelFormat.BULLET, text: "•" }] }],
+  };
+  const file = await word.Packer.toBuffer(new word.Document({ styles, numbering, sections: [{ children }] }));
+  const { paragraphs } = await readDocx(file, true);
+  expect(shown(paragraphs)).toEqual([
+    "heading-1: Rivers",
+    "general: They i<bend> far",
+    "list 1: Look.",
+    "general center: * * *",
+    "general: They end.",
+  ]);
+});
+
 test("headings come in, but not the table of contents that Word has made from them", async () => {
   const children = [
     new word.TableOfContents("Contents", { headingStyleRange: "1-3" }),
@@ -138,7 +178,7 @@ test("a file of nothing but page breaks takes no minutes", () => {
   expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
 });
 
-test("formulas, fields, turned texts, reading aids and the lines drawn between scenes come in as text", async () => {
+test("formulas, fields, turned texts, reading aids, diagrams and the lines drawn between scenes come in as text", async () => {
   const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   const inner = [
     '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath xmlns:m="m"><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
@@ -146,18 +186,31 @@ test("formulas, fields, turned texts, reading aids and the lines drawn between s
     `<w:dir w:val="rtl"><w:bdo w:val="rtl">${words("سلام")}</w:bdo></w:dir>`,
     `<w:r><w:ruby><w:rubyPr/><w:rt>${words("うみ")}</w:rt><w:rubyBase>${words("海")}</w:rubyBase></w:ruby></w:r>`,
     '<w:r><w:pict><v:rect style="width:0;height:1.5pt" o:hr="t"/></w:pict></w:r>',
+    '<w:r><w:drawing><wp:inline><dgm:relIds r:dm="dia" r:lo="x"/></wp:inline></w:drawing></w:r>',
   ];
   const file = new word.Document({ sections: [{ children: [paragraph(run("HERE"))] }] });
   const parts = unzipSync(await word.Packer.toBuffer(file));
   const paragraphs = inner.map((xml) => `<w:p>${xml}</w:p>`).join("");
   const text = strFromU8(parts["word/document.xml"]!).replace(/<w:p>.*<\/w:p>/s, paragraphs);
-  const read = await readDocx(zipSync({ ...parts, "word/document.xml": strToU8(text) }), true);
+  const diagram = strToU8("<d><a:p><a:t>Ebb</a:t></a:p><a:p/><a:p><a:t>Flood</a:t></a:p></d>");
+  const relations = strFromU8(parts["word/_rels/document.xml.rels"]!).replace(
+    "</Relationships>",
+    '<Relationship Id="dia" Type="x" Target="diagrams/data1.xml"/>$&',
+  );
+  const changed = {
+    "word/document.xml": strToU8(text),
+    "word/diagrams/data1.xml": diagram,
+    "word/_rels/document.xml.rels": strToU8(relations),
+  };
+  const read = await readDocx(zipSync({ ...parts, ...changed }), true);
   expect(shown(read.paragraphs)).toEqual([
     "general: E=mc",
     "general: Figure1",
     "general: سلام",
     "general: 海(うみ)",
     "general center: * * *",
+    "general: Ebb",
+    "general: Flood",
   ]);
 });
 

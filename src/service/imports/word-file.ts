@@ -19,9 +19,10 @@ import type { ReadParagraph } from "@model/files/markdown-reader";
 import mammoth from "mammoth";
 import BufferReader from "word-extractor/lib/buffer-reader.js";
 import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
-import { openedArchive } from "./word-archive";
+import { LINE_BELOW_NAME, openedArchive } from "./word-archive";
 import { withCommentedWords } from "./word-comments";
 import { findAll, type WordNode } from "./word-nodes";
+import type { WordStyles } from "./word-styles";
 
 type Body = { readonly body: readonly WordNode[] };
 type Comment = Body & { readonly commentId: string; readonly authorName: string | null };
@@ -29,13 +30,16 @@ type WordTree = WordNode & {
   readonly notes: { resolve(reference: WordNode): Body | null };
   readonly comments: readonly Comment[];
 };
-type WordFile = Required<Pick<ReadFile, "comments" | "unprinted">> & { readonly tree: WordTree };
+type WordFile = Required<Pick<ReadFile, "comments" | "unprinted">> & {
+  readonly tree: WordTree;
+  readonly styles: WordStyles;
+};
 
 const PAGE_BREAK = "\f";
 const TWIPS_PER_INCH = 1440;
 
 async function opened(bytes: Uint8Array): Promise<WordFile> {
-  const { file: buffer, margins, threads } = openedArchive(bytes);
+  const { file: buffer, margins, threads, styles } = openedArchive(bytes);
   let tree: WordTree | undefined;
   const transformDocument = (document: WordTree) => {
     tree = document;
@@ -50,7 +54,12 @@ async function opened(bytes: Uint8Array): Promise<WordFile> {
       .join("\n"),
     ...threads.get(id),
   }));
-  return { tree: comments.length > 0 ? withCommentedWords(tree!) : tree!, comments, unprinted: margins };
+  return {
+    tree: comments.length > 0 ? withCommentedWords(tree!) : tree!,
+    comments,
+    unprinted: margins,
+    styles,
+  };
 }
 
 const highlights = new Map(
@@ -135,12 +144,17 @@ const alignmentOf = ({ alignment }: WordNode): Alignment =>
 
 const styleOf = (node: WordNode): string => node.styleName ?? node.styleId ?? "";
 
-function kindOf(node: WordNode): Keyword {
-  const level = Number(/^heading ?(\d)$/i.exec(styleOf(node))?.[1]);
+/** The first of the style's names that says something: a style of one's own is often based on such a one. */
+const namedLevel = (names: readonly string[], prefix: string): number | undefined =>
+  names.flatMap((name) => Number(new RegExp(`^${prefix} ?(\\d)$`, "i").exec(name)?.[1]) || [])[0];
+
+function kindOf(node: WordNode, names: readonly string[]): Keyword {
+  const level = namedLevel(names, "heading");
   if (level) return headingKindOrder[level - 1] ?? ":heading-4";
-  if (/^title$/i.test(styleOf(node))) return ":title";
+  const is = (pattern: RegExp) => names.some((name) => pattern.test(name));
+  if (is(/^title$/i)) return ":title";
   if (node.numbering) return node.numbering.isOrdered ? ":list-numbered" : ":list";
-  return /quot|^block ?text$/i.test(styleOf(node)) ? ":quote" : ":general";
+  return is(/quot|^block ?text$/i) ? ":quote" : ":general";
 }
 
 /** The words under a picture, by the names that different programs give to their style. */
@@ -153,11 +167,18 @@ const withCaption = (picture: ReadParagraph, caption: RichText): ReadParagraph =
   content: trimRichText(caption),
 });
 
-function documentParagraph(node: WordNode, text: RichText, startsPage: boolean): Paragraph {
+function documentParagraph(
+  node: WordNode,
+  text: RichText,
+  startsPage: boolean,
+  names: readonly string[],
+): Paragraph {
   const box = /^([☐☑☒])\s*/.exec(text.t);
   const align = alignmentOf(node);
-  const level = Number(node.numbering?.level ?? Math.round(Number(node.indent?.start ?? 0) / 720) - 1);
-  return newParagraph(box ? ":list-check" : kindOf(node), {
+  const level =
+    Number(node.numbering?.level ?? Math.round(Number(node.indent?.start ?? 0) / 720) - 1) ||
+    (namedLevel(names, "list (?:bullet|number)") ?? 1) - 1;
+  return newParagraph(box ? ":list-check" : kindOf(node, names), {
     content: trimRichText(sliceRichText(text, box?.[0].length ?? 0, text.t.length)),
     ...((box || node.numbering) && { "indent-level": Math.max(0, level || 0) }),
     ...(box && box[1] !== "☐" && { "checked?": true }),
@@ -196,6 +217,9 @@ function looseNumbers(nodes: readonly WordNode[]): ReadonlyMap<WordNode, number>
   );
 }
 
+const hasLineBelow = (node: WordNode | undefined): boolean =>
+  findAll(node?.children, "bookmarkStart").some(({ name }) => name === LINE_BELOW_NAME);
+
 /** The pictures of a paragraph; what they hold goes into the map. */
 async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promise<ReadParagraph[]> {
   const pictures: ReadParagraph[] = [];
@@ -209,7 +233,7 @@ async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promi
   return pictures;
 }
 
-async function readAsDocument({ tree, ...aside }: WordFile): Promise<ReadFile> {
+async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<ReadFile> {
   const paragraphs: ReadParagraph[] = [];
   const footnotes: Paragraph[] = [];
   const pictures = new Map<string, Uint8Array>();
@@ -221,9 +245,10 @@ async function readAsDocument({ tree, ...aside }: WordFile): Promise<ReadFile> {
   let startsPage = false;
   const nodes = linesOf(tree.children);
   const numbers = looseNumbers(nodes);
-  for (const each of nodes) {
+  for (const [index, each] of nodes.entries()) {
     const number = numbers.get(each);
     const node = number ? { ...each, numbering: null } : each;
+    const names = styles.get(node.styleId ?? "")?.names ?? [styleOf(node)];
     const words = textOf(node, footnoteOf);
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
@@ -231,12 +256,15 @@ async function readAsDocument({ tree, ...aside }: WordFile): Promise<ReadFile> {
     if (isCaption(node) && last?.kind === ":image")
       paragraphs[paragraphs.length - 1] = withCaption(last, text);
     else
-      for (const [index, page] of richTextParts(text, PAGE_BREAK).entries()) {
-        startsPage ||= index > 0;
+      for (const [part, page] of richTextParts(text, PAGE_BREAK).entries()) {
+        startsPage ||= part > 0;
         if (!page.t.trim()) continue;
-        paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage)));
+        paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage, names)));
         startsPage = false;
       }
+    // Paragraphs with the same line have one below them all; a heading's belongs to its look.
+    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && kindOf(node, names) === ":general")
+      paragraphs.push(newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } }));
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) continue;
     const isOnTop = startsPage && wasBroken;

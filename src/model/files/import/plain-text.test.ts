@@ -11,7 +11,7 @@ const read = (text: string) => {
 
 test("each line is a paragraph, and what only looks like markup stays", () => {
   const text =
-    "He left.\n---\n1984. A year.\n#tag\n-- No --\n\n\tRoses are *red*,\n\tviolets blue.\n- one\n1. two";
+    "He left.\n---\n1984. A year.\n#tag\n-- No --\n\n\tRoses are *red*,\n\tviolets blue.\n\n#\n\n- one\n1. two";
   expect(read(text)).toEqual([
     "general: He left.",
     "general center: ---",
@@ -20,6 +20,7 @@ test("each line is a paragraph, and what only looks like markup stays", () => {
     "general: -- No -- (close)",
     "general: Roses are i<red>,",
     "general: violets blue. (close)",
+    "general center: #",
     "list: one",
     "list-numbered: two",
   ]);

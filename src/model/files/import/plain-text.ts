@@ -4,7 +4,7 @@ import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
 import type { ReadFile } from "./read-file";
 
 const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
-const SCENE_BREAK = /^([*~#_-])(?: *\1)+$/;
+const SCENE_BREAK = /^(?:#|([*~#_-])(?: *\1)+)$/;
 const indentOf = (line: string): number => line.length - line.trimStart().length;
 
 function isWrapped(lines: readonly string[]): boolean {
@@ -42,7 +42,8 @@ function withLooseNumbers(lines: readonly string[]): readonly string[] {
 
 export function readPlainText(text: string): ReadFile {
   const typed = text.split("\n");
-  const lines = isWrapped(typed) ? unwrapped(typed) : typed;
+  // Alone it is no heading.
+  const lines = (isWrapped(typed) ? unwrapped(typed) : typed).map((line) => line.replace(/^\s*#\s*$/, "\\#"));
   const blocks = withLooseNumbers(lines)
     .join("\n")
     .split(/\n(?:[^\S\n]*\n)+/);
