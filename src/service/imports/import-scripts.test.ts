@@ -106,7 +106,10 @@ describe("screenplays", () => {
     expect(read.script.title).toBe("Typed");
     expect(lookup(read.document.paragraphs, read.document.stash![0]!)?.["stash-title"]).toBe("À lire");
     expect(shown(orderParagraphs(read))).toEqual(["scene: INT. CAFÉ - DAY", "action: She says “no”. x"]);
-    expect(shown(orderParagraphs(read, childOrder(read.document.stash![0]!)))).toEqual(["action: Why?"]);
+    expect(shown(orderParagraphs(read, childOrder(read.document.stash![0]!)))).toEqual([
+      "action: INT. CAFÉ - DAY",
+      "action: Why?",
+    ]);
   });
 
   test("letters whose accents stand behind them come as they are typed, and their marks stay in place", async () => {

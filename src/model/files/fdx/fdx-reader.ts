@@ -14,7 +14,7 @@ import {
 } from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import { paragraphPerLine, type ReadFile } from "../import/read-file";
+import { paragraphPerLine, type ReadFile, unprintedWords } from "../import/read-file";
 import { readTitlePage, type TitleLine } from "../import/title-lines";
 import { markedText } from "../markdown-inline";
 import { attributeOf, childAt, childrenOf, ownText, type XmlElement } from "../xml";
@@ -176,11 +176,11 @@ const nestedWords = (node: XmlElement): string[] => [
 
 const omittedIn = (paragraph: XmlElement) => childrenOf(childAt(paragraph, "OmittedScene"), "Paragraph");
 
-function unprintedWords(paragraph: XmlElement): string[] {
+function wordsBeside(paragraph: XmlElement): string[] {
   const speeches = childrenOf(childAt(paragraph, "DualDialogue"), "Paragraph");
   const read = ["Text", "DualDialogue", "OmittedScene"];
   const others = childrenOf(paragraph).filter(({ name }) => !read.includes(name));
-  return [...others.flatMap(nestedWords), ...[...speeches, ...omittedIn(paragraph)].flatMap(unprintedWords)];
+  return [...others.flatMap(nestedWords), ...[...speeches, ...omittedIn(paragraph)].flatMap(wordsBeside)];
 }
 
 const placeholders = new Map([
@@ -278,8 +278,12 @@ export function readFdx(root: XmlElement): ReadFile {
   const beats = childrenOf(childAt(root, "ListItems"), "ListItem").filter(isBeat).map(beatOf);
   const names = new Set(beats.map(({ title }) => title?.t));
   const linked = linkingTo(beats);
+  const unprinted = unprintedWords();
+  let heading: string | undefined;
   const paragraphs = nodes.flatMap((node) => {
     const read = linked(node, paragraphsOf(node, kinds));
+    if (read[0]?.kind === ":scene") heading = read[0].content?.t;
+    for (const words of wordsBeside(node)) if (!names.has(words)) unprinted.add(heading, words);
     const scene = omittedIn(node).flatMap((each) => paragraphsOf(each, kinds));
     if (scene.length > 0) omitted.set(read[0]!.id, scene);
     return read;
@@ -293,7 +297,7 @@ export function readFdx(root: XmlElement): ReadFile {
     "custom-elements": dict(kinds.custom),
     beats,
     unprinted: [
-      ...nodes.flatMap(unprintedWords).filter((words) => !names.has(words)),
+      ...unprinted.words,
       ...["ScriptNotes", "AltCollection"].flatMap((name) => childrenOf(root, name)).flatMap(nestedWords),
     ],
   };

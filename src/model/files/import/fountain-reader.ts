@@ -14,8 +14,10 @@ import {
   isTransitionLine,
   TITLE_KEY,
 } from "../screenplay-lines";
-import type { ReadFile } from "./read-file";
+import { type ReadFile, unprintedWords } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
+
+type Unprinted = ReturnType<typeof unprintedWords>;
 
 const ASIDES = /(?<!\\)\[\[(?!\[)([\s\S]*?)\]\]|\/\*([\s\S]*?)\*\//g;
 const CUT = "\0";
@@ -23,11 +25,17 @@ const CUT = "\0";
 const GAP = "\0\0";
 
 /** The text without notes and cut passages. A line that held only notes goes, or it would end its speech. */
-function withoutAsides(text: string, unprinted: string[]): string[] {
-  const rest = text.replace(ASIDES, (_, note: string | undefined, cut: string | undefined) => {
-    unprinted.push(note ?? cut ?? "");
-    return cut === undefined ? CUT : GAP;
-  });
+function withoutAsides(text: string, unprinted: Unprinted): string[] {
+  const headings = Array.from(text.matchAll(/^[ \t]*(\S.*)/gm)).filter(([, line = ""]) => isSceneLine(line));
+  let scene = -1;
+  const rest = text.replace(
+    ASIDES,
+    (_, note: string | undefined, cut: string | undefined, offset: number) => {
+      while (headings[scene + 1] && headings[scene + 1]!.index < offset) scene++;
+      unprinted.add(headings[scene]?.[1]?.replace(ASIDES, "").trim(), note ?? cut ?? "");
+      return cut === undefined ? CUT : GAP;
+    },
+  );
   return rest.split("\n").flatMap((line) => {
     const kept = line.replace(/ \0+(?= )|\0/g, "");
     if (line.trim() === GAP) return [GAP];
@@ -36,7 +44,7 @@ function withoutAsides(text: string, unprinted: string[]): string[] {
 }
 
 /** Takes the title page off the beginning of the lines. */
-function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fields" | "info"> {
+function takeTitlePage(lines: string[], unprinted: Unprinted): Pick<ReadFile, "fields" | "info"> {
   while (lines[0]?.trim() === "" || lines[0] === GAP) lines.shift();
   if (!TITLE_KEY.test(lines[0] ?? "")) return {};
   const end = lines.findIndex((line) => line.trim() === "");
@@ -58,7 +66,7 @@ function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fi
   const [credit, authors] = [texts(/^credit$/i).join(" "), texts(/^authors?$/i).join(", ")];
   const [source, contact] = [texts(/^source$/i).join("\n"), texts(/^contact$/i).join("\n")];
   const beside = texts(/^(?:notes|(?:draft ?)?date|copyright|revisions?)$/i).join("\n");
-  unprinted.push(...entries.map(({ key, values }) => `${key}: ${values.join("\n")}`));
+  for (const { key, values } of entries) unprinted.add(undefined, `${key}: ${values.join("\n")}`);
   const [{ b, u } = {}, below = {}] = [title, under[0]].map((line) => line?.ms?.[0]?.marks);
   return {
     fields: { title: title?.t, subtitle, "written-by": authors },
@@ -152,10 +160,11 @@ type Options = {
   readonly isMarkdown?: boolean;
 };
 
-function readBody(lines: readonly string[], unprinted: string[], { isMarkdown }: Options): Paragraph[] {
+function readBody(lines: readonly string[], unprinted: Unprinted, { isMarkdown }: Options): Paragraph[] {
   const paragraphs: Paragraph[] = [];
   let [isFirst, startsPage] = [true, false];
   let speech: "single" | "dual" | undefined;
+  let scene: string | undefined;
   const add = (paragraph: Paragraph) => {
     const isBreak = startsPage && paragraphs.length > 0 && paragraph.kind !== ":start-act";
     paragraphs.push(
@@ -176,7 +185,8 @@ function readBody(lines: readonly string[], unprinted: string[], { isMarkdown }:
       const heading = line.replace(/^#+\s+|\s+#+$/g, "");
       add(lineParagraph(heading, { isFirst: true, isLast: true, isBeforeGap: false, startsPage }));
       isFirst = true;
-    } else if (/^[#=]/.test(line)) unprinted.push(line.replace(/^[#=]+\s*/, ""));
+    } else if (/^[#=]/.test(line))
+      unprinted.add(line.startsWith("=") ? scene : undefined, line.replace(/^[#=]+\s*/, ""));
     else {
       const isBeforeGap = lines[index + 1] === GAP;
       const next = lines[index + (isBeforeGap ? 2 : 1)] ?? "";
@@ -188,6 +198,7 @@ function readBody(lines: readonly string[], unprinted: string[], { isMarkdown }:
       if (line === "@" && !around.isLast) continue;
       add(isSecond ? paragraphOf(":character", line.replace(/^@|\s*\^$/g, "")) : paragraph);
       isFirst = paragraph.kind === ":scene";
+      if (isFirst) scene = paragraph.content?.t;
     }
   }
   return paragraphs;
@@ -198,12 +209,12 @@ const APPENDIX =
   /\n\n---\n+(?:## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes)\n[\s\S]*)?$/;
 
 export function readFountain(text: string, options: Options = {}): ReadFile {
-  const unprinted: string[] = [];
+  const unprinted = unprintedWords();
   const typed = text.replaceAll(CUT, "").replace(/\r\n?/g, "\n");
   const end = APPENDIX.exec(typed)?.index ?? typed.length;
   const lines = withoutAsides(typed.slice(0, end), unprinted);
   const front = takeTitlePage(lines, unprinted);
   const paragraphs = readBody(lines, unprinted, options);
   const appendix = typed.slice(end).replace(/^(?:---|#+ +)/gm, "");
-  return { ...front, paragraphs, unprinted: [...unprinted, appendix] };
+  return { ...front, paragraphs, unprinted: [...unprinted.words, appendix] };
 }

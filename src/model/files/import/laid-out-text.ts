@@ -135,7 +135,10 @@ export function laidOutPages(text: string): readonly PrintedPage[] | undefined {
   };
   return pages.map((cells) => {
     const edge = edgeOf(cells);
-    const top = isPageNumber(cells.findLast(({ row }) => row === cells[0]?.row)?.words ?? "") ? HEADER : TEXT;
+    const first = cells.filter(({ row }) => row === cells[0]?.row);
+    const last = first.at(-1)?.words ?? "";
+    // A scene has its number on both sides.
+    const top = isPageNumber(last) && (first.length < 3 || first[0]!.words !== last) ? HEADER : TEXT;
     const pieces = cells.map(
       ({ words, column, row }): TextPiece => ({
         text: words,

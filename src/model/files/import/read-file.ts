@@ -75,3 +75,18 @@ export function paragraphPerLine(paragraph: Paragraph): readonly Paragraph[] {
     return newParagraph(kind, { content: line, format: { ...layout, top: 0 } });
   });
 }
+
+/** Collects what isn't printed, that of each scene under its heading. */
+export function unprintedWords() {
+  const words: string[] = [];
+  let last: string | undefined;
+  return {
+    words,
+    add(heading: string | undefined, found: string): void {
+      if (!found.trim()) return;
+      if (heading && heading !== last) words.push(heading);
+      last = heading;
+      words.push(found);
+    },
+  };
+}
