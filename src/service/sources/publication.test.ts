@@ -76,6 +76,7 @@ test.each([
   ["Food and Agriculture Organization; T. Reed", ["Food and Agriculture Organization", "Reed"]],
   ["Human Rights Watch", ["Human Rights Watch"]],
   ["Bundesamt für Umwelt", ["Bundesamt für Umwelt"]],
+  ["Deutsche Bahn AG; Norsk Folkemuseum; Maria Sa", ["Deutsche Bahn AG", "Norsk Folkemuseum", "Sa"]],
 ])("%j are cited as %j", (line, expected) => {
   const people = authorsOf(line) as { family?: string; literal?: string }[];
   expect(people.map(({ family, literal }) => family ?? literal)).toEqual(expected);

@@ -29,12 +29,16 @@ studio|survey|system|technolog|transport|universi|verein
 action|amnesty|bank|board|bureau|business|cent(?:er|re)|chamber|city|climate|college|corp(?:oration)?|council|county|
 court|economics?|energy|forum|fund|gmbh|groupe?|health|historic|inc|limited|llc|ltd|media|news|party|public|rail(?:ways?)?|
 rights|royal|school|staff|states?|team|treasury|trust|union|united|watch|world
-)(?!\p{L}))|\s(?:of|for|the|without|für|pour|para)\s`.replaceAll("\n", ""),
+)(?!\p{L}))|\p{L}(?:akademie|amt|gesellschaft|institut|muse(?:et|um)|verband)(?!\p{L})|
+\s(?:of|for|the|without|für|pour|para)\s`.replaceAll("\n", ""),
   "iu",
 );
 
+/** The forms of companies, which stand last. */
+const IS_COMPANY = /\s(?:AB|AG|ASA?|BV|KG|NV|Oyj?|PLC|plc|SA|SAS|SE|SpA)$/;
+
 /** In doubt it is one, so that its whole name stands in a citation. */
-export const isInstitution = (name: string): boolean => IS_INSTITUTION.test(name);
+export const isInstitution = (name: string): boolean => IS_INSTITUTION.test(name) || IS_COMPANY.test(name);
 
 /** The authors of a line such as "By Ada Harrow and Tom Reed". A single word is taken for an institution. */
 export function authorsOf(byline: string | null | undefined): readonly object[] {
