@@ -40,13 +40,43 @@ async function deleteOldFiles(service: Service): Promise<void> {
   }
 }
 
+/** Of one account. Whoever builds more has fetched the earlier ones. */
+const MOST_KEPT_BYTES = 100 * 1024 * 1024;
+
+type Kept = {
+  readonly accountId: string;
+  readonly path: string;
+  readonly bytes: number;
+  readonly at: number;
+};
+
+/** The newest first. What was built before the last start only goes by its age. */
+let kept: readonly Kept[] = [];
+
+async function keepPath(newest: Kept): Promise<void> {
+  let bytes = 0;
+  const all = [newest, ...kept.filter(({ at }) => newest.at - at < KEPT_MS)];
+  const beyond = all.filter((each) => {
+    if (each.accountId === newest.accountId) bytes += each.bytes;
+    return each.accountId === newest.accountId && each !== newest && bytes > MOST_KEPT_BYTES;
+  });
+  kept = all.filter((each) => !beyond.includes(each));
+  for (const { path } of beyond) await rm(path, { force: true });
+}
+
 /** Gives the address of the file. */
-export async function keepExport(service: Service, { title, ext, bytes }: BuiltFile): Promise<string> {
+export async function keepExport(
+  service: Service,
+  accountId: string,
+  { title, ext, bytes }: BuiltFile,
+): Promise<string> {
   if (!hasRoomOnDisk(service, bytes.length))
     throw refused("The service has no room left for files. Please tell whoever runs it.");
   const [token, name] = [randomToken(), encodedName(`${title.slice(0, 200)}.${ext}`)];
   await mkdir(folderOf(service), { recursive: true, mode: 0o700 });
-  await writeFile(pathOf(service, token, name), bytes, { mode: 0o600 });
+  const path = pathOf(service, token, name);
+  await writeFile(path, bytes, { mode: 0o600 });
+  await keepPath({ accountId, path, bytes: bytes.length, at: Date.now() });
   const tidy = () =>
     void deleteOldFiles(service).catch((error: unknown) => log.error("Old exports stay", error));
   tidy();

@@ -41,7 +41,7 @@ function serveExport(path: string, versionOf: (request: HttpRequest) => Omit<Ver
       "draft-id": draft.id,
       description: `${title}.${ext}`,
     });
-    return { body: { title, ext, url: await keepExport(request, file), missing } };
+    return { body: { title, ext, url: await keepExport(request, account.id, file), missing } };
   });
 }
 

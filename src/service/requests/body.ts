@@ -4,12 +4,18 @@ import { Refusal } from "./request-checks";
 
 type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
-export async function receiveBody(request: IncomingMessage, limit: number): Promise<readonly Buffer[]> {
+/** `count` hears of each piece as it comes. */
+export async function receiveBody(
+  request: IncomingMessage,
+  limit: number,
+  count: (bytes: number) => void = () => {},
+): Promise<readonly Buffer[]> {
   if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length;
+    count(chunk.length);
     if (size > limit) throw new Refusal(413, { error: "Too large" });
     chunks.push(chunk);
   }

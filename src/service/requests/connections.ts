@@ -128,6 +128,7 @@ function openOutput(line: Line, accountId: string) {
 /** All windows that are connected at this moment. */
 export function openConnections(store: Service["store"]) {
   const all = new Set<Connection>();
+  let texts = 0;
 
   const liveSession = (connection: Connection): Session | undefined => {
     const session = store.get(":sessions", connection.sessionId);
@@ -146,7 +147,10 @@ export function openConnections(store: Service["store"]) {
         tabId,
         key: [accountId, id],
         send: (event, payload) => connection.sendText(messageToMany(event, payload)),
-        sendText: (text) => store.afterCommit(() => output(text)),
+        sendText(text) {
+          texts++;
+          store.afterCommit(() => output(text));
+        },
         close: () => line.close(),
         drop: () => line.drop(),
       };
@@ -154,6 +158,9 @@ export function openConnections(store: Service["store"]) {
       return connection;
     },
     remove: (connection: Connection): boolean => all.delete(connection),
+
+    /** Of all that any window has been sent. */
+    countTexts: (): number => texts,
 
     /** Who stands behind a connection now; nobody after the login has ended. */
     accountOf: (connection: Connection): Account | undefined =>
@@ -249,6 +256,8 @@ function unstoredReports() {
 
 /** After so long, what has been done goes to disk and is answered; the rest waits. */
 const TOGETHER_MS = 25;
+/** To send them takes about as long. */
+const TEXTS_TOGETHER = 1000;
 
 type Task = {
   readonly connection: Connection;
@@ -316,9 +325,12 @@ export function openInbox(service: Service) {
     if (isClosed) return;
     const tasks: Task[] = [];
     const start = performance.now();
+    const texts = connections.countTexts();
+    const hasTime = () =>
+      performance.now() - start < TOGETHER_MS && connections.countTexts() - texts < TEXTS_TOGETHER;
     try {
       store.transaction(() => {
-        while (performance.now() - start < TOGETHER_MS) {
+        while (hasTime()) {
           const task = waiting.next((id) => !preparing.has(id) && !isResting(id), spentLately);
           if (!task) return;
           const ready = inNameOf(task.connection.accountId, () => task.waitsFor?.());

@@ -36,7 +36,7 @@ import {
   type SignedIn,
 } from "./registry";
 import { type Fields, fieldsOf, Refusal, receiveInTurns } from "./request-checks";
-import { openRoom } from "./room";
+import { openCommonRoom, openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { visitorAddress } from "./visitor-address";
 
@@ -46,8 +46,6 @@ const CAPTCHA_ORIGIN = "https://challenges.cloudflare.com";
 const MAX_USUAL_BYTES = 256 * 1024;
 /** Shorter bodies are taken whatever else their sender has under way. */
 const SMALL_BYTES = 16 * 1024;
-/** So long a visitor's body may be on its way while others wait for its room. */
-const LONGEST_VISIT_MS = 20_000;
 const compress = promisify(gzip);
 
 const cookiesOf = (request: IncomingMessage): ReadonlyMap<string, string> =>
@@ -169,8 +167,7 @@ export function httpHandler(service: Service) {
   // Any number of large bodies at once would leave the service without memory.
   const roomOfAccounts = openRoom(2 * settings.maxUploadBytes);
   const roomOfVisitor = openRoom(settings.maxBodyBytes);
-  // Nobody knows how many networks one of them has.
-  const roomOfAllVisitors = openRoom(4 * settings.maxBodyBytes, LONGEST_VISIT_MS);
+  const roomOfAllVisitors = openCommonRoom(4 * settings.maxBodyBytes);
   const longAnswers = fairTurns(Number.POSITIVE_INFINITY, MOST_LONG_ANSWERS);
 
   const senderOf = (request: IncomingMessage): string =>
@@ -315,11 +312,8 @@ export function httpHandler(service: Service) {
       const most = mayBeLarge ? Number.POSITIVE_INFINITY : MAX_USUAL_BYTES;
       const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
       const size = Math.min(limit, Number(headerOf(request, "content-length") ?? limit));
-      if (size > SMALL_BYTES) {
-        await (isKnown ? roomOfAccounts : roomOfVisitor)(senderId, size, response);
-        if (!isKnown) await roomOfAllVisitors("", size, response);
-      }
-      bytes = await receiveBody(request, limit);
+      if (size > SMALL_BYTES) await (isKnown ? roomOfAccounts : roomOfVisitor)(senderId, size, response);
+      bytes = await receiveBody(request, limit, isKnown ? undefined : roomOfAllVisitors(senderId, response));
     }
     // To read a large body may take longer than to answer it.
     await othersTurn();

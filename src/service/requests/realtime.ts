@@ -166,6 +166,9 @@ function openOutbox(most: number) {
   };
 }
 
+/** Of one account, with which a whole class may have signed in. Every letter and caret goes to all that show the draft. */
+const MOST_WINDOWS = 100;
+
 /** The realtime channel: checks who connects and hands on what they send, in its order. */
 export function openRealtime(service: Service, server: HttpServer) {
   const { settings, store, csrf, connections } = service;
@@ -186,8 +189,12 @@ export function openRealtime(service: Service, server: HttpServer) {
   });
 
   io.use((socket, next) => {
-    const { "csrf-token": csrfToken } = socket.handshake.auth as Partial<Handshake>;
-    next(csrf.isValid(textOf(csrfToken), browserIdOf(socket.request)) ? undefined : new Error("csrf-token"));
+    const { "csrf-token": csrfToken, "auth-token": token } = socket.handshake.auth as Partial<Handshake>;
+    const accountId = sessionOfToken(store, textOf(token))?.["account-id"];
+    if (!csrf.isValid(textOf(csrfToken), browserIdOf(socket.request))) next(new Error("csrf-token"));
+    else if (accountId && connections.ofAccount(accountId).length >= MOST_WINDOWS)
+      next(new Error("too-many-windows"));
+    else next();
   });
 
   function welcome(socket: Socket): void {

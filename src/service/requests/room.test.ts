@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { ServerResponse } from "node:http";
 import { expect, test } from "vitest";
-import { openRoom } from "./room";
+import { openCommonRoom, openRoom } from "./room";
 
 test("a large body waits until its sender's others have left room, and for nobody else's", async () => {
   const roomFor = openRoom(100);
@@ -16,12 +16,25 @@ test("a large body waits until its sender's others have left room, and for nobod
   expect(entered).toEqual(["ada", "eve"]);
 });
 
-test("a body that never ends holds its room no longer than others can wait", async () => {
-  const roomFor = openRoom(100, 20);
-  const response = () => {
+test("many networks whose bodies never end keep nobody out, and whoever fills the room is cut off", () => {
+  const count = openCommonRoom(100);
+  const cut: string[] = [];
+  const body = (sender: string) => {
     const own = new EventEmitter();
+    const destroy = () => {
+      cut.push(sender);
+      own.emit("close");
+    };
     // Safe: the room only listens and cuts.
-    return Object.assign(own, { destroy: () => own.emit("close") }) as unknown as ServerResponse;
+    return count(sender, Object.assign(own, { destroy }) as unknown as ServerResponse);
   };
-  await Promise.all([1, 2, 3].map(() => roomFor("visitors", 90, response())));
+  const unfinished = ["1", "2", "3"].map((sender) => body(sender));
+  const [ada, eve] = [body("ada"), [body("eve"), body("eve")]];
+  for (const arrives of [...unfinished, ada]) arrives(10);
+  for (const arrives of eve) arrives(25);
+  expect(cut).toEqual([]);
+  ada(20);
+  expect(cut).toEqual(["eve", "eve"]);
+  ada(40);
+  expect(cut).toHaveLength(2);
 });

@@ -21,13 +21,9 @@ export function openAllowance(most: number) {
 
 type Waiting = { readonly bytes: number; readonly enter: () => void };
 
-/**
- * Settles when a body has room in the memory beside the others of its sender, which it takes until its answer is sent.
- * After `longestMs` it loses it, and its line, when others wait.
- */
+/** Settles when a body has room in the memory beside the others of its sender, which it takes until its answer is sent. */
 export function openRoom(
   most: number,
-  longestMs?: number,
 ): (sender: string, bytes: number, response: ServerResponse) => Promise<void> {
   const { take, leave } = openAllowance(most);
   const lines = new Map<string, Waiting[]>();
@@ -43,13 +39,49 @@ export function openRoom(
     const line = lines.get(sender);
     if (line) await new Promise<void>((enter) => line.push({ bytes, enter }));
     else if (!take(sender, bytes)) await new Promise<void>((enter) => lines.set(sender, [{ bytes, enter }]));
-    const watch = longestMs && setInterval(() => lines.has(sender) && response.destroy(), longestMs);
     const end = () => {
-      clearInterval(watch);
       leave(sender, bytes);
       enterNext(sender);
     };
     if (response.closed) end();
     else response.once("close", end);
+  };
+}
+
+/**
+ * The room of all visitors, of whom nobody knows how many networks one has. It counts what has come of their bodies, so
+ * nobody waits for one that never ends. When that is too much, the sender who has most here is cut off.
+ */
+export function openCommonRoom(most: number) {
+  const bodies = new Map<ServerResponse, { readonly sender: string; bytes: number }>();
+  let total = 0;
+
+  function leave(response: ServerResponse): void {
+    total -= bodies.get(response)?.bytes ?? 0;
+    bodies.delete(response);
+  }
+
+  function cutLargest(): void {
+    const sums = new Map<string, number>();
+    for (const { sender, bytes } of bodies.values()) sums.set(sender, (sums.get(sender) ?? 0) + bytes);
+    const largest = Math.max(...sums.values());
+    for (const [response, { sender }] of [...bodies]) {
+      if (sums.get(sender) !== largest) continue;
+      leave(response);
+      response.destroy();
+    }
+  }
+
+  /** Gives what counts each piece of the body as it comes. */
+  return (sender: string, response: ServerResponse) => {
+    const body = { sender, bytes: 0 };
+    if (!response.closed) bodies.set(response, body);
+    response.once("close", () => leave(response));
+    return (bytes: number): void => {
+      if (!bodies.has(response)) return;
+      body.bytes += bytes;
+      total += bytes;
+      if (total > most) cutLargest();
+    };
   };
 }
