@@ -200,3 +200,29 @@ test("a sentence on a new line is one step, also when a co-writer tags a word of
   window.dispatch(event(":undo"));
   expect(text()).toBe("The boat waits. It rains.||The lamp|Gulls cry.");
 });
+
+test("steps of which nothing is left are gone through at once, and the writer is told once", () => {
+  const draft = written();
+  const { window, steps, text } = draft;
+  const id = steps["words in a line"]();
+  window.dispatch(event(":clipboard/end-step"));
+  window.dispatch(event(":change-content", { "paragraph-id": id, change: [{ p: 0, i: "Look: " }] }));
+  deeds["deletes its words"]!(draft, id);
+  for (const left of ["The boat waits. It rains.||Gulls cry.", "The boat waits.||Gulls cry."]) {
+    window.dispatch(event(":undo"));
+    expect(text()).toBe(left);
+  }
+  expect(window.events().filter(([each]) => each === ":notifications/show")).toHaveLength(1);
+});
+
+test("undoing what was set in many lines leaves the caret where one writes", () => {
+  const { window, last } = written();
+  const [first, lamp] = orderIds(window.state);
+  const to = dict<Field, unknown>([[":scene-number", "1"]]);
+  const number = (id: string) => event(":set-fields", { "paragraph-id": id, to });
+  for (const id of [first!, lamp!]) window.dispatch(number(id));
+  const caret = { "paragraph-id": last, "order-path": mainOrder, offset: 3 };
+  window.dispatch(event(":focus/set", caret));
+  window.dispatch(event(":undo"));
+  expect(window.state.edit?.selection?.["focus-id"]).toBe(last);
+});

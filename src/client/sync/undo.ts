@@ -12,10 +12,10 @@ import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@clien
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { holdsTexts, orderHolding, type Place, placeAfter } from "@client/editing/focus/text-place";
-import { equal, has, lookup, setIn } from "@model/data";
+import { entries, equal, has, lookup, setIn } from "@model/data";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
 import { notesPath } from "@model/notes/note-ops";
 import { opOrderPath } from "@model/operations/applying/document-operations";
@@ -111,6 +111,10 @@ function lastPlace(
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
   kind === ":change-content" && params.change.every(isMarkChange);
 
+/** No words come or go with it, such as the numbers of all scenes. */
+const isSetting = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && !Array.from(entries(params.to)).some(([, value]) => isRichText(value));
+
 const lineOfAlternate = (state: State, id: ParagraphId): ParagraphId | undefined =>
   // Safe: the order of alternates names their line.
   paragraphById(state, id)?.["parent-id"] && (orderHolding(state, id)?.[2] as ParagraphId | undefined);
@@ -134,7 +138,7 @@ function focusEvents(
   operations: OperationList,
   before: UndoEntry["beside-page"],
 ): readonly AppEvent[] {
-  const found = lastPlace(state, operations, before);
+  const found = operations.every(isSetting) ? undefined : lastPlace(state, operations, before);
   if (!found) return [];
   const { offset, length = 0, ...place } = found;
   // Words are selected again when only their marks have changed. Else the next letter would take their place.
@@ -242,15 +246,19 @@ const undoEvents = (ops: OperationList): readonly AppEvent[] =>
       );
 
 /** Why nothing has changed. */
-const notUndone = ({ text }: HandlerContext, { "title-page?": isTitlePage }: UndoEntry): AppEvent =>
-  event(":notifications/show", {
+function notUndone({ text }: HandlerContext, entry: UndoEntry, waits: boolean): AppEvent {
+  const overtaken = text("undo/overtaken", "Others have worked on this since, so it stays as it is.");
+  return event(":notifications/show", {
     "notification-id": "not-undone",
     kind: ":info",
-    message: isTitlePage
+    message: entry["title-page?"]
       ? text("undo/title-page", "The title page can't be undone. The next undo is one in the text.")
-      : text("undo/overtaken", "Others have worked on this since, so it stays as it is."),
+      : waits
+        ? `${overtaken} ${text("undo/goes-on", "The next undo means what you did before.")}`
+        : overtaken,
     "disappear-after": 5000,
   });
+}
 
 handle(":undo/title-page-changed", ({ state }) =>
   state.edit?.history?.undos?.at(-1)?.["title-page?"]
@@ -260,8 +268,8 @@ handle(":undo/title-page-changed", ({ state }) =>
 
 function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
   const { state } = context;
-  const entries = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
-  const entry = entries.at(-1);
+  const steps = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
+  const entry = steps.at(-1);
   const workplace = state.edit?.history?.workplace;
   // Nobody would see what changes behind an open dialog.
   if (!entry || (workplace && workplace !== entry.workplace)) return undefined;
@@ -290,17 +298,21 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   // A step that isn't undone stays where it is.
   const refusal = refusalOf(context, operations);
   if (refusal) return refusal;
-  const below = entries.length - 2;
+  const below = steps.length - 2;
   const moves: PathOperation[] = [pop];
   if (below >= 0 && remote.length > 0) moves.push({ p: [...path, below, ":remote-opss"], push: remote });
   // Nothing of this step can be taken back, and a press means no other one. It waits, since a line that a co-writer has
-  // cut may come back; whoever presses again means the step before. What can't be redone is there again, or gone.
+  // cut may come back; whoever presses again means the newest one before it of which something is left. What can't be
+  // redone is there again, or gone.
   if (operations.length === 0) {
-    if (entry["told?"]) return { "apply-ops": moves, "dispatch-after": [context.event] };
+    if (entry["told?"] && !entry["title-page?"]) {
+      if (below >= 0) moves.push(setAt([...path, below, ":told?"], true));
+      return { "apply-ops": moves, "dispatch-after": [context.event] };
+    }
     const waits = stack === ":undos" && !entry["title-page?"];
     return {
-      "apply-ops": waits ? [setAt([...path, entries.length - 1, ":told?"], true)] : moves,
-      dispatch: [notUndone(context, entry)],
+      "apply-ops": waits ? [setAt([...path, steps.length - 1, ":told?"], true)] : moves,
+      dispatch: [notUndone(context, entry, waits)],
     };
   }
   const before = remote.reduce<UndoEntry["beside-page"]>(

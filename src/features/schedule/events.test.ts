@@ -18,6 +18,7 @@ import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings"
 import { sceneParagraphs } from "@model/schedule/test-schedule";
 import { field, newScript, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
+import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "./late";
 import { chosen, scheduleTags, shownBoardId, upgradeNotice } from "./state";

@@ -4,6 +4,7 @@ import { testSystem } from "@client/core/test-system";
 import { lookup } from "@model/data";
 import { outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
+import "@client/sync/undo";
 import "../../../features";
 import "../late";
 import "@client/editing/paragraphs/history-panel";
