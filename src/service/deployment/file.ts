@@ -75,7 +75,9 @@ function parsedFile(dataDir: string): unknown {
   try {
     return JSON.parse(readFileSync(join(dataDir, FILE), "utf8"));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT") return {};
+    if (code === "EACCES") throw new SettingsError(`This account may not read ${join(dataDir, FILE)}.`);
     if (!(error instanceof SyntaxError)) throw error;
     // The parser's own words may quote a secret.
     const position = /position \d+/.exec(error.message)?.[0];

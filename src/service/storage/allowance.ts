@@ -1,6 +1,7 @@
 // What an account keeps on the disk is counted, so that none of them fills it for all.
 import { statfsSync } from "node:fs";
 import { asker } from "@service/in-turns";
+import { log } from "@service/log";
 import { Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { recordKind } from "./store";
@@ -51,6 +52,8 @@ const shareFor = (bytes: number): number => (bytes >= TYPED_BYTES ? 1 : bytes >=
 
 /** What each account has taken of the room for words, since nothing else has any. */
 const lastRoom = new Map<string, number>();
+/** The log says once that the room is getting short. */
+let isTold = false;
 /** Of what is left, so that one account never takes it from the others. */
 const SHARE_OF_LAST_ROOM = 1 / 4;
 
@@ -58,8 +61,11 @@ function requireDisk(place: Place, accountId: string, bytes: number, atOnce: num
   const free = freeBytes(place) - bytes;
   if (free >= ROOM_FOR_WORDS) {
     lastRoom.clear();
+    isTold = false;
     return;
   }
+  if (!isTold) log.error("Less than 256 MB are free on the disk. Until there is more, only words are stored");
+  isTold = true;
   const taken = (lastRoom.get(accountId) ?? 0) + bytes;
   if (atOnce >= TYPED_BYTES || taken > SHARE_OF_LAST_ROOM * free)
     throw new NoRoom("The service has room left for typed words only. Please tell whoever runs it.");

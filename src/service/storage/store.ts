@@ -4,6 +4,7 @@ import { decode, encode, equal, InvariantError, type Keyword, lookup } from "@mo
 import { log } from "@service/log";
 import Database from "libsql";
 import { CHANGES_SCHEMA, openChangeLog } from "./change-log";
+import { storageTrouble } from "./trouble";
 
 /**
  * Every kind of record that the service keeps, by its id. The folder that owns a kind declares it and
@@ -115,7 +116,12 @@ export function openStore(dataDir: string) {
     // Only a new database takes this; see `giveRoomBack`. On a full disk an older one would refuse to open for it.
     const { page_count: pages } = db.prepare("PRAGMA page_count").get() as { page_count: number };
     if (pages === 0) db.exec("PRAGMA auto_vacuum=INCREMENTAL");
-    db.exec("PRAGMA journal_mode=WAL");
+    try {
+      db.exec("PRAGMA journal_mode=WAL");
+    } catch (error) {
+      // On a full disk people must still be able to read. The next start changes it.
+      if (!storageTrouble(error)) throw error;
+    }
     db.exec("PRAGMA synchronous=FULL");
     // People copy the folder while the service runs. The copy is sound as long as this file isn't written meanwhile
     // and its log begun anew, so that happens after 64 MB of changes instead of 4.
