@@ -25,13 +25,33 @@ const endsWord = new RegExp(`${WORD}$`, "u");
 const alikeQuotes = (pattern: string): string =>
   pattern.replace(/['‘’]/g, "['‘’]").replace(/["“”„]/g, '["“”„]');
 
+/** In the order in which Vietnamese letters take two of them. */
+const ACCENTS =
+  "\u0302\u0306\u031b\u0308\u0300\u0301\u0303\u0304\u0307\u0309\u030a\u030b\u030c\u0323\u0327\u0328";
+const known = new Map<string, string>();
+
+function formsOf(letter: string): string {
+  let forms = known.get(letter) ?? letter;
+  if (!known.has(letter))
+    for (const accent of ACCENTS)
+      forms += Array.from(forms, (form) => (form + accent).normalize("NFC"))
+        .filter(({ length }) => length === 1)
+        .join("");
+  known.set(letter, forms);
+  return forms;
+}
+
+/** Who types "jose" also finds "José", but not the other way round. */
+const withAccents = (pattern: string): string =>
+  pattern.replace(/[a-z]/gi, (letter) => `[${formsOf(letter)}]`);
+
 /** Case is ignored by the pattern: lower-casing the text would change its length, and so every later offset. */
 function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }: TermOptions): RegExp {
   const before = isWhole && beginsWord.test(term) ? `(?<!${WORD})` : "";
   const after = isWhole && endsWord.test(term) ? `(?!${WORD})` : "";
   const letters = escapeForPattern(term);
   return new RegExp(
-    before + (matchesCase ? letters : alikeQuotes(letters)) + after,
+    before + (matchesCase ? letters : alikeQuotes(withAccents(letters))) + after,
     matchesCase ? "gu" : "giu",
   );
 }

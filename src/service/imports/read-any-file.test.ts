@@ -17,6 +17,16 @@ test.each([
   ["UTF-8 with a broken letter", Buffer.concat([Buffer.from("“Łódź” "), latin("caf\xe9")]), "“Łódź” café"],
   ["French capitals and quotes", latin("\xabCAF\xc9\xbb \xe0 c\xf4t\xe9"), "«CAFÉ» à côté"],
   ["Windows in Russian", latin("\xcc\xe0\xec\xe0 \xec\xfb\xeb\xe0.\n"), "Мама мыла.\n"],
+  [
+    "Windows in Japanese",
+    Buffer.from("89d48e7182aa8352815b8371815b82f082a282ea82e98142", "hex"),
+    "花子がコーヒーをいれる。",
+  ],
+  [
+    "Windows in Chinese",
+    Buffer.from("d0a1c3f7d7dfbdf8b7bfbce4a3acbfb4bcfbd7c0c9cfb5c4d0c5a1a3", "hex"),
+    "小明走进房间，看见桌上的信。",
+  ],
   ["an old Mac", latin("Caf\x8e\rNo\r"), "Café\rNo\r"],
   ["an old Mac with quotes", latin("\xd2Don\xd5t WAIT\xc9\xd3\r"), "“Don’t WAIT…”\r"],
   ["Windows with a Mac's lines", latin("CAF\xc9\rRen\xe9\r"), "CAFÉ\rRené\r"],

@@ -31,7 +31,16 @@ const sense = (text: string): number =>
   2 * countOf(text, /(?<!\p{L})[“‘](?=\p{L})|(?<=[\p{L}.,!?])[”’](?!\p{L}{3})/gu) -
   countOf(text, /(?<=[\p{Ll}.,!?])(?![A-Z])\p{Lu}/gu);
 
-/** One of the encodings with a byte for each letter, or UTF-8 with a few odd bytes. */
+/** Nothing if it can't have been written so. */
+function strictly(encoding: string, bytes: Uint8Array): string {
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+  } catch {
+    return "";
+  }
+}
+
+/** An encoding from before Unicode, or UTF-8 with a few odd bytes. */
 function oldText(bytes: Uint8Array): string {
   const latin = Buffer.from(bytes).toString("latin1");
   const foreign = countOf(latin, /[\x80-\xff]/g);
@@ -43,8 +52,14 @@ function oldText(bytes: Uint8Array): string {
     return latin.replace(UTF8_OR_WINDOWS, (found) =>
       found.length > 1 ? Buffer.from(found, "latin1").toString() : windowsLetter(found),
     );
+  const japanese = strictly("shift_jis", bytes);
+  if (countOf(japanese, /[\u3040-\u30ff]/g) * 8 > foreign) return japanese;
   // Where most letters are beyond ASCII, the language is no Western one.
-  if (foreign > 2 * countOf(latin, /[a-z]/gi)) return new TextDecoder("windows-1251").decode(bytes);
+  if (foreign > 2 * countOf(latin, /[a-z]/gi)) {
+    const russian = new TextDecoder("windows-1251").decode(bytes);
+    const isRussian = countOf(russian, /\p{Ll}(?=\p{Lu})/gu) * 20 < foreign;
+    return (!isRussian && strictly("gbk", bytes)) || russian;
+  }
   const western = latin.replace(/[\x80-\x9f]/g, windowsLetter);
   if (!latin.includes("\r") || latin.includes("\n")) return western;
   // Lines ended so on old Macs, but some programs write them still.
@@ -64,11 +79,7 @@ export function textOfBytes(bytes: Uint8Array): string {
   const mark = Buffer.from(bytes.subarray(0, 2)).toString("hex");
   const wide = mark === "fffe" ? "utf-16le" : mark === "feff" ? "utf-16be" : unmarkedUtf16(bytes);
   if (wide) return new TextDecoder(wide).decode(bytes);
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return oldText(bytes);
-  }
+  return strictly("utf-8", bytes) || oldText(bytes);
 }
 
 function fdxRoot(text: string): XmlElement {

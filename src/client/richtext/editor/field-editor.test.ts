@@ -95,6 +95,7 @@ test.each<[string, RichText]>([
   ["1 _b_ ~~cd~~!", marked("1 b cd!", [2, 3, { i: true }], [4, 6, { s: true }])],
   ["2*3*4 * 5 * 6 snake_case_", { t: "2*3*4 * 5 * 6 snake_case_" }],
   ["hello. world?  yes... no", { t: "Hello. World?  Yes… no" }],
+  ["am 12. und 13. mai 1999. dann", { t: "Am 12. und 13. mai 1999. Dann" }],
   [`"it's--ok"`, { t: "“it’s—ok”" }],
 ])("typing %s", (typed, expected) => {
   const field = open({ t: "" }, { autoCapitalize: true, hasSmartQuotes: true });

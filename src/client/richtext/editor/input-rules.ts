@@ -27,7 +27,10 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
 
 const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimiterRule("~~", "s")];
 
-const capitalizeSentence = new InputRule(/(?<=^|(?<![.…])[.?!]\s+)[a-z]$/, (state, [letter], start, end) =>
+/** "am 12. und 13. Mai" goes on: many languages write a day or place so. */
+const SENTENCE_START = /(?<=^|(?:(?<![.…]|\b\d\d?)\.|(?<![.…])[?!])\s+)[a-z]$/;
+
+const capitalizeSentence = new InputRule(SENTENCE_START, (state, [letter], start, end) =>
   // After a composition the rules see text that is in the document already; that one stays as it was composed.
   state.selection.empty && start === end ? state.tr.insertText(letter.toUpperCase(), start) : null,
 );
