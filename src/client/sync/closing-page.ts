@@ -4,6 +4,7 @@ import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { workOwner } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
 import { leftWorkPrefix } from "@client/core/storage/local-storage";
@@ -79,7 +80,7 @@ effect("rescued-work/add", ({ works, "hand-over?": handsOver }, system) => {
   }
 });
 
-const askerOf = (system: System) => ({ "account-id": system[":app-state"].value["current-account"]?.id });
+const askerOf = (system: System) => workOwner(system[":app-state"].value["current-account"]);
 
 function store(which: Topic | ":all", system: System): void {
   const asker = askerOf(system);

@@ -677,6 +677,34 @@ test("when a backup is restored, words outlive a login that it lacks", async () 
   expect(await saved(draft)).toBe("");
 });
 
+test("when a backup is restored, words of an account that it lacks go to who confirms the same address", async () => {
+  const restore = await backUp();
+  const lost = await signedUp(service, "Lou");
+  const browser = await TestBrowser.of(lost);
+  const window = await open(browser, (await newScript(lost)).draft);
+  type(window, "Saved.");
+  await window.settled();
+  await restore();
+  await window.until(() => window.state.topic?.[0] === ":login");
+  await window.until(() => !window.app.system[":editor.system/persist-buffer"].isBusy());
+  window.close();
+
+  const recovered = (next: TestWindow) =>
+    next.app
+      .events()
+      .flatMap(([id, made]) => (id === ":drafts/recovered" ? [String(getIn(made, [":draft-id"]))] : []));
+  const stranger = newWindow(await browser.usedBy(await signedUp(service, "Stranger")));
+  stranger.leave();
+  await stranger.until(() => !stranger.app.system[":editor.system/persist-buffer"].isBusy());
+  stranger.close();
+  const again = await signedUp(service, "Lou");
+  const next = newWindow(await browser.usedBy(again));
+  next.leave();
+  await next.until(() => recovered(next).length > 0);
+  expect(body((await storedDraft(again, recovered(next)[0]!)).document)).toBe("Saved.");
+  expect(recovered(stranger)).toEqual([]);
+});
+
 test("a copy that was asked for twice opens once", async () => {
   const { draft, window } = await start();
   type(window, "mine");

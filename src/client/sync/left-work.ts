@@ -5,6 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { workOwner } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
@@ -90,7 +91,7 @@ export const rescueOf = (
     outbox: wholeOutbox(state) ?? {},
     "persisted-at": new Date(now),
     "work-id": newId(),
-    "account-id": state["current-account"]?.id,
+    ...workOwner(state["current-account"]),
     "replaces-record?": replacesRecord,
     ...(writes.length > 0 && { "record-since": new Date(Math.min(...writes.map(({ t }) => Number(t)))) }),
   };

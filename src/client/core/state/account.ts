@@ -37,6 +37,20 @@ export interface Onboarding {
 export const isGuest = (account: Account | null | undefined): boolean =>
   Boolean(account?.["guest?"] || account?.info?.["guest?"]);
 
+export type WorkOwner = {
+  readonly "account-id"?: string | undefined;
+  readonly "account-email"?: string | undefined;
+};
+
+/**
+ * Whose the work is that a browser keeps. After a backup was restored, the account may be gone; who shows again that the
+ * address is theirs gets the work.
+ */
+export const workOwner = (account: Account | null | undefined): WorkOwner => ({
+  "account-id": account?.id,
+  ...(account?.["confirmed-at"] && { "account-email": account.email?.toLowerCase() }),
+});
+
 export const isOnboarded = (account: Account | null | undefined): boolean =>
   Boolean(account?.settings?.onboarding?.["completed?"]);
 

@@ -14,6 +14,7 @@ import {
 } from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Topic } from "../routes/topics";
+import type { WorkOwner } from "../state/account";
 
 type OperationList = readonly DocumentOperation[];
 type StoreName = "wip" | "ops-buffers" | "state-cache";
@@ -22,7 +23,7 @@ type StoreName = "wip" | "ops-buffers" | "state-cache";
  * Work is kept through the end of a login, so a browser may hold that of several accounts. Each record names its
  * own, and commands that name an account see nothing of the others'.
  */
-type OfAccount = { readonly "account-id"?: string | undefined };
+type OfAccount = WorkOwner;
 
 /** The record of a draft's work that the service has not acknowledged. Other entries are kept as they are. */
 export type WorkInProgress = OfAccount & {
@@ -166,8 +167,9 @@ function inTransaction<T>(
 const nothing = () => null;
 
 export const isForeignWork = (work: unknown, asker: OfAccount | undefined): boolean => {
-  const owner = getIn(work, [":account-id"]);
-  return owner !== undefined && owner !== asker?.["account-id"];
+  const [owner, email] = [getIn(work, [":account-id"]), getIn(work, [":account-email"])];
+  const isSamePerson = email ? email === asker?.["account-email"] : false;
+  return owner !== undefined && owner !== asker?.["account-id"] && !isSamePerson;
 };
 
 const writtenAt = (record: unknown): number => Number(getIn(record, [":persisted-at"]));

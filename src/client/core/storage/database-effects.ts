@@ -4,6 +4,7 @@ import type { System } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event } from "../loop/events";
 import type { Topic } from "../routes/topics";
+import { workOwner } from "../state/account";
 import type { DatabaseCommand } from "./database-commands";
 
 type Request = {
@@ -72,9 +73,9 @@ function isBuffered([kind, payload]: DatabaseCommand): boolean {
 
 /** Stored work is written and read in the name of whoever is signed in, unless the command names an account. */
 function withAccount(system: System, [kind, payload]: DatabaseCommand): DatabaseCommand {
-  const id = system[":app-state"].value["current-account"]?.id;
+  const owner = workOwner(system[":app-state"].value["current-account"]);
   // Safe: the payload keeps all that it had.
-  return [kind, { "account-id": id, ...payload }] as DatabaseCommand;
+  return [kind, { ...owner, ...payload }] as DatabaseCommand;
 }
 
 function run(system: System, command: DatabaseCommand, callbacks: Callbacks): void {
