@@ -135,7 +135,8 @@ export async function run() {
   const { flavour, environment } = await settings();
   const folder = join(root, "dist", flavour);
   buildIfChanged(flavour, folder);
-  const end = keepRunning(serviceIn(folder), { ...process.env, ...environment });
+  // A class that signs in at once needs more threads than Node.js has by itself.
+  const end = keepRunning(serviceIn(folder), { UV_THREADPOOL_SIZE: "16", ...process.env, ...environment });
   process.on("SIGINT", end);
   process.on("SIGTERM", end);
   // npm passes a signal on to its shell, and that ends alone.

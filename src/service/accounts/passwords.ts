@@ -1,4 +1,5 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
+import { availableParallelism } from "node:os";
 import { fairTurns } from "@engines/jobs/fair-turns";
 import { asker } from "@service/in-turns";
 import { hourlyCounts } from "@service/requests/limits";
@@ -22,11 +23,13 @@ const wrongLately = (turn: string): number => turn.split(" ").reduce((sum, each)
 
 const FIRST = "";
 
-/**
- * Two at a time: files and compression need the other threads of Node's pool. Those go first whose account and network
- * have seen the fewest wrong passwords lately.
- */
-const turns = fairTurns(2, 2, (turn) => (turn === FIRST ? -1 : wrongLately(turn)));
+/** Of Node's own, which are four unless whoever starts it wants more. */
+const THREADS = Number(process.env["UV_THREADPOOL_SIZE"]) || 4;
+/** One for each core, but for two threads that files and compression need. */
+const AT_ONCE = Math.max(2, Math.min(availableParallelism(), THREADS - 2));
+
+/** Those go first whose account and network have seen the fewest wrong passwords lately. */
+const turns = fairTurns(AT_ONCE, AT_ONCE, (turn) => (turn === FIRST ? -1 : wrongLately(turn)));
 
 /** The hash with all that is needed to check it, so that the cost can rise later. */
 export async function hashPassword(password: string): Promise<string> {
