@@ -100,8 +100,11 @@ export const isGoneComment = (news: CommentNews): news is GoneComment => "gone?"
 
 export const MOST_COPIES = 128;
 export const LONGEST_COMMENT = 20_000;
-/** Letters that the comments of one writer quote in one draft: every window on it holds them all. */
-export const MOST_QUOTED = 10_000_000;
+/**
+ * Letters that the comments of one writer quote in one draft: every window on it holds them all. An editor's 5000 on the
+ * paragraphs of a novel quote two million.
+ */
+export const MOST_QUOTED = 4_000_000;
 
 export const quickEmojis = ["👍", "👎", "😂", "😢", "💯"] as const;
 

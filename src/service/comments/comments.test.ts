@@ -233,7 +233,7 @@ test("a writer's comments quote at most so much, which their co-writers load wit
   const paragraphs = Array.from({ length: 5 }, () =>
     highlightCopy(randomUUID(), "word ".repeat(38_000), [0, 4]),
   );
-  for (let k = 0; k < 10; k++) {
+  for (let k = 0; k < 4; k++) {
     send(bob, { info: { paragraphs } });
     await bob.next(":comments/stored");
   }
