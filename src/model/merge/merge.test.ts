@@ -1,4 +1,4 @@
-import { dict, dictById, type Keyword, keys, lookup, setOf, values } from "@model/data";
+import { dict, dictById, type Keyword, keys, lookup, put, setOf, values } from "@model/data";
 import { addsProblems } from "@model/diff/revert";
 import { summariseOperations } from "@model/diff/summary";
 import {
@@ -96,6 +96,15 @@ function versionsOf(base: string, main: string, branch: string, pairs: readonly 
     "branch-hints": hints,
   };
 }
+
+test("a missing line that main's order still names stands nowhere, also where the copy has a rest of it", () => {
+  const { base, main, branch } = versionsOf("A B", "A B", "A B=b C");
+  const named = { ...main, "paragraph-order": [...main["paragraph-order"], "X"] };
+  // Safe: a late edit of a removed line has left it.
+  const rest = { "act-name": "One" } as Paragraph;
+  const written = { ...branch, paragraphs: put(branch.paragraphs, "X", rest) };
+  expect(shown(merged({ base, main: named, branch: written }))).toBe("A b C");
+});
 
 test.each<[string, string, string, string, Record<string, MergeAction>, string, string[]?]>([
   ["insertions at two places", "A B C", "A X B C", "A B Y C", {}, "A X B Y C"],

@@ -1,5 +1,5 @@
 // Where the paragraphs of one version stand, and what they point to.
-import { print, remembered } from "@model/data";
+import { has, print, remembered } from "@model/data";
 import { ordersFromOutside } from "@model/diff/reset";
 import { childIds, childOrderFields } from "@model/document/orders";
 import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
@@ -25,9 +25,12 @@ export const cardsPath: OrderPath = [":document", ":cards"];
 export const ownerOf = (path: OrderPath | undefined): ParagraphId | undefined =>
   path?.[1] === ":paragraphs" ? String(path[2]) : undefined;
 
+/** An id that an order names without its paragraph stands nowhere. */
 export const placesIn = remembered((document: Document): Places => {
+  const idsIn = (path: OrderPath) =>
+    orderIds({ document }, path).filter((id) => has(document.paragraphs, id));
   const lists = [
-    ...ordersFromOutside(document).map((path) => ({ path, ids: orderIds({ document }, path) })),
+    ...ordersFromOutside(document).map((path) => ({ path, ids: idsIn(path) })),
     { path: cardsPath, ids: [...(document.cards ?? [])].sort() },
   ];
   const orders = new Map(lists.map((list) => [orderKey(list.path), list]));
