@@ -10,6 +10,7 @@ import { merges } from "../test/monkey/tables/merges";
 import { Pair } from "../test/monkey/tables/pair";
 import { type Case, type Open, runCases } from "../test/monkey/tables/run";
 import { steps } from "../test/monkey/tables/steps";
+import { undoing } from "../test/monkey/tables/undoing";
 import type { Product } from "../test/product";
 import { withProduct } from "./browser";
 
@@ -88,6 +89,7 @@ async function runTable<Stage extends Open>(
 const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
   meetings: (flavour) => runTable(flavour, meetings(flavour, values.marks), Pair.open),
   steps: (flavour) => runTable(flavour, steps(flavour), Pair.open),
+  undoing: (flavour) => runTable(flavour, undoing(flavour), Pair.open),
   losses: (flavour) => runTable(flavour, losses(flavour), Desk.open),
   floods: (flavour) =>
     withProduct(flavour, async (product) => {

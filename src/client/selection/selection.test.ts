@@ -398,15 +398,13 @@ test("a stash item returns to its place, unless that is gone", () => {
   expect(system.state.edit?.stash?.["returnable?"]).toBe(false);
 });
 
-test("undoing an edit in a stash item takes the caret there only while the item is open", () => {
+test("undoing what was typed in a stash item that has been closed since opens it", () => {
   const { run, show, system } = editor("shot:a|scene:[One|action:two|shot:]b");
   run(stash);
   const item = orderIds(system.state, [":document", ":stash"])[0]!;
   const typed = event(":change-content", { "paragraph-id": id(1), change: [{ p: 0, i: "X" }] });
-  expect(run(typed, event(":undo"))).toBe("shot:a|shot:^b");
-
-  const inScript = event(":focus/set", { "paragraph-id": id(0), "main-order?": true });
-  run(event(":stash/edit", { id: item }), typed, inScript, event(":undo"));
+  run(event(":stash/edit", { id: item }), typed, event(":stash/edit", { "close?": true }), event(":undo"));
+  expect(system.state.edit?.stash?.["edited-id"]).toBe(item);
   expect(show(childOrder(item))).toBe("scene:^One|action:two");
   expect(system.state.edit?.selection?.["order-path"]).toEqual(childOrder(item));
   // The item itself goes now.

@@ -5,6 +5,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, fieldFor, takesCaret } from "@client/editing/focus/focus-ops";
+import { openHeldTexts } from "@client/editing/focus/holders";
 import { equal, InvariantError } from "@model/data";
 import {
   childOrder,
@@ -153,6 +154,13 @@ handle(":stash/edit", ({ state }, payload = {}) => {
       ],
     },
   );
+});
+
+openHeldTexts((state, order) => {
+  const id = orderIds(state, stashOrder).find((item) => item === order[2]);
+  // Asked for once more, it would close.
+  const isOpen = id === state.edit?.stash?.["edited-id"];
+  return id && (isOpen ? [] : [event(":stash/edit", { id, "open?": true, "no-focus?": true })]);
 });
 
 handle(":stash/close-missing", ({ state }) => {

@@ -28,6 +28,7 @@ import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
+import "@client/editing/paragraphs/history-panel";
 import "./undo";
 
 test.each([
@@ -115,27 +116,29 @@ test("whoever undoes a new note is back at the word of the card in which they wr
 });
 
 test.each([
-  [":alts", "its line", true],
-  [":history", "its line", false],
-  [undefined, "its line", false],
-  [":alts", "a line that a co-writer has joined to that", true],
-])(
-  "with the panel %s, the undo of an alternate that names %s gives it the caret: %s",
-  (tab, named, takesCaret) => {
-    const text = newParagraph(":action");
-    const line = named === "its line" ? text.id : newParagraph(":action").id;
-    const alternate = newParagraph(":action", { "alt?": true, "parent-id": line });
-    const place = { "paragraph-id": alternate.id, "order-path": childOrder(text.id, ":alts") };
-    const document = {
-      paragraphs: dictById([{ ...text, alts: [alternate.id] }, alternate]),
-      "paragraph-order": [text.id],
-    };
-    const edit = { "history/paragraph": tab && { "paragraph-id": text.id, tab } };
-    const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
-    window.dispatch(event(":undo/focus", place));
-    expect(window.state.edit?.selection?.["focus-id"] === alternate.id).toBe(takesCaret);
-  },
-);
+  [":alts", "an alternate that names its line", true],
+  [":history", "an alternate that names its line", false],
+  [undefined, "an alternate that names its line", false],
+  [undefined, "words in an alternate", true],
+  [":alts", "an alternate that names a line that a co-writer has joined to that", true],
+])("with the panel %s, the undo of %s gives it the caret: %s", (tab, what, takesCaret) => {
+  const text = newParagraph(":action");
+  const line = what.includes("joined") ? newParagraph(":action").id : text.id;
+  const alternate = newParagraph(":action", { "alt?": true, "parent-id": line });
+  const place = {
+    "paragraph-id": alternate.id,
+    "order-path": childOrder(text.id, ":alts"),
+    ...(what.startsWith("words") && { offset: 0 }),
+  };
+  const document = {
+    paragraphs: dictById([{ ...text, alts: [alternate.id] }, alternate]),
+    "paragraph-order": [text.id],
+  };
+  const edit = { "history/paragraph": tab && { "paragraph-id": text.id, tab } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  window.dispatch(event(":undo/focus", place));
+  expect(window.state.edit?.selection?.["focus-id"] === alternate.id).toBe(takesCaret);
+});
 
 test("undoing a dual dialogue leaves the caret in its speeches, and not in the one above", () => {
   const [above, cue, speech] = [":action", ":character", ":dialogue"].map((kind) =>

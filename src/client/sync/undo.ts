@@ -11,12 +11,13 @@ import { shownTranslationId } from "@client/core/state/translation-mode";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { openingEvents } from "@client/editing/focus/holders";
 import { holdsTexts, orderHolding, type Place, placeAfter } from "@client/editing/focus/text-place";
 import { entries, equal, has, lookup, setIn } from "@model/data";
+import { containerKind } from "@model/document/containers";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
-import { footnotesPath } from "@model/notes/footnotes";
 import { notesPath } from "@model/notes/note-ops";
 import { opOrderPath } from "@model/operations/applying/document-operations";
 import { cursor } from "@model/operations/cursor";
@@ -115,15 +116,11 @@ const isMarking = ([kind, params]: DocumentOperation): boolean =>
 const isSetting = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && !Array.from(entries(params.to)).some(([, value]) => isRichText(value));
 
-const lineOfAlternate = (state: State, id: ParagraphId): ParagraphId | undefined =>
-  // Safe: the order of alternates names their line.
-  paragraphById(state, id)?.["parent-id"] && (orderHolding(state, id)?.[2] as ParagraphId | undefined);
-
 /** The step's own panel may have taken the place of that in which one was writing before. */
 function reopening(state: State, { "paragraph-id": id, field, offset }: Place): readonly AppEvent[] {
   const paragraph = paragraphById(state, id);
-  const line = lineOfAlternate(state, id);
-  if (line) return [event(":history/open", { "paragraph-id": line, tab: ":alts", "open?": true })];
+  const order = paragraph?.["parent-id"] && orderHolding(state, id);
+  if (order) return openingEvents(state, order);
   const caret = { field, offset };
   if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
   if (!isBeat(paragraph)) return [];
@@ -155,54 +152,23 @@ const showsBeats = (view: EditorView | undefined): boolean => view === ":board" 
 const showsArc = (state: State): boolean =>
   isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
 
-/** The note whose title or text was written, or the footnotes; they may have been closed since. */
-function writtenNote(state: State, { "paragraph-id": id, field }: Events[":undo/focus"]) {
-  const footnotes = orderIds(state, footnotesPath);
-  if (footnotes.includes(id)) return { note: ":footnote", path: footnotesPath } as const;
-  const citing = footnotes.find((each) => orderIds(state, childOrder(each)).includes(id));
-  if (citing) return { note: ":footnote", path: childOrder(citing) } as const;
-  const notes = orderIds(state, notesPath);
-  if (notes.includes(id)) return field ? { note: id, path: notesPath } : undefined;
-  const note = notes.find((each) => orderIds(state, childOrder(each)).includes(id));
-  return note && { note, path: childOrder(note) };
-}
-
 handle(":undo/focus", ({ state }, place) => {
   if (showsArc(state) && !focusedId(state)) return;
-  // Beside the page that card may be closed.
-  if (holdsCards(place["order-path"]) && editorView(state) === ":script") return;
-  const id = place["paragraph-id"];
-  // Text outside the section that the page shows leaves the caret where it is, and so does an alternate whose panel is
-  // closed.
-  if (isHidden(state, id)) return;
-  const parent = lineOfAlternate(state, id);
-  const panel = state.edit?.["history/paragraph"];
-  if (parent && !(panel?.["paragraph-id"] === parent && panel.tab === ":alts")) return;
-  const items = orderIds(state, [":document", ":stash"]);
-  const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
-  if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;
-  const written = writtenNote(state, place);
-  if (written) {
-    const { note, path } = written;
-    return {
-      "dispatch-after": [
-        event(":notes/select", { id: note, focus: ":none", "no-history?": true }),
-        event(":focus/set", { ...place, "order-path": path }),
-      ],
-    };
-  }
+  const { "paragraph-id": id, field, offset, "order-path": named } = place;
+  // Text outside the section that the page shows leaves the caret where it is. Beside the page a card may be closed.
+  if (isHidden(state, id) || (holdsCards(named) && editorView(state) === ":script")) return;
   const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
-  // A card that was only moved or coloured stays closed, and who names an act above it goes on there.
-  if (!place.field && !place["order-path"] && isIn(beatsPath)) return;
-  const isWrittenCard = showsBeats(editorView(state)) && isIn(beatsPath);
-  const own = isWrittenCard ? beatsPath : parent ? childOrder(parent, ":alts") : undefined;
-  const path = item ? childOrder(item) : (place["order-path"] ?? own);
+  const order = [mainOrder, currentOrder(state)].find(isIn) ?? orderHolding(state, id) ?? named;
+  // What was only moved or coloured stays closed, and who names an act above a card goes on there.
+  if (!order || (!field && !named && [beatsPath, notesPath].some((own) => equal(own, order)))) return;
   // A record beside the text, such as a breakdown element or a shot, has no place for a caret.
-  const takesCaret = path
-    ? holdsTexts(path) || holdsCards(path)
-    : [mainOrder, currentOrder(state)].some(isIn);
-  if (!takesCaret) return;
-  return { "dispatch-after": [event(":focus/set", path ? { ...place, "order-path": path } : place)] };
+  const isCard = equal(order, beatsPath) && showsBeats(editorView(state));
+  if (!(holdsTexts(order) || holdsCards(named) || isCard)) return;
+  const opening = openingEvents(state, order, id);
+  // No typed word comes or goes unseen. But a whole line that goes to the stash or an alternate leaves the caret behind.
+  const isWritten = typeof offset === "number" || containerKind(state, order) === ":note";
+  if (opening.length > 0 && !isWritten) return;
+  return { "dispatch-after": [...opening, event(":focus/set", { ...place, "order-path": order })] };
 });
 
 /** A step can take away the stash item or the card that the writer is in; writing then goes on in the text. */

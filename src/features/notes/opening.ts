@@ -12,10 +12,11 @@ import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { backToPage, caretEffects, currentOrder, takesCaret } from "@client/editing/focus/focus-ops";
+import { openHeldTexts } from "@client/editing/focus/holders";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
 import { containerKind } from "@model/document/containers";
-import { childOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
 import { bodyOf, emptyLine, noteById, notesPath, noteTitled, readmeId } from "@model/notes/note-ops";
@@ -64,6 +65,13 @@ declare module "@client/core/loop/events" {
     ":notes/resize-stop": null;
   }
 }
+
+openHeldTexts((state, order, id) => {
+  const holder = order[1] === ":paragraphs" ? String(order[2]) : id;
+  const isIn = (path: OrderPath) => holder && orderIds(state, path).includes(holder);
+  const shown = isIn(notesPath) ? holder : isIn(footnotesPath) ? ":footnote" : undefined;
+  return shown ? [event(":notes/select", { id: shown, focus: ":none", "no-history?": true })] : undefined;
+});
 
 const setSelected = (id: ShownId | null) => event(":ui/set-value", { setting: ":notes/selected", value: id });
 

@@ -4,6 +4,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { openingEvents } from "@client/editing/focus/holders";
 import { showNarrowTab } from "@client/editing/focus/narrow-tab";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
@@ -11,7 +12,7 @@ import type { MobileTab } from "@client/ui/interface-state";
 import { commentsOf } from "@features/comments/state";
 import { rootIdOf } from "@model/comments/records";
 import { lookup } from "@model/data";
-import { mainOrder, paragraphById } from "@model/document/paragraph";
+import { childOrder, mainOrder, paragraphById } from "@model/document/paragraph";
 import type { ContainerType } from "@model/search/containers";
 import type { Place } from "./search-index";
 import { searchOf } from "./state";
@@ -45,32 +46,21 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       "order-path": mainOrder,
       "force-scroll-top?": showsBoard,
     });
+  const openHolder = (order?: ":alts") => (owner ? openingEvents(state, childOrder(owner, order)) : []);
   switch (parent["container-type"]) {
     case ":main-doc":
       return eventList(toText, scrollTo(id));
     case ":stash":
-      return eventList(
-        // Asked for once more, it would close.
-        state.edit?.stash?.["edited-id"] !== owner &&
-          event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
-        showsBoard && event(":outline/hide-board"),
-      );
+      return eventList(...openHolder(), showsBoard && event(":outline/hide-board"));
     case ":alternates":
-      return eventList(
-        toText,
-        scrollTo(owner),
-        event(":history/open", { "paragraph-id": owner, tab: ":alts", "open?": true }),
-      );
+      return eventList(toText, scrollTo(owner), ...openHolder(":alts"));
     case ":board":
       if (isNarrow) return [event(":nav-outline/set-focus-id", { "item-id": id })];
       return isBeat(id)
         ? eventList(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
         : [event(":sidebar-right/open", { tab: ":story-elements" })];
     case ":notes":
-      return [
-        event(":notes/select", { id: owner, focus: ":none" }),
-        event(":focus/scroll-to", { "paragraph-id": id, "note?": true }),
-      ];
+      return [...openHolder(), event(":focus/scroll-to", { "paragraph-id": id, "note?": true })];
     case ":comments":
       return eventList(
         isBeat(lookup(state.comments, id)?.["paragraph-id"]) ? toBoard : toText,

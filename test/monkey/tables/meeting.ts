@@ -60,7 +60,7 @@ const pieces = (document: Plain, sentence: string): string =>
     .join(" and ");
 
 /** The heading of a block has its name as well. */
-function isNamesake(document: Plain, path: string): boolean {
+export function isNamesake(document: Plain, path: string): boolean {
   // Safe: these are the document's own keys.
   const paragraphs = document["paragraphs"] as Readonly<Record<string, Paragraph>>;
   const { "beat-id": beat, content } = paragraphs[path.split("/")[1]!] ?? {};

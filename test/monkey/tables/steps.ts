@@ -121,7 +121,7 @@ const portrait = ({ cards }: Ids, id: string) =>
   [":cards/image-uploaded", { "paragraph-id": cards[0], "image-id": id }] as const;
 
 /** What one does in any text. */
-const writing: readonly Writing[] = [
+export const writing: readonly Writing[] = [
   keys("type", "a", "b"),
   keys("Enter", "Enter"),
   keys("Shift+Enter", "Shift+Enter"),

@@ -30,6 +30,7 @@ import type { CaretGap } from "../state";
 import type { Caret } from "./caret-follows";
 import { closedWith, placeOfLeft, takesCaret } from "./focus-ops";
 
+import { openingEvents } from "./holders";
 import {
   goneWith,
   holdsTexts,
@@ -232,17 +233,13 @@ handle(":focus/write-on", ({ state }) => {
     goOn = newLine(state, gap);
   } else back = returning(state, gap);
   const operations = exactOperations(state, back).map(plainOperation);
-  const closed = closedWith(gap);
-  const isNote = closed?.kind === ":document/note";
   return {
     "document-ops": operations,
     // No step of the writer's own: to undo, it is as if a co-writer had brought it.
     "apply-ops": noteRemoteOps(state, operations),
     "dispatch-after": eventList(
-      closed && event(":document/update-doc-infos"),
-      isNote && event(":notes/select", { id: closed.id, focus: ":none" }),
-      closed?.kind === ":stash-item" &&
-        event(":stash/edit", { id: closed.id, "open?": true, "no-focus?": true }),
+      closedWith(gap) && event(":document/update-doc-infos"),
+      ...openingEvents(applyDocumentOperations(state, operations), path, line.id),
       goOn,
     ),
   };

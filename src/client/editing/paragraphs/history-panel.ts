@@ -14,6 +14,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { closeParagraphPanelOps } from "@model/operations/applying/path-operations";
 import { holdsAlternates } from "../focus/back-to-text";
 import { backToPage, currentOrder, focusedId } from "../focus/focus-ops";
+import { openHeldTexts } from "../focus/holders";
 
 declare module "@client/core/state/state" {
   interface EditState {
@@ -56,6 +57,14 @@ handle(":history/open", ({ state }, payload = {}) => {
     ...(isNarrowWindow(state) && { "scroll-into-view": { "paragraph-id": id, block: "start" } }),
     "dispatch-after": [event(":aux-view/set-mode", { mode: ":history" })],
   });
+});
+
+openHeldTexts(({ edit }, order) => {
+  if (!holdsAlternates(order)) return undefined;
+  const { "paragraph-id": shown, tab } = edit?.["history/paragraph"] ?? {};
+  const id = order[2] as ParagraphId; // that place holds an id
+  const isOpen = shown === id && tab === ":alts";
+  return isOpen ? [] : [event(":history/open", { "paragraph-id": id, tab: ":alts", "open?": true })];
 });
 
 // Joining two lines, or undoing that, gives the alternates to another one.

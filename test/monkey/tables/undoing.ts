@@ -1,0 +1,114 @@
+// One does something, a co-writer does something to the very same, and the first one presses undo and redo.
+import type { Flavour } from "../../../scripts/flavours.js";
+import { deeds } from "./co-writer";
+import { isNamesake } from "./meeting";
+import { outline } from "./outline";
+import { difference, type Hands, type Pair, type Plain, textsIn } from "./pair";
+import { places } from "./places";
+import { type Case, isHere } from "./run";
+import { writing } from "./steps";
+import type { Deed, Scene, Subject } from "./subjects";
+
+/** Typed elsewhere before: no press may mean this. */
+const OLDER = " Snow since May.";
+
+const inText = /^(middle of a line|heading|alternate)$/;
+const subjects: readonly Subject[] = [
+  { places: places.filter(({ name }) => inText.test(name)), deeds },
+  { ...outline, places: outline.places.filter(({ name }) => /^(block's name|beat's title)/.test(name)) },
+];
+
+const steps = [
+  ...writing,
+  {
+    name: "a sentence on a new line",
+    act: async ({ page }: Hands) => {
+      await page.keyboard.press("End");
+      await page.keyboard.press("Enter");
+      await page.keyboard.type("He hides the knife");
+    },
+  },
+];
+
+const wordsIn = (document: Plain): ReadonlySet<string> =>
+  new Set(
+    textsIn(document).flatMap(([path, text]) =>
+      path.endsWith("/t") ? (text.match(/\p{L}{3,}/gu) ?? []) : [],
+    ),
+  );
+
+/** A block of a document whose heading reads otherwise. */
+function misnamed(document: Plain, flavour: Flavour): string | undefined {
+  const headings = Object.entries(document["paragraphs"] as Plain).filter(
+    ([, line]) => flavour === "plumetta" && (line as Plain)["beat-id"],
+  );
+  const [id] = headings.find(([each]) => !isNamesake(document, `paragraphs/${each}`)) ?? [];
+  return id && `Another name: ${JSON.stringify((document["paragraphs"] as Plain)[id])}`;
+}
+
+/** As often as the step has made steps, unless the writer is told that nothing of it can be taken back. */
+async function undo(hands: Hands, count: number): Promise<number> {
+  for (let pressed = 0; pressed < count; pressed++) {
+    const left = await hands.undos();
+    await hands.press("Control+z");
+    if ((await hands.undos()) === left) return pressed;
+  }
+  return count;
+}
+
+async function meet(
+  pair: Pair,
+  flavour: Flavour,
+  scene: Scene,
+  step: (typeof steps)[number],
+  deed: Deed,
+): Promise<string | undefined> {
+  const { a, b } = pair;
+  const draft = await a.writer.newDraft(scene.lines);
+  const ops = [...(scene.ops ?? []), ...(deed.given?.(scene) ?? [])];
+  if (ops.length > 0) await a.writer.edit(draft, ...ops);
+  await pair.enter(draft);
+  await a.goTo({ id: (await a.lines())[1]!.id }, 0);
+  await a.press("End");
+  await a.page.keyboard.type(OLDER);
+  await a.send(":clipboard/end-step");
+  await scene.show?.(a);
+  if (scene["inside?"] || deed["inside?"]) await scene.show?.(b);
+  await a.goTo(scene.field, scene.before.length);
+  const start = wordsIn(await pair.rest(draft));
+  const before = (await a.undos()) ?? 0;
+  await step.act(a);
+  const done = wordsIn(await pair.rest(draft));
+  const count = ((await a.undos()) ?? 0) - before;
+  if (count <= 0) return undefined;
+  await deed.act(b, scene);
+  const met = await pair.rest(draft);
+
+  const pressed = await undo(a, count);
+  const undone = await pair.rest(draft);
+  const left = wordsIn(undone);
+  const lost = [...wordsIn(met)].filter((word) => !left.has(word) && (start.has(word) || !done.has(word)));
+  if (lost.length > 0) return `Undo takes more: ${lost.join(", ")}`;
+  const wrong = misnamed(undone, flavour);
+  if (wrong) return wrong;
+  for (let redo = 0; redo < pressed; redo++) await a.press("Control+Shift+z");
+  const unlike = difference(await pair.rest(draft), met);
+  return pair.faults[0] ?? (unlike && `Not done again: ${unlike}`);
+}
+
+export const undoing = (flavour: Flavour): readonly Case<Pair>[] =>
+  subjects.flatMap((subject) =>
+    subject.places.filter(isHere(flavour)).flatMap(({ name, scene }) =>
+      steps.flatMap((step) =>
+        subject.deeds
+          .filter(isHere(flavour))
+          .filter((deed) => deed.concerns?.(scene(flavour)) ?? true)
+          // Their words may be in another line by then.
+          .filter((deed) => !deed.name.startsWith("delete the word"))
+          .map((deed) => ({
+            name: `${name}: ${step.name} × ${deed.name}`,
+            run: (pair: Pair) => meet(pair, flavour, scene(flavour), step, deed),
+          })),
+      ),
+    ),
+  );
