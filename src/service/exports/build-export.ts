@@ -80,11 +80,12 @@ async function sourceOf(
   };
 }
 
-/** The writer's spelling is checked in it, unless that has turned out wrong. */
+/** The writer's spelling is checked in it, unless that has turned out wrong. Whoever has chosen none may write in any. */
 function languageOf({ store }: Service, accountId: string): string {
   const settings = store.get(":accounts", accountId)?.settings;
-  const dictionary = dictionaryFor(getIn(settings?.["spelling"], [":dict"]), settings?.["locale"]);
-  return getIn(settings?.["spelling"], [":wrong-language?"]) ? "und" : languageTag(dictionary);
+  const chosen = [getIn(settings?.["spelling"], [":dict"]), settings?.["locale"]] as const;
+  const isUnknown = getIn(settings?.["spelling"], [":wrong-language?"]) || !chosen.some(Boolean);
+  return isUnknown ? "und" : languageTag(dictionaryFor(...chosen));
 }
 
 async function built(

@@ -34,11 +34,13 @@ async function firstSnapshot(draft: string): Promise<string> {
 
 test.each(Object.keys(fontNames) as FontId[])("every alphabet can be read back in %s", async (font) => {
   const document = documentOf([
-    line(":action", "Привет, Łódź, Việt, 你好, 안녕, 😀, ☆, ①, はい〜"),
+    line(":action", "Привет, Łódź, Việt, 你好, 안녕, 😀, 👨‍👩‍👧, ☆, ①, はい〜"),
     line(":action", "𓀀"),
   ]);
   const { bytes, missing } = await scriptPdf({ ...source, document, settings: { font } }, noPictures);
-  expect((await pagesOfPdf(bytes))[0]?.replace(/\s/g, "")).toBe("Привет,Łódź,Việt,你好,안녕,😀,☆,①,はい～□");
+  expect((await pagesOfPdf(bytes))[0]?.replace(/\s/g, "")).toBe(
+    "Привет,Łódź,Việt,你好,안녕,😀,👨‍👩‍👧,☆,①,はい～□",
+  );
   expect(missing).toEqual(["𓀀"]);
 });
 
