@@ -26,7 +26,7 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undoing/undo";
 import { beatsPath, isBeat, isElementKind } from "@model/outline/cards";
-import { undoneWithNames } from "@model/outline/namesakes";
+import { cardTypedIn, undoneWithNames, withWrittenTitles } from "@model/outline/namesakes";
 import { isOnBoard } from "@model/outline/outline";
 import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
@@ -93,13 +93,16 @@ function lastPlace(
   const gone = new Set<ParagraphId>();
   const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
   const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
+  const cards = operations.flatMap((operation) => cardTypedIn(operation) ?? []);
   for (const operation of operations.toReversed()) {
     const ids = removed(operation);
     // What only points to something that comes or goes is no place of the step, nor is what stood beside that.
     const isLink = operation[0] === ":set-fields" && comesOrGoes;
     const isBeside = way && ids.length > 0;
-    // Nor is a text that only had the same letters as the one that was written.
-    const isAlong = hasOwnText && operation[1]["everywhere?"];
+    // Nor is a text that only had the same letters as the one that was written, such as the heading of a card.
+    const { "beat-id": card } =
+      (operation[0] === ":change-content" && paragraphById(state, operation[1]["paragraph-id"])) || {};
+    const isAlong = (hasOwnText && operation[1]["everywhere?"]) || (card && cards.includes(card));
     const isPlace = !(isLink || isBeside || isAlong || isUnseen(state, operation));
     const place = isPlace ? caretAfter(operation) : undefined;
     const id = place?.["paragraph-id"];
@@ -244,7 +247,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
 
   let undoing: Undoing;
   try {
-    const since = (entry["remote-opss"] ?? []).flat();
+    const since = withWrittenTitles(state, (entry["remote-opss"] ?? []).flat());
     undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
     if (!isMergeTopic(state)) undoing = undoneWithNames(state, undoing);
   } catch (error) {

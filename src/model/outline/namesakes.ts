@@ -7,7 +7,7 @@ import { applyDocumentOperations, opsParagraphIds } from "@model/operations/appl
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { mergedText } from "@model/operations/text/merged-text";
-import { respellingOf } from "@model/operations/text/text-change";
+import { isDelete, isInsert, respellingOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import type { Undoing } from "@model/operations/undoing/undo";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
@@ -30,18 +30,31 @@ const wordsOf = (heading: Paragraph | undefined): string =>
     ? markSegments((text, marks) => (marks.footnote ? "" : text), heading.content).join("")
     : "";
 
-/** Nobody writes there: when a co-writer removes it at this moment, only what is written in stays. */
-const rewording = (id: ParagraphId, field: Field, change: TextChange): Operations =>
-  change.length > 0 ? doneEverywhere([[":change-content", { "paragraph-id": id, field, change }]]) : [];
+const lettersOf = ([kind, params]: DocumentOperation): string =>
+  kind === ":change-content"
+    ? params.change.map((edit) => (isInsert(edit) ? edit.i : isDelete(edit) ? edit.d : "")).join("")
+    : "";
 
-/** Whether somebody types in the block's title, and what that changes in a heading isn't there beside it. */
+/** The block whose name is typed on its card. */
+export const cardTypedIn = ([kind, params]: DocumentOperation): ParagraphId | undefined =>
+  kind === ":change-content" && params.field === ":title" && !params["everywhere?"]
+    ? params["paragraph-id"]
+    : undefined;
+
+const rewording = (id: ParagraphId, field: Field, change: TextChange): Operations =>
+  change.length > 0 ? [[":change-content", { "paragraph-id": id, field, change }]] : [];
+
+/** Whether somebody types in the block's title, and not the same letters in a heading beside it. */
 export const isTypedAlone = (operations: Operations, beatId: ParagraphId): boolean =>
-  operations.some(([kind, params], k) => {
-    const isTyped = kind === ":change-content" && params.field === ":title" && !params["everywhere?"];
-    const isInHeading = (beside: DocumentOperation | undefined) =>
-      beside?.[0] === ":change-content" && beside[1].field === ":content" && beside[1]["everywhere?"];
-    if (!isTyped || params["paragraph-id"] !== beatId) return false;
-    return !isInHeading(operations[k - 1]) && !isInHeading(operations[k + 1]);
+  operations.some((operation, k) => {
+    if (cardTypedIn(operation) !== beatId) return false;
+    const typed = lettersOf(operation);
+    // A co-writer may have taken some of them away in one of the two places.
+    const isInText = (beside: DocumentOperation | undefined) => {
+      const letters = beside && "field" in beside[1] && beside[1].field === ":content" && lettersOf(beside);
+      return letters && (letters.includes(typed) || typed.includes(letters));
+    };
+    return !isInText(operations[k - 1]) && !isInText(operations[k + 1]);
   });
 
 /**
@@ -57,21 +70,33 @@ export function nameOps(
   const beat = paragraphById(state, beatId);
   if (!isBeat(beat)) return [];
   const [old, heading] = [before, state].map((each) => headingOf(each, beatId));
-  if (!heading) return old ? doneEverywhere(setFieldOps(beat, ":heading-name", wordsOf(old))) : [];
-  const [title, words] = [beat.title?.t ?? "", wordsOf(heading)];
+  const { title } = beat;
+  // An undo may bring the heading back and forget this.
+  const lastName = paragraphById(before, beatId)?.["heading-name"];
+  const [oldWords, words] = [old, heading].map(wordsOf) as [string, string];
+  // Nobody writes there: when a co-writer removes it at this moment, only what is written in stays.
+  const following = (name: string) =>
+    doneEverywhere(rewording(beatId, ":title", respellingOf(title ?? { t: "" }, { t: name })));
+  if (!heading) {
+    if (!old) return [];
+    const isBehind = oldWords !== "" && !isTitleTyped;
+    return [
+      ...(isBehind ? following(oldWords) : []),
+      ...doneEverywhere(setFieldOps(beat, ":heading-name", oldWords)),
+    ];
+  }
+  const name = title?.t ?? "";
   const isSame = old?.id === heading.id;
   // Older versions of the application have left many headings empty, where the page shows the block's title.
-  if (title === words || (isSame && !isTitleTyped && !words && !wordsOf(old))) return [];
+  if (name === words || (isSame && !isTitleTyped && !words && !oldWords)) return [];
   const isNew = !paragraphById(before, heading.id);
-  const isUnchanged = paragraphById(before, beatId)?.["heading-name"] === words;
   const isCalledAlone = isSame
-    ? isTitleTyped && wordsOf(old) === words
-    : !words || (!old && title !== "" && (isNew || isUnchanged));
-  if (!isCalledAlone) return rewording(beatId, ":title", respellingOf(beat.title ?? { t: "" }, { t: words }));
+    ? isTitleTyped && oldWords === words
+    : !words || (!old && name !== "" && (isNew || lastName === words));
+  if (!isCalledAlone) return following(words);
   const content = heading.content ?? { t: "" };
   // Its footnotes stay.
-  const wanted = mergedText(words, content.t, title);
-  return rewording(heading.id, ":content", respellingOf(content, { t: wanted }));
+  return rewording(heading.id, ":content", respellingOf(content, { t: mergedText(words, content.t, name) }));
 }
 
 /** The blocks that an edit may have left with another name than their heading. */
@@ -93,6 +118,18 @@ export function namesakeOps(state: HoldsOutline, operations: Operations): Operat
   const ids = new Set([...touched, ...blocksTouched(after, operations)]);
   return [...ids].flatMap((id) => nameOps(state, after, id, isTypedAlone(operations, id)));
 }
+
+/**
+ * What co-writers have done since a step that is undone: whoever writes a heading has named the block, too, and both stay.
+ */
+export const withWrittenTitles = (state: HoldsDocument, remote: Operations): Operations =>
+  remote.map((operation) => {
+    const [kind, params] = operation;
+    if (kind !== ":change-content" || params.field !== ":title" || !params["everywhere?"]) return operation;
+    return isBeat(paragraphById(state, params["paragraph-id"]))
+      ? [kind, { ...params, "everywhere?": false }]
+      : operation;
+  });
 
 /** The same for a step that is undone: since it was made, co-writers may have brought back one of the two as it was. */
 export function undoneWithNames(state: HoldsOutline, undoing: Undoing): Undoing {

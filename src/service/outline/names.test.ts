@@ -160,6 +160,13 @@ test.each<[string, Deed, Deed, Deed, string]>([
     ({ heading }) => setKind(heading, ":heading-2"),
     "Alpha Ray",
   ],
+  [
+    "its line was written in without being a heading",
+    plain,
+    ({ heading }) => typing(heading, ":content", 5, " and sea"),
+    ({ heading }) => setKind(heading, ":heading-2"),
+    "Alpha and sea",
+  ],
 ])("a block keeps its name when %s", async (_, first, others, last, name) => {
   const { draft, windows } = await start();
   const [heading = ""] = orderIds(windows[0]!.state);
@@ -202,6 +209,44 @@ test("a heading whose cut and paste are undone has its words, and not those of a
   expect((await shown(draft))[0]).toEqual(before[0]);
   await steps(event(":redo"), event(":redo"));
   expect((await shown(draft))[0]).toEqual(pasted[0]);
+  for (const window of windows) window.crash();
+});
+
+test("a block stays with all that another has called it, on its card and in the text, when its maker undoes it", async () => {
+  const { draft, windows } = await start();
+  const [maker, other] = windows as [TestWindow, TestWindow];
+  const old = orderIds(maker.state, beatsPath);
+  maker.app.dispatch(event(":outline/add-beat", { "beat-id": old.at(-1), "force-connect?": true }));
+  await settle(draft, windows);
+  const id = orderIds(other.state, beatsPath).find((each) => !old.includes(each))!;
+  other.app.dispatch(typing(id, ":title", 0, "Ray"));
+  other.app.dispatch(typing(linkedParagraph(other.state, id)!.id, ":content", 3, "mond"));
+  await settle(draft, windows);
+  maker.app.dispatch(event(":undo"));
+  await settle(draft, windows);
+  expect((await shown(draft)).map((names) => names.includes("Raymond"))).toEqual([true, true]);
+  for (const window of windows) window.crash();
+});
+
+test("a heading that one cuts and pastes while another splits it is whole when that is undone", async () => {
+  const { draft, windows } = await start();
+  const [one, other] = windows as [TestWindow, TestWindow];
+  const before = await shown(draft);
+  const [alpha = "", , , , , , , last = ""] = orderIds(one.state);
+  other.disconnect();
+  other.app.dispatch(event(":split-paragraph-at", { ...inText(alpha), offset: 2 }));
+  one.app.dispatch(select(alpha));
+  one.app.dispatch(event(":clipboard/copy-paragraphs", { "cut?": true }));
+  const { paragraphs, text } = one.state.edit!.clipboard!;
+  const selection = { offset: 8, length: 0 };
+  const place = { ...inText(last), field: ":content" } as const;
+  one.app.dispatch(event(":paste", { ...place, selection, text, paragraphs, topic: one.state.topic }));
+  await one.settled();
+  other.reconnect();
+  await settle(draft, windows);
+  for (const _ of [1, 2]) one.app.dispatch(event(":undo"));
+  await settle(draft, windows);
+  expect((await shown(draft))[0]?.join("")).toBe(before[0]?.join(""));
   for (const window of windows) window.crash();
 });
 
