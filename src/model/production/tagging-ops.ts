@@ -114,13 +114,13 @@ export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operation
 export type Reach = {
   /** Without them, all marks. */
   readonly "paragraph-ids"?: readonly ParagraphId[];
-  /** The scene that the tagging leaves; the paragraphs are those of that scene. */
+  /** The scene that the tagging leaves for others; the paragraphs are those of that scene. */
   readonly "scene-id"?: ParagraphId;
   /** The tagging that takes the marks over. */
   readonly "replacement-id"?: ParagraphId;
 };
 
-/** Takes marks away. With its last mark the tagging goes, unless it only leaves one of its scenes. */
+/** Takes marks away. With its last mark the tagging goes, unless it leaves one scene and is in others. */
 export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: Reach = {}): Operations {
   const tagging = taggingById(state, id);
   if (!tagging) return [];
@@ -131,7 +131,7 @@ export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: R
   const kept = ranges.filter((range) => !taken.includes(range));
   const sceneIds = sceneId ? tagging["scene-ids"]?.delete(sceneId) : undefined;
   const unmarking = taken.map((range) => markOp(range, reach["replacement-id"] ?? null));
-  if (kept.length === 0 && !sceneIds?.size) return [...unmarking, removalOp(tagging)];
+  if (kept.length === 0 && !sceneId) return [...unmarking, removalOp(tagging)];
   return [
     ...unmarking,
     ...changeFields(tagging, {

@@ -2,6 +2,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
+import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   changeCategoryOps,
@@ -49,20 +50,34 @@ handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id":
   });
 });
 
-/** One that applies to scenes leaves only the one shown; any other goes as a whole. */
-function sceneReach(state: State, id: ParagraphId): Reach {
+/** What the tagging has in the scene that the panel shows; nothing when that is all of it. */
+function sceneReach(state: State, id: ParagraphId): Reach | undefined {
   const sceneId = focusSceneId(state);
-  if (!sceneId || !taggingById(state, id)?.["scene-ids"]?.size) return {};
-  return {
-    "scene-id": sceneId,
-    "paragraph-ids": breakdownOf(state)["nav-items"].get(sceneId)!["paragraph-ids"],
-  };
+  const breakdown = breakdownOf(state);
+  const ids = sceneId && breakdown["nav-items"].get(sceneId)?.["paragraph-ids"];
+  if (!ids) return undefined;
+  const scenes = [...(breakdown.taggings.get(id)?.["scene-ids"] ?? [])];
+  // Omitted scenes count, too.
+  const marked = (taggingById(state, id)?.marks ?? []).map((entry) => entry["paragraph-id"]);
+  const isElsewhere =
+    scenes.some((each) => each !== sceneId) ||
+    marked.some((each) => !ids.includes(each) && paragraphById(state, each));
+  return isElsewhere ? { "scene-id": sceneId, "paragraph-ids": ids } : undefined;
 }
 
 handle(
   ":breakdown-mode/remove-tagging",
   ({ state, text }, { "tagging-id": id, "paragraph-id": paragraphId, "from-scene?": isFromScene }) => {
-    const reach = paragraphId ? { "paragraph-ids": [paragraphId] } : isFromScene ? sceneReach(state, id) : {};
+    const reach = isFromScene ? sceneReach(state, id) : paragraphId ? { "paragraph-ids": [paragraphId] } : {};
+    if (!reach) {
+      const prompt = event(":ui.prompt/open", {
+        message: text("breakdown/remove-question", "Remove tagging?"),
+        info: text("breakdown/remove-last", "It goes as a whole, with its description and its images."),
+        "ok-label": text("delete", "Delete"),
+        then: event(":breakdown-mode/remove-tagging", { "tagging-id": id }),
+      });
+      return { dispatch: [prompt] };
+    }
     const operations = removeTaggingOps(state, id, reach);
     if (operations.length === 0 && reach["scene-id"])
       return warning(

@@ -1,0 +1,49 @@
+import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { question } from "@client/core/views/queries";
+import "@client/ui/overlays/prompt";
+import { dictById } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { orderParagraphs } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { createTaggingOps, mergeTaggingsOps } from "@model/production/tagging-ops";
+import { documentTaggings, taggedRanges } from "@model/production/taggings";
+import { expect, test } from "vitest";
+import "./tagging-events";
+
+test("an element leaves the scene in which it is removed, and only with its last one it goes", () => {
+  const script = ["INT. KITCHEN", "A knife.", "EXT. PIER", "The knife."].map((t, index) =>
+    newParagraph(index % 2 ? ":action" : ":scene", { content: { t } }),
+  );
+  const words = (index: number) => {
+    const { id, content } = script[index]!;
+    return {
+      "paragraph-id": id,
+      field: ":content",
+      offset: content!.t.length - 6,
+      length: 5,
+      text: "knife",
+    } as const;
+  };
+  let state = { document: { paragraphs: dictById(script), "paragraph-order": script.map(({ id }) => id) } };
+  for (const step of [
+    () => createTaggingOps("knife", "Props", words(1)),
+    () => createTaggingOps("other", "Props", words(3)),
+    () => mergeTaggingsOps(state, ["other"], "knife"),
+  ])
+    state = applyDocumentOperations(state, step());
+  const edit = (index: number) => ({ "nav-outline": { "focus-scene-id": script[index]!.id } });
+  const system = testSystem({ state: { ...state, edit: edit(0) } as State });
+  const marked = () => orderParagraphs(system.state).map((each) => taggedRanges(each).length);
+  const remove = event(":breakdown-mode/remove-tagging", { "tagging-id": "knife", "from-scene?": true });
+  system.dispatch(remove);
+  expect([marked(), documentTaggings(system.state).length]).toEqual([[0, 0, 0, 1], 1]);
+
+  const last = testSystem({ state: { ...system.state, edit: edit(2) } as State });
+  last.dispatch(remove);
+  expect(documentTaggings(last.state)).toHaveLength(1);
+  expect(last.ask(question(":ui.prompt/open"))).toMatchObject({
+    then: event(":breakdown-mode/remove-tagging", { "tagging-id": "knife" }),
+  });
+});
