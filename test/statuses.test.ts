@@ -60,6 +60,8 @@ test("a dragged card keeps its deadline, and a co-writer's board follows it and 
   await button(statuses, "Drafting").click();
   await page.keyboard.type("Never sent");
   await button(statuses, "Remove status").click();
+  await sees(page, "Scripts that lose this status: 1");
+  await button(page, "OK").click();
   await button(statuses, "Add status").click();
   await page.keyboard.type("Shot\n");
   await expect

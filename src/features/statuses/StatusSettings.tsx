@@ -21,6 +21,19 @@ function takeFocus(input: HTMLInputElement | null): void {
   input?.select();
 }
 
+function Uses({ kind, id }: { readonly kind: StatusKind; readonly id: Keyword }) {
+  const { text } = useApp();
+  const { "project-id": projectId, "script-id": scriptId } = useQuery(":statuses/owner");
+  const { count = "…" } = useQuery(":statuses/uses", kind, id, projectId ?? scriptId ?? "") ?? {};
+  return (
+    <p role="status" className="message-box f7 bg-orange-10 orange-90">
+      {kind === ":beat"
+        ? text("status/cards-lose-it", "Cards that lose this status: %1", [count])
+        : text("status/scripts-lose-it", "Scripts that lose this status: %1", [count])}
+    </p>
+  );
+}
+
 function EditedRow({ kind, status }: RowProps) {
   const { dispatch, text } = useApp();
   const of = { kind, "status-id": status.status };
@@ -60,7 +73,12 @@ function EditedRow({ kind, status }: RowProps) {
         small
         keepFocus
         tooltip={text("status/remove", "Remove status")}
-        onClick={event(":status/remove", of)}
+        onClick={event(":ui.prompt/open", {
+          message: `${text("status/remove", "Remove status")} "${statusName(status, text)}"`,
+          // Nothing shows that of a branch.
+          body: kind !== ":draft" && <Uses kind={kind} id={status.status} />,
+          then: event(":status/remove", of),
+        })}
       />
     </div>
   );

@@ -46,6 +46,12 @@ declare module "@client/core/views/queries" {
     /** Those of the project whose settings are open, else those of the open script. */
     ":statuses/current": () => Statuses;
     ":statuses/by-id": (kind: StatusKind, id: Keyword) => Status | undefined;
+    /** How many scripts or cards have a status, once the service has counted them. */
+    ":statuses/uses": (
+      kind: StatusKind,
+      id: Keyword,
+      owner: ProjectId | ScriptId,
+    ) => { readonly count?: number };
     ":statuses/script-order": () => readonly Keyword[];
     ":statuses/beat-order": () => readonly Keyword[];
     ":statuses/draft-order": () => readonly Keyword[];
@@ -123,6 +129,12 @@ query(":statuses/current", () => ({
   inputs: [question(":statuses/of-projects"), question(":statuses/owner"), question(":scripts/all")],
   derive: (ofProjects: OfProjects, owner: StatusOwner, scripts: Scripts) =>
     statusesAt(ofProjects, owner, lookup(scripts, owner["script-id"] ?? "")),
+}));
+
+query(":statuses/uses", (...of) => ({
+  remote: [":statuses/uses", ...of],
+  path: [":statuses/uses", ...of],
+  "max-age": 0,
 }));
 
 query(":statuses/by-id", (kind, id) => ({

@@ -1,6 +1,8 @@
 // Each action changes one entry of the stored table, so that two admins don't undo each other.
 
-import { dict, isKeyword, type Keyword } from "@model/data";
+import { dict, isKeyword, type Keyword, type Path } from "@model/data";
+import { orderParagraphs } from "@model/document/paragraph";
+import { beatsPath } from "@model/outline/cards";
 import type { ActionOn } from "@model/sharing/rights";
 import { implies } from "@model/sharing/roles";
 import {
@@ -16,8 +18,16 @@ import {
   withStatus,
   withStatusOrder,
 } from "@model/statuses/statuses";
+import { projectFor } from "@service/desk/projects";
 import type { Project } from "@service/desk/records";
-import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
+import { inTurns } from "@service/in-turns";
+import {
+  type ActionReply,
+  type SignedIn,
+  serveAction,
+  serveQuery,
+  serveSubject,
+} from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -131,4 +141,21 @@ serveChange(":status/remove", (statuses, kind, fields) =>
 serveChange(":statuses/set-order", (statuses, kind, { "new-order": order }) => {
   if (!Array.isArray(order)) throw new Refusal(400);
   return withStatusOrder(statuses, kind, order.filter(isKeyword));
+});
+
+/** How many scripts have a status, or cards of their main drafts. */
+serveQuery(":statuses/uses", async (request, kind, id, owner) => {
+  const { store, account } = request;
+  const scripts = store.get(":projects", String(owner))
+    ? store.find(":scripts", "project-id", projectFor(request, account.id, String(owner), "readonly").id)
+    : [scriptFor(store, account.id, String(owner), "readonly").script];
+  let count = 0;
+  for await (const script of inTurns(scripts.filter((each) => !each["deleted-at"]))) {
+    const having =
+      kind === ":beat"
+        ? orderParagraphs(request.documents.head(script["master-id"]), beatsPath).map(({ status }) => status)
+        : [script["current-status"]?.step];
+    count += having.filter((each) => each === id).length;
+  }
+  return dict([[[":statuses/uses", kind, id, owner] as Path, { count }]]);
 });
