@@ -19,6 +19,7 @@ import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "
 import { fieldPath } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
+import { undoneWithFootnotes } from "@model/notes/returning-footnotes";
 import { opOrderPath } from "@model/operations/applying/document-operations";
 import { cursor } from "@model/operations/cursor";
 import { isMarkChange } from "@model/operations/text/text-change";
@@ -249,6 +250,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   try {
     const since = withWrittenTitles(state, (entry["remote-opss"] ?? []).flat());
     undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
+    undoing = undoneWithFootnotes(state, undoing, since);
     if (!isMergeTopic(state)) undoing = undoneWithNames(state, undoing);
   } catch (error) {
     const message = context.text("undo/conflict", "Undo conflict with collaborative edits");

@@ -1,14 +1,18 @@
 import "@client/editing/client";
 import "@client/ui/client";
 import { event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { focusPosition } from "@client/editing/focus/focus-ops";
 import { remoteOpEvents } from "@client/sync/remote-events";
+import "@client/sync/undo";
 import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderParagraphs } from "@model/document/paragraph";
-import { footnotesPath } from "@model/notes/footnotes";
+import { footnotesPath, orphanedFootnoteIds } from "@model/notes/footnotes";
+import { removeEachOps } from "@model/notes/note-ops";
 import { expect, test } from "vitest";
 import "./footnote-events";
 
@@ -64,4 +68,33 @@ test.each([
   const words = position === 8 ? " “So”" : "“So”";
   window.dispatch(event(":footnotes/insert", { "paragraph-id": line.id, position, "cite-text": words }));
   expect(orderParagraphs(window.state, mainOrder)[0]?.content?.t).toBe(expected);
+});
+
+test("an undo brings a line back with the footnote that a co-writer has deleted as an orphan since", () => {
+  const reference = newParagraph(":reference");
+  const footnotes = ["One", "Two"].map((t, index) =>
+    newParagraph(":footnote", { content: { t }, "paragraph-order": index ? [reference.id] : [] }),
+  );
+  const marker = { start: 5, end: 6, marks: { footnote: footnotes[1]!.id } };
+  const [line, next] = [
+    newParagraph(":general", { content: { t: "Tides* turn.", ms: [marker] } }),
+    newParagraph(":general"),
+  ];
+  const document = {
+    paragraphs: dictById([line, next, ...footnotes, reference]),
+    "paragraph-order": [line.id, next.id],
+    footnotes: footnotes.map(({ id }) => id),
+  };
+  const window = testSystem({
+    state: { topic: [":drafts", "d"], "env-info": { app: "plumetta" }, document } as unknown as State,
+  });
+  window.dispatch(event(":remove-paragraphs-after", { path: mainOrder, paragraphs: [line] }));
+  const theirs = removeEachOps(window.state, footnotesPath, orphanedFootnoteIds(window.state));
+  applyToState(window.system, noteRemoteOps(window.state, theirs));
+  for (const each of remoteOpEvents(theirs)) window.dispatch(each);
+  expect(orderParagraphs(window.state, footnotesPath)).toEqual([]);
+  window.dispatch(event(":undo"));
+  expect(orderParagraphs(window.state)).toEqual([line, next]);
+  expect(orderParagraphs(window.state, footnotesPath)).toEqual([footnotes[1]]);
+  expect(orderParagraphs(window.state, childOrder(footnotes[1]!.id))).toEqual([reference]);
 });
