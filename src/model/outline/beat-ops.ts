@@ -166,16 +166,38 @@ function headingAnchor(
   return previous ? endOfSection(state, previous, headingLevel(kind) || undefined) : orderIds(state).at(-1);
 }
 
+/** The empty heading with which a screenplay starts is taken for the first one that the board makes. */
+export function insertHeadingsOps(
+  state: HoldsDocument,
+  after: ParagraphId | null | undefined,
+  headings: readonly Paragraph[],
+): { readonly first: Paragraph | undefined; readonly ops: Operations } {
+  const [first, ...others] = headings;
+  const [start, ...text] = orderParagraphs(state);
+  const isFree = start?.kind === ":scene" && !start.content?.t && !beatHeadedBy(state, start.id);
+  if (text.length > 0 || !isFree || first?.kind !== ":scene" || after !== start.id)
+    return { first, ops: [insertOp(mainOrder, after, headings)] };
+  const ops = [
+    ...setFieldOps(start, ":beat-id", first["beat-id"]),
+    ...setFieldOps(start, ":auto-added?", true),
+    ...(others.length > 0 ? [insertOp(mainOrder, start.id, others)] : []),
+  ];
+  return { first: start, ops };
+}
+
 export function newBeatOps(
   state: HoldsOutline,
   options: NewBeat,
 ): { readonly beat: Paragraph; readonly scene: Paragraph | undefined; readonly ops: Operations } {
   const beat = newParagraph(":outline/beat", { title: emptyRichText, ...options.fields });
-  const scene = options["connect?"] ? newHeading(state, beat, options["scene-kind"]) : undefined;
+  const heading = options["connect?"] ? newHeading(state, beat, options["scene-kind"]) : undefined;
+  const { first: scene, ops: inserting } = heading
+    ? insertHeadingsOps(state, headingAnchor(state, options, heading), [heading])
+    : { ops: [] };
   const previous = orderIds(state, beatsPath).find((id) => id === options["previous-beat-id"]);
   const ops = [
     insertOp(beatsPath, previous, [beat]),
-    ...(scene ? [insertOp(mainOrder, headingAnchor(state, options, scene), [scene])] : []),
+    ...inserting,
     ...setFieldOps(paragraphById(state, beat["note-id"]), ":card-id", beat.id),
   ];
   return { beat, scene, ops };

@@ -4,11 +4,13 @@ import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { outlineFromTemplate } from "@model/operations/making/apply-template";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { transformOpLists } from "@model/operations/transform";
 import type { TextChange } from "@model/operations/types";
 import { inverse } from "@model/operations/undoing/inverse";
 import { describe, expect, test } from "vitest";
+import { templateBeats } from "./act-templates";
 import {
   type HoldsOutline,
   insertOp,
@@ -25,7 +27,7 @@ import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
 import { beatsPath, setFieldOps } from "./cards";
 import { dropContentsItemOps } from "./contents-drops";
 import { namesakeOps, withShownNames } from "./namesakes";
-import { linkedParagraph, sectionIds } from "./outline";
+import { beatOrder, linkedParagraph, sectionIds } from "./outline";
 import { after, boardOf, id, outline, scriptOf } from "./test-outline";
 
 const story = "One: A B | Two: C D | inbox: X";
@@ -175,6 +177,26 @@ test("a beat that is renamed while it goes and its text stays keeps that", () =>
     expect(boardOf(state)).toBe("One: A B C! | Two: D | inbox: X");
     expect(equal(applyDocumentOperations(start, [...later!, ...firstAfter]), state)).toBe(true);
   }
+});
+
+test("the empty heading with which a screenplay starts is that of the first beat", () => {
+  const heading = newParagraph(":scene");
+  const empty: HoldsOutline = {
+    "env-info": { app: "kestranepro" },
+    document: { paragraphs: dictById([heading]), "paragraph-order": [heading.id] },
+  };
+  const { beat: first, scene, ops } = newBeatOps(empty, { "connect?": true });
+  const begun = after(empty, ops);
+  expect([scene?.id, linkedParagraph(begun, first.id)?.id, scriptOf(begun)]).toEqual([
+    heading.id,
+    heading.id,
+    "_",
+  ]);
+  const planned = after(
+    empty,
+    outlineFromTemplate(empty, templateBeats(":three-act"), { app: "kestranepro" })!,
+  );
+  expect(orderIds(planned)).toHaveLength(beatOrder(planned).length);
 });
 
 test("nothing lands above a document's title", () => {

@@ -1,6 +1,6 @@
 import { lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type HoldsDocument, mainOrder, orderIds, type Paragraph } from "@model/document/paragraph";
+import { type HoldsDocument, orderIds, type Paragraph } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
 import { textToRichText } from "@model/document/paragraph-text";
 import type { PlaceholderData } from "@model/document/placeholders";
@@ -8,6 +8,7 @@ import { renderPlaceholders } from "@model/document/placeholders";
 import { type IdReplacements, replaceParagraphReferences } from "@model/document/replace-references";
 import { emptyRichText, type Marks, type RichText } from "@model/document/rich-text";
 import type { TemplateBeat } from "@model/document/structure-template";
+import { insertHeadingsOps } from "@model/outline/beat-ops";
 import { applyTextChange } from "../text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
 
@@ -99,9 +100,5 @@ export function outlineFromTemplate(
       }),
     ),
   );
-  const last = orderIds(state).at(-1) ?? null;
-  return [
-    insertBeats,
-    [":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": last, paragraphs }],
-  ];
+  return [insertBeats, ...insertHeadingsOps(state, orderIds(state).at(-1), paragraphs).ops];
 }
