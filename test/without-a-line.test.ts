@@ -1,10 +1,11 @@
 import { type Dict, encode, entries, type Path } from "@model/data";
+import { makeScript } from "@model/document/fixtures";
 import { field, mailsTo, share } from "@service/test-client";
 import { beforeAll, expect, test } from "vitest";
 import { expectFailure, type Product, startProduct } from "./browser";
-import { button, choose, lateCode, patient, press, sees, writable } from "./gestures";
+import { button, choose, lateCode, patient, press, sees, typeAtEndOf, writable } from "./gestures";
 import { overNetwork } from "./slow-line";
-import { Writer } from "./writer";
+import { paragraphsOf, Writer } from "./writer";
 
 let product: Product;
 beforeAll(async () => {
@@ -119,4 +120,40 @@ test("whoever has become a reader meanwhile is no longer offered to write, and g
   await sees(page, "You can still read this, but no longer edit it.");
   await page.locator(".page-container.is-read-only").waitFor(patient);
   for (const typed of ["“A tale of patience”", "“Bob”"]) await sees(page, typed);
+});
+
+test("a script of full length is there in every tunnel, with the words of the one before", async () => {
+  const ada = await Writer.signUp(overNetwork(product));
+  const scene = [":scene", "INT. TRAIN - DAY"] as const;
+  const draft = await ada.newDraft([scene, ...paragraphsOf(makeScript({ pages: 120 }).document)]);
+  const page = await ada.open(`/drafts/${draft}`, { onDisk: true });
+  const toDesk = async () => {
+    await button(page, "Go to Desk").click(patient);
+    await page.waitForURL("/desk*", patient);
+  };
+  const open = async () => {
+    await page.goBack();
+    await page.waitForURL("/drafts/*");
+    await writable(page);
+  };
+  await writable(page);
+  await lateCode(page);
+  await toDesk();
+  for (const [before, typed] of [
+    ["INT. TRAIN - DAY", " ONE"],
+    ["INT. TRAIN - DAY ONE", " TWO"],
+  ] as const) {
+    await page.context().setOffline(true);
+    await open();
+    await typeAtEndOf(page, before, typed, ".page");
+    await toDesk();
+    const asksForText = `"~:query",["~:drafts","${draft}"]`;
+    const newCopy = page.waitForResponse((answer) => !!answer.request().postData()?.includes(asksForText));
+    await page.context().setOffline(false);
+    await (await newCopy).finished();
+  }
+  await page.context().setOffline(true);
+  await open();
+  await sees(page, "INT. TRAIN - DAY ONE TWO");
+  expect((await ada.texts(draft))[0]![1]).toBe("INT. TRAIN - DAY ONE TWO");
 });

@@ -1,6 +1,6 @@
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
@@ -9,7 +9,7 @@ import { workOwner } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
-import { type Dict, encode, equal, values } from "@model/data";
+import { type Dict, encode, equal, type ValueSet, values } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/applying/document-hash";
 import { applyPathOperations } from "@model/operations/applying/path-operations";
@@ -56,6 +56,8 @@ declare module "@client/core/state/state" {
   interface State {
     /** Of drafts that were left while their edits were still being written; closing the page would stop that. */
     readonly "works-on-way-to-disk"?: Dict<string, RescuedWork>;
+    /** Left work that the service has put into its draft since this page started. */
+    readonly "works-taken"?: ValueSet<string>;
   }
 }
 
@@ -254,21 +256,39 @@ export const resetNotice = ({ text }: Pick<HandlerContext, "text">, draftId: unk
     ),
   });
 
-handle(":backend/left-work-taken", (context, taken) => ({
-  db: [
+/** Without a line the draft would still open as it was before the edits. */
+function renewCopy(state: State, { topic, "work-id": id }: Events[":backend/left-work-taken"]): Effects {
+  // Who shows the draft keeps a copy on leaving. The same work may be handed over several times.
+  if (equal(topic, state.topic) || state["works-taken"]?.has(id)) return {};
+  const item = [":drafts", draftIdOf(topic)] as const;
+  const then = event(":db/add-cache", { item });
+  return {
+    "apply-ops": [{ p: [":works-taken"], add: id }],
+    dispatch: [event(":remote/fetch", { path: item, remote: item, "force?": true, then })],
+  };
+}
+
+function tellOutcome(context: HandlerContext, taken: Events[":backend/left-work-taken"]): Effects {
+  const { "draft-id": copy, "kept-in": keptIn } = taken;
+  if (copy) return { dispatch: [event(":sharing/words-kept", { "draft-id": copy, "copy?": true })] };
+  if (keptIn) return { dispatch: [event(":sharing/words-kept", { "draft-id": keptIn })] };
+  if (taken["refused?"]) return { dispatch: [resetNotice(context, taken.topic[1])] };
+  return renewCopy(context.state, taken);
+}
+
+handle(":backend/left-work-taken", (context, taken) =>
+  mergeEffects(
     {
-      event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }],
-      then: isDeskTopic(context.state.topic) ? event(":desk/index-database") : null,
+      db: [
+        {
+          event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }],
+          then: isDeskTopic(context.state.topic) ? event(":desk/index-database") : null,
+        },
+      ],
     },
-  ],
-  dispatch: [
-    ...(taken["draft-id"]
-      ? [event(":sharing/words-kept", { "draft-id": taken["draft-id"], "copy?": true })]
-      : []),
-    ...(taken["kept-in"] ? [event(":sharing/words-kept", { "draft-id": taken["kept-in"] })] : []),
-    ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
-  ],
-}));
+    tellOutcome(context, taken),
+  ),
+);
 
 handle(":backend/left-work-declined", ({ text }, { topic }) => ({
   dispatch: [

@@ -128,8 +128,6 @@ function changesBetween(from: Document | undefined, to: Document | undefined): r
 export function wipRecord(state: State, now: number, context?: string): WipRecord {
   const time = new Date(now);
   const earlier = state.edit?.wip?.contexts || [];
-  // With unsent edits in its document, the draft must never pass for a cached one.
-  const { "cached-on-exit?": _, ...draft } = state.edit?.draft ?? {};
   const document =
     isTrackingChanges(state) && state.document ? plainDocument(state.document) : state.document;
   return {
@@ -139,7 +137,7 @@ export function wipRecord(state: State, now: number, context?: string): WipRecor
     "app-version": state["env-info"]?.version,
     outbox: wholeOutbox(state) ?? {},
     // Safe: work is stored only of a draft that has been installed.
-    draft: { ...draft, document } as LoadedDraft,
+    draft: { ...state.edit?.draft, document } as LoadedDraft,
     "to-base": changesBetween(document, state.edit?.["base-document"]),
   };
 }

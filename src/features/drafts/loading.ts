@@ -169,9 +169,10 @@ handle(":drafts/pass-cache", ({ state }, { topic }) =>
     : undefined,
 );
 
-const isUsable = (draft: LoadedDraft | null | undefined, topic: Topic): boolean =>
-  Boolean(draft?.document && draft["change-id"] && draft.id === topic[1]) &&
-  Boolean(draft?.["cached-on-exit?"] && draft["cached-from-open?"]);
+const isUsable = (draft: LoadedDraft | null | undefined, topic: Topic): draft is LoadedDraft =>
+  Boolean(draft?.document && draft["change-id"] && draft.id === topic[1]);
+
+const changeIdOf = (draft: LoadedDraft) => draft["change-id"] as number;
 
 handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-data": data }) => {
   const { state } = context;
@@ -182,9 +183,13 @@ handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-d
   const draft =
     cache?.["no-cache?"] || isOutdated
       ? undefined
-      : [draftAt(state, topic), cached].find((copy) => isUsable(copy, topic));
-  if (wip?.["not-found?"] && draft)
-    return loadDraftEffects(context, draft, { "base-id": draft["change-id"] as number }, false);
+      : [draftAt(state, topic), cached]
+          .filter((copy) => isUsable(copy, topic))
+          .sort((a, b) => changeIdOf(b) - changeIdOf(a))[0];
+  // Another window may have left a newer one on the disk. With a line, what it lacks comes by itself.
+  const hasLooked = isAnswer || cache?.["loaded?"] || isChannelConnected(state);
+  if (wip?.["not-found?"] && draft && hasLooked)
+    return loadDraftEffects(context, draft, { "base-id": changeIdOf(draft) }, false);
   return {
     "apply-ops": isAnswer
       ? [setAt([":edit", ":cache", ":loaded?"], true), setAt([":edit", ":cache", ":draft"], cached ?? null)]
@@ -232,10 +237,7 @@ handle(":backend/opened", ({ state }, answer) => {
   return {
     // The draft itself is cached when it is left.
     "dispatch-first": [event(":remote/loaded", { "pushed-updates": remove(data, topic as Path) })],
-    "apply-ops": [
-      { p: topic as Path, set: { ...draft, "cached-from-open?": true } },
-      setAt([":edit", ":open-id"], null),
-    ],
+    "apply-ops": [{ p: topic as Path, set: draft }, setAt([":edit", ":open-id"], null)],
     "dispatch-after": [event(":drafts/opened", { topic, "change-id": changeId })],
   };
 });

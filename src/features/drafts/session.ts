@@ -171,7 +171,6 @@ export function draftCacheOnExit(state: State): LoadedDraft | undefined {
   if (topic?.[0] !== ":drafts" || edit?.loading !== ":done" || !state.document || !document) return undefined;
   if (outbox?.["base-id"] === undefined || hasUnsentWork(state) || edit.wip?.["persisted?"]) return undefined;
   const own = {
-    "cached-on-exit?": true,
     "outdated?": false,
     "change-id": outbox["base-id"],
     "my-role": edit["my-role"] ?? null,

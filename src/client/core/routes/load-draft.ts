@@ -87,7 +87,11 @@ export function loadDraftEffects(
     })),
     "reset-ops": [
       setAt([":document"], document),
-      { p: topic as readonly PathSegment[], set: draft },
+      // What opens without a line later must not have the unsent edits: they come from the stored work.
+      {
+        p: topic as readonly PathSegment[],
+        set: { ...draft, document: base ?? draft.document, "change-id": outbox["base-id"] },
+      },
       setAt([":outbox"], outbox),
       setAt([":edit", ":base-document"], base ?? document),
       setAt([":edit", ":outbox"], {
