@@ -104,10 +104,9 @@ function FirstHead() {
   return <FirstPageHead lockedPage={useQuery(":analysis/first-page-lock")} />;
 }
 
-/** What this device keeps is there before the words show. */
 function NoConnection() {
   const { text } = useApp();
-  if (useQuery(":connected?")) return null;
+  if (!useQuery(":drafts/out-of-reach?")) return null;
   return (
     <p role="status">
       {text(

@@ -1,9 +1,11 @@
 import type { Script, ScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
+import type { EditState } from "@client/core/state/state";
 import type { UndoEntry } from "@client/core/state/undo-steps";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { Outbox, OutboxStatus } from "@client/sync/outbox";
+import type { WipState } from "@client/sync/stored-work";
 import { isEmptyMap, isTruthy, setOf, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ExcerptConfig } from "@model/merge/excerpt";
@@ -61,6 +63,10 @@ declare module "@client/core/views/queries" {
     ":undos?": () => boolean;
     ":redos?": () => boolean;
     ":loading-state": () => unknown;
+    ":drafts/offline-copy": () => EditState["cache"];
+    ":drafts/stored-work": () => WipState | undefined;
+    /** There is no line, and this device has been searched for the text in vain. */
+    ":drafts/out-of-reach?": () => boolean;
     ":revert-mode?": () => boolean | undefined;
     ":catch-up": () => unknown;
     ":collab/sessions": () => Sessions | undefined;
@@ -80,6 +86,8 @@ pathQueries({
   ":drafts/pending-opss": [":edit", ":wip", ":pending-opss"],
   ":*do": (stack) => [":edit", ":history", stack],
   ":loading-state": [":edit", ":loading"],
+  ":drafts/offline-copy": [":edit", ":cache"],
+  ":drafts/stored-work": [":edit", ":wip"],
   ":revert-mode?": [":edit", ":revert-mode?"],
   ":catch-up": [":edit", ":catch-up"],
   ":collab/sessions": [":edit", ":collab", ":sessions"],
@@ -90,6 +98,21 @@ query(":edited-draft/with-change-id", () => ({
   inputs: [question(":edited-draft"), question(":outbox")],
   derive: (draft: EditedDraft | undefined, outbox: Outbox | undefined) =>
     draft && { ...draft, "change-id": outbox?.["base-id"] },
+}));
+
+query(":drafts/out-of-reach?", () => ({
+  inputs: [
+    question(":connected?"),
+    question(":loading-state"),
+    question(":drafts/offline-copy"),
+    question(":drafts/stored-work"),
+  ],
+  derive: (isConnected, stage, copy, work) => {
+    const isSearched = stage === ":cache" && copy?.["loaded?"] && work?.["not-found?"];
+    // Snapshots and the like are never kept here.
+    const isOfService = stage !== ":cache" && stage !== ":document" && stage !== ":script";
+    return isConnected === false && Boolean(isSearched || isOfService);
+  },
 }));
 
 query(":drafts/fork-clean?", () => ({
