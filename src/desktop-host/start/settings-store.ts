@@ -7,7 +7,7 @@ import type { Log } from "./log";
 
 export interface SettingsStore {
   get(name: string): unknown;
-  /** Nothing as the value removes the setting. */
+  /** Nothing as the value removes the setting. What a full disk refuses holds until the end of the process. */
   set(name: string, value: unknown): void;
 }
 
@@ -37,7 +37,11 @@ export function openSettingsStore(file: string, log: Log): SettingsStore {
     set(name, value) {
       if (value === undefined) delete values[name];
       else values[name] = value;
-      replaceFile(file, JSON.stringify(values, null, 2));
+      try {
+        replaceFile(file, JSON.stringify(values, null, 2));
+      } catch (error) {
+        log.warn("A setting couldn't be stored", name, error);
+      }
     },
   };
 }
