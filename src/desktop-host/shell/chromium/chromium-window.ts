@@ -95,6 +95,7 @@ export function chromiumWindow(
   let isClosing = false;
   /** A dialog of the page's own holds it up until it is answered. */
   let isInDialog = false;
+  let hasCrashed = false;
 
   const ask = async <Answer>(method: string, params?: object): Promise<Answer | undefined> => {
     if (!attached || isGone) return undefined;
@@ -108,6 +109,13 @@ export function chromiumWindow(
     if (isGone) return undefined;
     return settings?.connection.ask<Answer>(method, params).catch(() => undefined);
   };
+
+  /** The browser gives the keyboard to a page that comes after a crash only when it is pressed. */
+  async function pressCorner(): Promise<void> {
+    const corner = { x: 0, y: 0, button: "left", clickCount: 1 };
+    for (const type of ["mousePressed", "mouseReleased"])
+      await ask("Input.dispatchMouseEvent", { type, ...corner });
+  }
 
   async function readPlace(): Promise<Placed | undefined> {
     const placed = await askBrowser<Placed>("Browser.getWindowForTarget", {
@@ -207,6 +215,8 @@ export function chromiumWindow(
       void ask("Runtime.evaluate", { expression: "0", userGesture: true });
       if (!isPlaced) void bringBack();
       isPlaced = true;
+      if (hasCrashed) void pressCorner();
+      hasCrashed = false;
     },
     "Page.javascriptDialogOpening": async ({ type, url }: { type: string; url: string }) => {
       const answer = (accept: boolean) => ask("Page.handleJavaScriptDialog", { accept });
@@ -228,7 +238,10 @@ export function chromiumWindow(
       isInDialog = false;
     },
     "Page.windowOpen": ({ url }: { url: string }) => settings?.leave(url),
-    "Inspector.targetCrashed": () => listeners.crashed(),
+    "Inspector.targetCrashed": () => {
+      hasCrashed = true;
+      listeners.crashed();
+    },
   };
 
   const applyTheme = () => {
