@@ -91,7 +91,12 @@ function ContactDetail({ projectId, contact }: OfContact) {
         ))}
       </div>
       <div className="contacts-end">
-        <DeleteButton label={text("delete", "Delete")} disabled={!mayEdit} onConfirm={remove} />
+        <DeleteButton
+          label={text("delete", "Delete")}
+          disabled={!mayEdit}
+          onConfirm={remove}
+          warning={text("contacts/who-loses", "Roles, groups and call sheets lose it, too.")}
+        />
       </div>
     </>
   );

@@ -7,20 +7,29 @@ import { useState } from "react";
 export const useMayEditContacts = (projectId: string): boolean =>
   roleAllows(useQuery(":projects", projectId)?.role, ":contacts/update");
 
-type DeleteButtonProps = { readonly label: string; readonly disabled: boolean; readonly onConfirm: AppEvent };
+type DeleteButtonProps = {
+  readonly label: string;
+  readonly disabled: boolean;
+  readonly onConfirm: AppEvent;
+  /** What else loses it. */
+  readonly warning?: string;
+};
 
 /** Asks at the first press, and deletes at the second. */
-export function DeleteButton({ label, disabled, onConfirm }: DeleteButtonProps) {
+export function DeleteButton({ label, disabled, onConfirm, warning }: DeleteButtonProps) {
   const { dispatch, text } = useApp();
   const [isAsking, setIsAsking] = useState(false);
   return (
-    <SecondaryButton
-      icon=":ui/trash"
-      disabled={disabled}
-      extraClass={isAsking ? "is-confirming-removal" : undefined}
-      onClick={() => (isAsking ? dispatch(onConfirm) : setIsAsking(true))}
-    >
-      {isAsking ? text("contacts/confirm-removal", "Confirm removal?") : label}
-    </SecondaryButton>
+    <>
+      {isAsking && warning && <p role="status">{warning}</p>}
+      <SecondaryButton
+        icon=":ui/trash"
+        disabled={disabled}
+        extraClass={isAsking ? "is-confirming-removal" : undefined}
+        onClick={() => (isAsking ? dispatch(onConfirm) : setIsAsking(true))}
+      >
+        {isAsking ? text("contacts/confirm-removal", "Confirm removal?") : label}
+      </SecondaryButton>
+    </>
   );
 }

@@ -1,5 +1,5 @@
 // What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
-import { entries, lookup, type ValueSet } from "@model/data";
+import { entries, lookup, size, type ValueSet } from "@model/data";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -92,6 +92,15 @@ export const dayDepartmentNotes = (state: HoldsDocument, dayId: MaybeId) =>
 
 export const dayNotice = (state: HoldsDocument, dayId: MaybeId): DayNotice =>
   dayById(state, dayId)?.notice ?? {};
+
+/** Whether somebody has written for this day alone: notes, a notice, or what its cast is told. */
+export function hasDayTexts(state: HoldsDocument, dayId: MaybeId): boolean {
+  const { title, message } = dayNotice(state, dayId);
+  const { note, "cast-calls": calls } = dayById(state, dayId) ?? {};
+  return Boolean(
+    title || message || note || dayDepartmentNotes(state, dayId).length || (calls && size(calls)),
+  );
+}
 
 export const daySettingOrDefault = (state: HoldsDocument, dayId: MaybeId): unknown =>
   dayById(state, dayId)?.["day-setting"] ?? documentSettings(state)["day-setting"];

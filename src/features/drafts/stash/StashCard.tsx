@@ -57,6 +57,13 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
   const fontClass = useQuery(":layout/font-class");
   if (!item) return null;
   const ids = item["paragraph-order"] ?? [];
+  const remove = event(":stash/delete", { id });
+  const askFirst = event(":ui.prompt/open", {
+    message: text("stash/delete-omitted", "Delete the omitted scene?"),
+    info: text("stash/stays-omitted", "Its heading stays omitted in the script, with nothing to bring back."),
+    "ok-label": text("delete", "Delete"),
+    then: remove,
+  });
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the preview is a button, whose click arrives here
     <article
@@ -96,7 +103,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
             color={isOpen ? ":primary" : ":strong-muted"}
             hoverColor=":primary"
             tooltip={{ label: text("stash/delete", "Delete stash"), placement: ":bottom" }}
-            onClick={event(":stash/delete", { id })}
+            onClick={item["omitted?"] ? askFirst : remove}
           />
         )}
       </header>

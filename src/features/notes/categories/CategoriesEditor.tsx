@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useMay } from "@client/core/views/use-may";
-import { useApp, useQuery } from "@client/core/views/view";
+import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { EmptyState } from "@client/ui/displays/EmptyState";
@@ -8,12 +8,15 @@ import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { orderParagraphs } from "@model/document/paragraph";
+import { notesPath } from "@model/notes/note-ops";
 import type { NoteCategory } from "@model/notes/types";
 import { categoryIcon, categoryIcons } from "../note-kinds";
 import { nameFieldId } from "./category-events";
 
 function CategoryRow({ category }: { readonly category: NoteCategory }) {
-  const { dispatch, text } = useApp();
+  const app = useApp();
+  const { dispatch, text } = app;
   const of = { "category-id": category.id };
   const flag = [":notes.category/icon-picker", category.id];
   const palette = (
@@ -33,10 +36,16 @@ function CategoryRow({ category }: { readonly category: NoteCategory }) {
       ))}
     </div>
   );
-  const remove = event(":ui.prompt/open", {
-    message: text("sure", "Sure?"),
-    then: event(":scripts.notes/delete-category", of),
-  });
+  const remove = () => {
+    const notes = orderParagraphs({ document: answerNow(app, ":document") }, notesPath);
+    const count = notes.filter((note) => note["category-id"] === category.id).length;
+    const prompt = event(":ui.prompt/open", {
+      message: text("sure", "Sure?"),
+      info: count > 0 && text("notes/lose-category", "Notes that lose this category: %1", [count]),
+      then: event(":scripts.notes/delete-category", of),
+    });
+    dispatch(prompt);
+  };
   return (
     <li className="category-row">
       <MenuButton

@@ -114,7 +114,7 @@ handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
   if (count === 0) return;
   const prompt = event(":ui.prompt/open", {
     message: text("board/create-episode", "Create episode script?"),
-    info:
+    info: [
       count === 1
         ? text(
             "board/create-episode-info",
@@ -125,6 +125,11 @@ handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
             "We will create %1 scripts for %1 episodes with the corresponding plot outline and the bible's format pre-configured. This cannot be undone.",
             [count],
           ),
+      text(
+        "board/move-warning-2",
+        "We will not move history, alternates, or comments of affected paragraphs",
+      ),
+    ],
     "beta?": true,
     then: event(":scripts.new/create-episodes", payload ?? {}),
   });

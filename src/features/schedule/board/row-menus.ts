@@ -13,6 +13,7 @@ import {
   rowById,
   sheetById,
 } from "@model/schedule/document";
+import { hasDayTexts } from "@model/schedule/lookups";
 import { travelSets } from "@model/schedule/operations/fields";
 import { travelMinutes } from "@model/schedule/resources";
 import type { Row, Strip } from "@model/schedule/types";
@@ -130,11 +131,14 @@ function changeEntries(app: App, row: Row): readonly (MenuItem | false | null | 
   const of = { "strip-id": row.id };
   if (row.kind === ":schedule/day")
     return [
-      entry(
-        text("schedule/delete-day", "Delete day"),
-        ":phosphor/trash",
-        event(":schedule/delete-day", { "day-id": row.id }),
-      ),
+      {
+        label: text("schedule/delete-day", "Delete day"),
+        icon: ":phosphor/trash",
+        "on-click": event(":schedule/delete-day", { "day-id": row.id }),
+        description:
+          hasDayTexts(heldBy(app), row.id) &&
+          text("schedule/with-day-texts", "With its notes and what its cast is told"),
+      },
     ];
   const banner = entry(
     text("schedule/add-banner-above", "Add banner above"),
