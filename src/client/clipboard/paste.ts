@@ -123,6 +123,10 @@ function fitted(
   ];
 }
 
+/** Whether only its kind changes, so that others can go on in it. */
+const keepsText = ({ content }: Paragraph, [first, ...more]: readonly ReadParagraph[]): boolean =>
+  more.length === 0 && (first?.content?.t ?? "") === (content?.t ?? "");
+
 /** Marks that tie a text to this draft. */
 const draftMarks = ["comment", "tag", "container-ref", "production-tagging", "fact-id", "color"];
 
@@ -261,7 +265,9 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
   const offered = kindsOffered(state, path);
   const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
-  const staySame = isSameOrder || recorded?.every(({ kind }) => kind !== ":citation" && offered.has(kind));
+  const staySame =
+    isSameOrder ||
+    recorded?.every((each) => each.kind !== ":citation" && keepsText(each, fitted(each, offered, plain)));
   const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
   const isMove = Boolean(returning ?? recorded?.every(({ id }) => !paragraphById(state, id)));
   // Without formatting the clipboard brings none, but what this window has copied has some.
@@ -282,7 +288,9 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
         );
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
-    returning || each.kind === ":citation" || (isMove && isSameOrder) ? [each] : fitted(each, offered, plain),
+    each.kind === ":citation" || (isMove && isSameOrder) || (returning && offered.has(each.kind))
+      ? [each]
+      : fitted(each, offered, plain),
   );
   if (fitting.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
     const { html: _, text: _text, ...place } = paste;

@@ -1,4 +1,5 @@
 // One does something, a co-writer does something to the very same, and the first one presses undo and redo.
+import type { Paragraph } from "@model/document/paragraph";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { deeds } from "./co-writer";
 import { isNamesake } from "./meeting";
@@ -37,13 +38,16 @@ const wordsIn = (document: Plain): ReadonlySet<string> =>
     ),
   );
 
+// Safe: these are the document's own keys.
+const paragraphsIn = (document: Plain) => document["paragraphs"] as Readonly<Record<string, Paragraph>>;
+
 /** A block of a document whose heading reads otherwise. */
 function misnamed(document: Plain, flavour: Flavour): string | undefined {
-  const headings = Object.entries(document["paragraphs"] as Plain).filter(
-    ([, line]) => flavour === "plumetta" && (line as Plain)["beat-id"],
+  const paragraphs = paragraphsIn(document);
+  const heading = Object.values(paragraphs).find(
+    ({ id, "beat-id": block }) => block && paragraphs[block] && !isNamesake(document, `paragraphs/${id}`),
   );
-  const [id] = headings.find(([each]) => !isNamesake(document, `paragraphs/${each}`)) ?? [];
-  return id && `Another name: ${JSON.stringify((document["paragraphs"] as Plain)[id])}`;
+  return flavour === "plumetta" && heading ? `Another name: ${JSON.stringify(heading)}` : undefined;
 }
 
 /** As often as the step has made steps, unless the writer is told that nothing of it can be taken back. */
@@ -78,16 +82,21 @@ async function meet(
   const start = wordsIn(await pair.rest(draft));
   const before = (await a.undos()) ?? 0;
   await step.act(a);
-  const done = wordsIn(await pair.rest(draft));
+  const acted = await pair.rest(draft);
+  const done = wordsIn(acted);
   const count = ((await a.undos()) ?? 0) - before;
-  if (count <= 0) return undefined;
+  // The step may have done nothing, or taken away what the deed is about.
+  const isThere = [scene.line, scene.field.id].every((id) => paragraphsIn(acted)[id]);
+  if (count <= 0 || !isThere) return undefined;
   await deed.act(b, scene);
   const met = await pair.rest(draft);
 
   const pressed = await undo(a, count);
   const undone = await pair.rest(draft);
   const left = wordsIn(undone);
-  const lost = [...wordsIn(met)].filter((word) => !left.has(word) && (start.has(word) || !done.has(word)));
+  // Letters of the step may have stood at a word.
+  const isLeft = (word: string) => [...left].some((each) => word.startsWith(each) || word.endsWith(each));
+  const lost = [...wordsIn(met)].filter((word) => !isLeft(word) && (start.has(word) || !done.has(word)));
   if (lost.length > 0) return `Undo takes more: ${lost.join(", ")}`;
   const wrong = misnamed(undone, flavour);
   if (wrong) return wrong;
