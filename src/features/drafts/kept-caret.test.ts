@@ -56,3 +56,18 @@ test.each([
   const left = { ...(state as object), document, "kept-carets": carets } as never;
   expect(caretOnPage(left)).toMatchObject({ offset: after.indexOf("|") });
 });
+
+test("who reloads while a co-writer has cut their line goes on in it as soon as it is pasted", () => {
+  const [first, last] = [text[0]!, text.at(-1)!];
+  const window = testSystem({ state });
+  const type = { "paragraph-id": first.id, change: [{ p: 0, i: "Tide" }] };
+  window.dispatch(event(":focus/set", { "paragraph-id": first.id, "order-path": mainOrder, offset: 0 }));
+  window.dispatch(event(":change-content", type));
+  const paragraphs = [{ ...first, content: { t: "Tide" } }];
+  const place = { path: mainOrder, "remote?": true, paragraphs };
+  window.dispatch(event(":remove-paragraphs-after", { ...place, "after-paragraph-id": null }));
+  window.dispatch(event(":settings/keep-caret", {}));
+  expect(caretOnPage(window.state)).toBeUndefined();
+  window.dispatch(event(":insert-paragraphs-after", { ...place, "after-paragraph-id": last.id }));
+  expect(caretOnPage(window.state)).toMatchObject({ "paragraph-id": first.id, offset: 4 });
+});

@@ -9,6 +9,7 @@ import type { State } from "@client/core/state/state";
 import { keepOverReload } from "@client/core/window/over-reload";
 import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
+import type { CaretLeft } from "@client/editing/state";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { type Dict, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -68,16 +69,22 @@ function isInView(id: ParagraphId, field: Field): boolean {
   return box !== undefined && box.bottom > 0 && box.top < window.innerHeight;
 }
 
+/** A co-writer has taken their line away, where it may be back by then. */
+function leftWithLine(state: State): CaretLeft | undefined {
+  const left = state.edit?.selection?.blurred;
+  return left?.gap && left["scrolled?"] ? left : undefined;
+}
+
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
-function caretToKeep(state: State, left = leftBehind(state)): Caret | undefined {
+function caretToKeep(state: State, left = leftBehind(state) ?? leftWithLine(state)): Caret | undefined {
   const draftId = openDraftId(state);
   if (!draftId || !left || isUiToggled(state, ":outline/board?")) return undefined;
   const { "paragraph-id": id, field = ":content", offset } = placeOfLeft(left);
-  const path = currentOrder(state);
+  const { path = currentOrder(state), line } = left.gap ?? {};
   // A translation isn't shown after a reload.
-  if (!isTextOrder(state, path) || !isInView(id, field) || !isKeyword(field) || typeof offset !== "number")
-    return undefined;
-  const text = fieldValue(paragraphById(state, id), field).t;
+  if (!isTextOrder(state, path) || !isKeyword(field) || typeof offset !== "number") return undefined;
+  if (!line && !isInView(id, field)) return undefined;
+  const text = fieldValue(line ?? paragraphById(state, id), field).t;
   return { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset, text };
 }
 
