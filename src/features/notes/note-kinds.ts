@@ -72,7 +72,7 @@ export function noteKind(
 
 export function useNoteKind(note: Paragraph | undefined): NoteKind {
   const card = useQuery(":cards/known", note?.["card-id"] ?? "");
-  return noteKind(useApp().text, note, card, useQuery(":notes/categories"));
+  return noteKind(useApp().text, note, card, useQuery(":notes/shown-categories"));
 }
 
 export const BIBLE_ICON = ":beats/bible";

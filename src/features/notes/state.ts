@@ -51,7 +51,10 @@ declare module "@client/core/views/queries" {
     ":notes/brief-id": () => ParagraphId | undefined;
     ":notes/readme-id": () => ParagraphId | null | undefined;
     /** The oldest first. */
+    /** Those that a note of the open script can be given. */
     ":notes/categories": () => readonly NoteCategory[];
+    /** With those of the season outline, whose notes every episode shows. */
+    ":notes/shown-categories": () => readonly NoteCategory[];
     ":notes/collapsed-groups": () => readonly string[];
     /** The prompts whose answers stand in the note. */
     ":notes/prompts-done": (id: ParagraphId) => ValueSet<unknown> | undefined;
@@ -92,6 +95,15 @@ export const sortedCategories = (stored: Dict<string, unknown> | undefined): rea
 query(":notes/categories", () => ({
   inputs: [question(":scripts.notes/categories")],
   derive: sortedCategories,
+  "check-equals?": true,
+}));
+
+query(":notes/shown-categories", () => ({
+  inputs: [question(":notes/categories"), question(":bible.notes/categories")],
+  derive: (own: readonly NoteCategory[], ofSeason: Dict<string, unknown> | undefined) => [
+    ...own,
+    ...sortedCategories(ofSeason),
+  ],
   "check-equals?": true,
 }));
 

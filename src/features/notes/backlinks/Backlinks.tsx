@@ -70,7 +70,7 @@ function BacklinkList({ references }: { readonly references: readonly BackRefere
   const { text } = useApp();
   const [query, setQuery] = useState("");
   const [chip, setChip] = useState("");
-  const categories = useQuery(":notes/categories");
+  const categories = useQuery(":notes/shown-categories");
   const items = useAnswers(":paragraph-raw", [...new Set(references.map((each) => each["backref-id"]))]);
   const cards = useAnswers(
     ":paragraph-raw",

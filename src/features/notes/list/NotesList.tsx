@@ -102,7 +102,7 @@ function ListFoot({ isEmpty, hiddenCount, query, showsKeys }: FootProps) {
 export function NotesList() {
   const { dispatch, text } = useApp();
   const entries = useEntries();
-  const categories = useQuery(":notes/categories");
+  const categories = useQuery(":notes/shown-categories");
   const collapsed = useQuery(":notes/collapsed-groups");
   const briefId = useQuery(":notes/brief-id");
   const importing = useQuery(":notes/importing") ?? [];

@@ -14,7 +14,7 @@ export function useEntries(): readonly Entry[] {
   const bible = useQuery(":drafts/bible");
   const references = useQuery(":notes.refs/all");
   const listsCards = useQuery(":feature-enabled?", ":notes-refs");
-  const categories = useQuery(":notes/categories");
+  const categories = useQuery(":notes/shown-categories");
   const linkedIds = useMemo(() => (listsCards ? [...keys(references)] : []), [listsCards, references]);
   const cards = useAnswers(":paragraph-raw", [
     ...notes.flatMap((note) => note?.["card-id"] ?? []),

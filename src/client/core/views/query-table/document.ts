@@ -1,3 +1,4 @@
+import type { Dict } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pathQueries } from "./path-queries";
@@ -9,6 +10,7 @@ declare module "../queries" {
     ":paragraph/text": (id: ParagraphId, field?: string) => string | undefined;
     ":document-order": () => readonly ParagraphId[] | undefined;
     ":notes/ids": () => readonly ParagraphId[] | undefined;
+    ":bible.notes/categories": () => Dict<string, unknown> | undefined;
     ":bible.notes/category": (key: string) => unknown;
   }
 }
@@ -18,5 +20,6 @@ pathQueries({
   ":paragraph/text": (id, field = ":content") => [":document", ":paragraphs", id, field, ":t"],
   ":document-order": [":document", ":paragraph-order"],
   ":notes/ids": [":document", ":notes"],
+  ":bible.notes/categories": [":edit", ":bible-script", ":info", ":notes", ":categories"],
   ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
 });
