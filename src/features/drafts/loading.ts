@@ -291,8 +291,13 @@ handle(":drafts/part-loaded", ({ state }, { topic, loaded, errored }) => {
     return { "dispatch-after": [fetchScript(draft["script-id"], then, failed)] };
   }
   const awaited = part ? cache?.loading?.delete(part) : cache?.loading;
+  const otherDrafts = [...(editedScript(state)?.["draft-ids"] ?? [])].filter(
+    (id) => !lookup(state["draft-infos"], id)?.id,
+  );
   return {
     "apply-ops": [setAt([":edit", ":cache", ":loading"], awaited)],
+    // With a line they come with the script.
+    "cache/load": !isChannelConnected(state) && otherDrafts.map((id) => ({ path: [":draft-infos", id] })),
     "dispatch-after": awaited?.size ? [] : [event(":drafts/loaded", { topic })],
   };
 });

@@ -117,11 +117,13 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
 
 function MoreDrafts({ drafts }: { readonly drafts: readonly KnownDraft[] }) {
   const { navigate, text } = useApp();
-  const itemOf = ({ id, description, info, "published?": isPublished }: KnownDraft): MenuItem => {
+  const itemOf = (draft: KnownDraft): MenuItem => {
+    const { id, description, info, "published?": isPublished, "last-edited-at": editedAt } = draft;
     const isAssistants = Boolean(info?.["ai.edits/mode"]);
     return {
       key: id,
       label: description,
+      description: editedAt && dayText(editedAt),
       icon: isAssistants ? ":ui/sparkle" : isPublished ? ":ui/page" : ":phosphor/lock-simple",
       "on-click": navigate(isAssistants ? topic(":merge", id) : topic(":drafts", id)),
     };

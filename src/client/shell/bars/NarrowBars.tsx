@@ -128,7 +128,7 @@ function DraftList() {
   const showsHistory = useQuery(":ui/setting-value", HISTORY_TAB) === ":history";
   const openId = useQuery(":edited-draft/id");
   const isMain = ({ id }: { readonly id: string }) => id === script?.["master-id"];
-  const drafts = [...useDraftsOf(script)].sort((a, b) => Number(isMain(b)) - Number(isMain(a)));
+  const drafts = useDraftsOf(script);
   if (showsHistory) return <Placed at="snapshots/drafts-sidebar" />;
   return (
     <div className="narrow-drafts">

@@ -10,6 +10,7 @@ import type { DraftId } from "@model/document/paragraph";
 import { assistantAccountId } from "@model/product/assistant";
 import { afterEach, expect, test, vi } from "vitest";
 import type { KnownDraft } from "../use-open-script";
+import { draftsOf } from "../use-open-script";
 import { shownCollaborators } from "./CollaboratorAvatars";
 import "./nav-bar-events";
 import { projectScripts, recentDrafts } from "./script-lists";
@@ -145,11 +146,16 @@ test.each([
   ["early", "early", "late"],
 ])("with %s open the toolbar shows %s, and %s among the others", (open, shown, more) => {
   const drafts = [
-    draft("main", 9),
     draft("early", 1),
+    draft("main", 0),
     draft("late", 2),
     draft("busy", 8, { info: { "ai.edits/mode": ":live" } }),
   ];
-  const copies = branchCopies(drafts, "main" as DraftId, open as DraftId);
+  const known = draftsOf(
+    script("main", 0, { "draft-ids": ["early", "main", "late", "busy", "not here yet"] }),
+    dict(drafts.map((each) => [each.id, each] as const)),
+  );
+  expect(ids(known)).toBe("main busy late early");
+  const copies = branchCopies(known, "main" as DraftId, open as DraftId);
   expect([copies.shown?.id, ids(copies.more)]).toEqual([shown, more]);
 });

@@ -5,7 +5,7 @@ import type { KnownDraft } from "../use-open-script";
 export const isInProgress = ({ info }: KnownDraft): boolean =>
   Boolean(info?.["ai.edits/mode"]) && info?.["ai.edits/status"] !== ":done";
 
-/** The branch copy that has a button, which is the open one or else the one edited last, and the others. */
+/** The branch copy that has a button, which is the open one or else the first, and the others. */
 export function branchCopies(
   drafts: readonly KnownDraft[],
   mainId: DraftId | undefined,
@@ -14,8 +14,6 @@ export function branchCopies(
   const copies = drafts.filter(
     (draft) => draft.id !== mainId && (draft.id === openId || !isInProgress(draft)),
   );
-  const editedAt = (draft: KnownDraft) => Number(draft["last-edited-at"] ?? 0);
-  const shown =
-    copies.find(({ id }) => id === openId) ?? [...copies].sort((a, b) => editedAt(b) - editedAt(a))[0];
+  const shown = copies.find(({ id }) => id === openId) ?? copies[0];
   return { shown, more: copies.filter((draft) => draft !== shown) };
 }

@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { displayTitle } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeView } from "@client/shell/places";
-import { useOpenScript } from "@client/shell/use-open-script";
+import { draftsOf, useOpenScript } from "@client/shell/use-open-script";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
 import { useOpen } from "@client/ui/overlays/open-flag";
@@ -39,14 +39,10 @@ function Cards() {
   const { dispatch, text } = useApp();
   const script = useOpenScript();
   const showsAll = useOpen(SHOW_ALL);
-  const infos = useQuery(":draft-infos/all");
   const mainId = script?.["master-id"];
-  const drafts = [...(script?.["draft-ids"] ?? [])]
-    .flatMap((id) => {
-      const info = lookup(infos, id);
-      return info?.id && !info["merged-at"] && (showsAll || !info["archived?"]) ? [{ ...info, id }] : [];
-    })
-    .sort((a, b) => Number(b.id === mainId) - Number(a.id === mainId));
+  const drafts = draftsOf(script, useQuery(":draft-infos/all")).filter(
+    (draft) => !draft["merged-at"] && (showsAll || !draft["archived?"]),
+  );
   const unnamed = (id: DraftId) =>
     id === mainId && script ? displayTitle(script, text) : text("drafts/unnamed", "Branch copy");
   return (
