@@ -8,6 +8,7 @@ import { Desk, losses } from "../test/monkey/tables/losses";
 import { meetings } from "../test/monkey/tables/meeting";
 import { merges } from "../test/monkey/tables/merges";
 import { Pair } from "../test/monkey/tables/pair";
+import { removals } from "../test/monkey/tables/removals";
 import { type Case, type Open, runCases } from "../test/monkey/tables/run";
 import { steps } from "../test/monkey/tables/steps";
 import { undoing } from "../test/monkey/tables/undoing";
@@ -95,6 +96,9 @@ const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
     withProduct(flavour, async (product) => {
       if ((await floods(product, values.only)) > 0) process.exitCode = 1;
     }),
+  removals: async (flavour) => {
+    if (removals(flavour, new RegExp(values.only)) > 0) process.exitCode = 1;
+  },
   // Several edits on each side with `--from` and `--sessions`.
   merges: async (flavour) => {
     const first = Number(values.from);
