@@ -11,7 +11,6 @@ import type { Ops } from "./operations/basics";
 import { appendBoardOps } from "./operations/versions";
 import { missingTaggingsOps } from "./publishing/missing-taggings";
 import { emptySchedule, type Publication, publishOps } from "./publishing/publish";
-import { publishedScenes } from "./publishing/scenes";
 import type { ScheduleSettings } from "./types";
 
 export type Held = { readonly document: Document };
@@ -60,9 +59,8 @@ export function published(
     description: "Production draft",
     "pushed-at": new Date(changes),
   };
-  const scenes = publishedScenes(script, testTags);
-  const common = { script, scenes, tags: testTags, version, episode: undefined, today: "2027-01-05" };
-  return after(state, publishOps(state.document, { ...common, ...more }));
+  const publication = { script, tags: testTags, version, episode: undefined, today: "2027-01-05", ...more };
+  return after(state, publishOps(state.document, publication));
 }
 
 /** From Saturday 13 March 2027, Monday to Friday, ten hours a day. */

@@ -9,6 +9,8 @@ type Wanted = {
   /** Replaces none that it has already. */
   readonly description?: string;
   readonly color?: string;
+  /** Of a new one. */
+  readonly id?: string;
 };
 
 /** Newest first. */
@@ -33,7 +35,7 @@ export function takeSnapshot(service: Service, draft: Draft, wanted: Wanted): Sn
     ...(wanted.color && { "revision-color": wanted.color }),
   };
   if (existing) return store.put(":snapshots", existing.id, { ...existing, ...named });
-  const id = newId();
+  const { id = newId() } = wanted;
   const [change] =
     wanted.changeId === undefined ? [] : store.changes.between(draft.id, changeId - 1, changeId);
   const next = all.findLast((snapshot) => snapshot["change-id"] > changeId);

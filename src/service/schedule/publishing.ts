@@ -1,17 +1,15 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { decode } from "@model/data";
-import type { HoldsDocument } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
+import type { DocumentOperation } from "@model/operations/types";
 import { renamedElementsOps } from "@model/production/renamed-elements";
 import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";
 import { boardById, scriptVersions } from "@model/schedule/document";
-import { publishOps, type StripsTarget } from "@model/schedule/publishing/publish";
-import type { PublishedScene } from "@model/schedule/publishing/scenes";
+import type { StripsTarget } from "@model/schedule/publishing/publish";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
-import { publish } from "@service/drafts/editing";
-import { takeSnapshot } from "@service/drafts/snapshots";
+import { editAhead, publish } from "@service/drafts/editing";
+import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { encodeInTurns } from "@service/in-turns";
 import { ensureProductionTags } from "@service/production/tags";
 import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
@@ -26,9 +24,10 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
+import { newId } from "@service/storage/ids";
 import { scheduleOf } from "./project-schedule";
-import type job from "./scenes.job";
-import type { Measured } from "./scenes.job";
+import type job from "./publish.job";
+import type { Published, Publishing } from "./publish.job";
 
 function targetOf(fields: Fields): StripsTarget | undefined {
   const target = fieldsOf(fields["add-strips-target"] ?? {});
@@ -37,21 +36,24 @@ function targetOf(fields: Fields): StripsTarget | undefined {
   return kind === ":new" || kind === ":none" ? { kind } : undefined;
 }
 
-const measureScenes = heavyJob<typeof job>("service/schedule/scenes", { seconds: 120, megabytes: 1536 });
+const runPublishing = heavyJob<typeof job>("service/schedule/publish", { seconds: 120, megabytes: 1536 });
 
-async function scenesOf(measured: Measured, accountId: string): Promise<readonly PublishedScene[]> {
+async function published(publishing: Publishing, accountId: string): Promise<Published> {
   try {
-    // Safe: the job has encoded them.
-    return decode(await measureScenes(await encodeInTurns(measured), accountId)) as readonly PublishedScene[];
+    // Safe: the job has encoded it.
+    return decode(await runPublishing(await encodeInTurns(publishing), accountId)) as Published;
   } catch (error) {
-    if (error instanceof JobLimitError)
-      throw refused(
-        error.limit === "queue"
-          ? "The service is busy. Please try again."
-          : "This script is too large to publish.",
-      );
-    throw error;
+    if (!(error instanceof JobLimitError)) throw error;
+    const isBusy = error.limit === "queue";
+    throw refused(isBusy ? "The service is busy. Please try again." : "This script is too large to publish.");
   }
+}
+
+const MOST_TRIES = 5;
+
+// biome-ignore lint/correctness/useYield: it is made already
+function* making(ops: readonly DocumentOperation[]): Generator<undefined, readonly DocumentOperation[]> {
+  return ops;
 }
 
 /** The script as it was published last. */
@@ -75,35 +77,28 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
   const document = await documents.atInTurns(draft.id, changeId, account.id);
   if (!document) throw notFound();
   const tags = sortProductionTags(ensureProductionTags(request, project.id));
-  const renamingIn = (state: HoldsDocument) =>
-    before ? exactOperations(state, renamedElementsOps({ document: before }, state, tags)) : [];
-  const published = applyDocumentOperations({ document }, renamingIn({ document })).document;
-  const scenes = await scenesOf({ document: published, tags }, account.id);
-  // The rights may have gone meanwhile.
-  for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
-
-  const schedule = documents.head(scheduleId).document;
   const target = targetOf(fields);
   const updatedId = optionalId(fields, "update-board-id");
   const boardId = updatedId ?? (target?.kind === ":existing" ? target["board-id"] : undefined);
-  const board = boardById({ document: schedule }, boardId);
-  if (boardId && !board) throw refused("That schedule board is gone. Please choose another.");
   const description = optionalText(fields, "snapshot-description", 2000).trim() || "Production draft";
   const now = new Date();
+  const snapshotHere = () =>
+    snapshotsOf(request, draft.id).find((snapshot) => snapshot["change-id"] === changeId)?.id;
 
-  return store.transaction(() => {
-    const renaming = renamingIn(documents.head(draft.id));
-    if (renaming.length > 0)
-      publish(request, draft.id, { ops: renaming, account: account.id, "envelope-id": null });
-    const snapshot = takeSnapshot(request, draft, { accountId: account.id, changeId, description });
-    const ops = publishOps(schedule, {
-      script: published,
-      scenes,
+  // In a thread and in steps, since a long script takes seconds. Others may change the schedule meanwhile.
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    const schedule = documents.head(scheduleId).document;
+    if (boardId && !boardById({ document: schedule }, boardId))
+      throw refused("That schedule board is gone. Please choose another.");
+    const known = snapshotHere();
+    const snapshotId = known ?? newId();
+    const publication = {
+      script: document,
       tags,
       version: {
         "script-id": script.id,
         "draft-id": draft.id,
-        "snapshot-id": snapshot.id,
+        "snapshot-id": snapshotId,
         "change-id": changeId,
         description,
         "pushed-at": now,
@@ -112,11 +107,29 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
       "update-board-id": updatedId,
       target,
       today: isIsoDate(fields["today"]) ? fields["today"] : dateAt(now.getTime()),
-    });
+    };
+    const { ops, renaming } = await published({ schedule, publication, before }, account.id);
     if (!ops) throw refused("A script without scenes can't be published.");
-    if (ops.length > 0) publish(request, scheduleId, { ops, account: account.id, "envelope-id": null });
+    const isStill = () => documents.head(scheduleId).document === schedule && snapshotHere() === known;
+    if (isStill()) await editAhead(request, scheduleId, making(ops));
+    // The rights may have gone meanwhile.
+    for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
+    if (!isStill()) continue;
+
+    store.transaction(() => {
+      const by = { account: account.id, "envelope-id": null };
+      const head = documents.head(draft.id);
+      const hasGoneOn = before && renaming.length > 0 && head.document !== document;
+      const renamingNow = hasGoneOn
+        ? exactOperations(head, renamedElementsOps({ document: before }, head, tags))
+        : renaming;
+      if (renamingNow.length > 0) publish(request, draft.id, { ...by, ops: renamingNow });
+      takeSnapshot(request, draft, { accountId: account.id, changeId, description, id: snapshotId });
+      if (ops.length > 0) publish(request, scheduleId, { ...by, ops });
+    });
     return { then: { "schedule-master-id": scheduleId } };
-  });
+  }
+  throw refused("Others are changing the schedule. Please try again.");
 });
 
 // The service has every sheet already, as a part of the schedule.

@@ -19,7 +19,7 @@ import { appendOps, insertOps, type Ops } from "../operations/basics";
 import { addScriptOps, appendBoardOps, upgradeBoardOps } from "../operations/versions";
 import type { Entry, IsoDate, Sheet } from "../types";
 import { publishResources } from "./resources";
-import type { PublishedScene } from "./scenes";
+import { publishedScenes } from "./scenes";
 import { publishShots } from "./shots";
 
 /** A schedule before anything is published. Its main order keeps one empty paragraph, as every draft's does. */
@@ -48,8 +48,6 @@ export type StripsTarget =
 
 export type Publication = {
   readonly script: Document;
-  /** Of that script, by `publishedScenes`. */
-  readonly scenes: readonly PublishedScene[];
   readonly tags: readonly ProductionTag[];
   readonly version: {
     readonly "script-id": string;
@@ -93,10 +91,10 @@ function carriedFrom(previous: Sheet): Partial<Sheet> {
 }
 
 /** The entry with its sheets, resources and shots; nothing for a script without scenes. */
-function newEntryOps(state: HoldsDocument, publication: Publication): Ops | undefined {
-  const { script, scenes, tags, version, episode } = publication;
-  if (scenes.length === 0) return undefined;
+function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: Publication): Ops | undefined {
   const breakdown = taggingsByScene(tags, { document: script });
+  const scenes = publishedScenes(script, tags, breakdown);
+  if (scenes.length === 0) return undefined;
   const { "script-id": scriptId, "snapshot-id": snapshotId } = version;
   const entry: Entry = { ...version, id: newId(), kind: ":schedule/snapshot", sheets: [] };
   const versions = scriptVersions(state, scriptId);

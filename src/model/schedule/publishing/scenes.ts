@@ -6,12 +6,7 @@ import { type Document, orderParagraphs, paragraphById } from "@model/document/p
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageCountOfLines } from "@model/document/screenplay/page-eighths";
-import {
-  type Breakdown,
-  productionTagCounts,
-  type TagCounts,
-  taggingsByScene,
-} from "@model/production/breakdown";
+import { type Breakdown, productionTagCounts, type TagCounts } from "@model/production/breakdown";
 import { type ProductionTag, type SceneHeading, type Shot, shotListsOrder } from "@model/production/types";
 import { idsOf } from "../document";
 import type { ComplexityScore, Sheet } from "../types";
@@ -62,14 +57,13 @@ const hasWords = (document: Document, ids: readonly ParagraphId[]): boolean =>
 
 /**
  * The scenes that aren't omitted, measured as they are printed. The board puts an empty heading into the script for
- * each beat that isn't written yet; there is nothing to shoot. All pages are made for it, so the service has it done in a
- * thread.
+ * each beat that isn't written yet; there is nothing to shoot.
  */
 export function publishedScenes(
   document: Document,
   tags: readonly ProductionTag[],
+  breakdown: Breakdown,
 ): readonly PublishedScene[] {
-  const breakdown = taggingsByScene(tags, { document });
   const analysis = mergeAnalysis(null, analyseDocument({ document }, { "analyzer?": true }));
   const shots = shotsByScene(document, breakdown);
   const written = Array.from(breakdown["nav-items"]).filter(
