@@ -92,7 +92,7 @@ serveMessage(":snapshots/save-change", (service, connection, payload) => {
   const account = signedInAccount(service, connection);
   const { draft } = draftFor(service.store, account.id, draftIdOf(fields["topic"]), "author");
   const changeId = wholeNumber(fields, "log-id");
-  if (!service.documents.at(draft.id, changeId)) throw notFound();
+  if (service.documents.between(draft.id, changeId - 1, changeId).length === 0) throw notFound();
   const snapshot = takeSnapshot(service, draft, { accountId: account.id, changeId });
   logSnapshot(service, account.id, snapshot);
   connection.send(":snapshots/change-saved", {
