@@ -222,6 +222,7 @@ export const deeds: readonly Deed[] = [
   {
     name: "delete the word behind the caret, undo",
     "inside?": true,
+    restores: "a third one's",
     concerns: ({ behind }) => behind.includes(" "),
     act: async (hands, { field, order, behind }) => {
       const { 0: word = "", index = 0 } = /\S+/.exec(behind) ?? {};
@@ -236,8 +237,9 @@ export const deeds: readonly Deed[] = [
     },
   },
   {
-    name: "delete the word before the caret, undo",
+    name: "delete the letters before the caret, undo",
     "inside?": true,
+    restores: "the writer's",
     concerns: ({ before }) => before.includes(" "),
     act: async (hands, { field, order, behind }) => {
       const end = (await hands.textOf(field)).length - behind.length;

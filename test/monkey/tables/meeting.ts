@@ -176,6 +176,7 @@ async function meet(
     if (wrong) return undefined;
   }
 
+  if (deed.restores === "the writer's" || (deed.restores && typists.length > 1)) return undefined;
   // Who undoes first must not matter.
   if (everybody.length > 2 || waits === "for its end") {
     for (const hands of everybody) {

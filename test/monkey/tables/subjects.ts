@@ -45,6 +45,8 @@ export type Deed = {
   readonly "idle?"?: boolean;
   /** What was written in an empty line belongs to another one then, or to an alternate. */
   readonly "joins?"?: boolean;
+  /** Whose letters it deletes and brings back: they are the co-writer's from then on, and an undo leaves them. */
+  readonly restores?: "the writer's" | "a third one's";
   readonly act: (hands: Hands, scene: Scene) => Promise<unknown>;
 };
 

@@ -113,7 +113,7 @@ export const undoing = (flavour: Flavour): readonly Case<Pair>[] =>
           .filter(isHere(flavour))
           .filter((deed) => deed.concerns?.(scene(flavour)) ?? true)
           // Their words may be in another line by then.
-          .filter((deed) => !deed.name.startsWith("delete the word"))
+          .filter((deed) => !deed.restores)
           .map((deed) => ({
             name: `${name}: ${step.name} × ${deed.name}`,
             run: (pair: Pair) => meet(pair, flavour, scene(flavour), step, deed),
