@@ -196,7 +196,9 @@ followEvents(({ state, event: handled }, effects) => {
     const [kind, params] = operation;
     // A text that goes to another paragraph goes as one, with who writes in it.
     if (kind !== ":change-content" || params["remote?"] || params["other-id"]) return [operation];
-    for (const { field, caret } of values(lookup(cursors, params["paragraph-id"]))) {
+    const places = Array.from(values(lookup(cursors, params["paragraph-id"])));
+    // Those who are there count first.
+    for (const { field, caret } of places.sort((a, b) => Number(a["away?"] ?? 0) - Number(b["away?"] ?? 0))) {
       const isThere = caret !== undefined && isSameField(field, params.field);
       const parts = isThere && besideCaret(params, caret);
       if (parts) return parts.map((part) => [kind, part]);
