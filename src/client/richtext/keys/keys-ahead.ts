@@ -30,16 +30,17 @@ const OTHERS_MS = 50;
 const word = /^[\p{L}\p{N}]+/u;
 const words = /^[\p{L}\p{N}]+(?:(?:[,;]? |[.?!] (?!\p{Ll}))[\p{L}\p{N}]+)*/u;
 
-const isText = (pressed: KeyboardEvent): boolean => writesSign(pressed) && pressed.key !== "Dead";
+/** What an input method writes isn't the letter of its key. */
+const isText = (pressed: KeyboardEvent): boolean =>
+  writesSign(pressed) && pressed.key !== "Dead" && !isOfInputMethod(pressed);
 
-const isPlainEnter = ({ key, repeat, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  key === "Enter" && !(repeat || ctrlKey || altKey || metaKey);
+const isPlainEnter = (pressed: KeyboardEvent): boolean =>
+  pressed.key === "Enter" &&
+  !(pressed.repeat || pressed.ctrlKey || pressed.altKey || pressed.metaKey || isOfInputMethod(pressed));
 
 /** The browser alone knows what its other keys do. */
 const canWait = (pressed: KeyboardEvent): boolean =>
-  (isText(pressed) || isPlainEnter(pressed)) &&
-  !isOfInputMethod(pressed) &&
-  editorOf(pressed.target) !== undefined;
+  (isText(pressed) || isPlainEnter(pressed)) && editorOf(pressed.target) !== undefined;
 
 /** Does what the keys would have done, until the time is over, and takes away those that are done. */
 function write(document: Document, keys: KeyboardEvent[], until: number): void {
