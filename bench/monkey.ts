@@ -7,6 +7,7 @@ import { floods } from "../test/monkey/tables/floods";
 import { Desk, losses } from "../test/monkey/tables/losses";
 import { meetings } from "../test/monkey/tables/meeting";
 import { merges } from "../test/monkey/tables/merges";
+import { oddRequests } from "../test/monkey/tables/odd-values";
 import { Pair } from "../test/monkey/tables/pair";
 import { removals } from "../test/monkey/tables/removals";
 import { type Case, type Open, runCases } from "../test/monkey/tables/run";
@@ -99,6 +100,10 @@ const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
   removals: async (flavour) => {
     if (removals(flavour, new RegExp(values.only)) > 0) process.exitCode = 1;
   },
+  "odd-values": (flavour) =>
+    withProduct(flavour, async (product) => {
+      if ((await oddRequests(product, values.only)) > 0) process.exitCode = 1;
+    }),
   // Several edits on each side with `--from` and `--sessions`.
   merges: async (flavour) => {
     const first = Number(values.from);

@@ -6,39 +6,39 @@ import { Worker } from "node:worker_threads";
 import { dict, encode, type Keyword } from "@model/data";
 import { makeScript } from "@model/document/fixtures";
 import { newParagraph } from "@model/document/new-paragraph";
-import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { socketPath } from "@model/product/realtime-protocol";
 import { servedIds } from "@service/requests/registry";
 import "@service/features";
-import { belongings, furtherBelongings, typing } from "@service/test-belongings";
-import { type Answer, newScript, signedUp, type TestClient } from "@service/test-client";
+import { typing } from "@service/test-belongings";
+import { type Answer, newScript, type TestClient } from "@service/test-client";
 import type { Product } from "../../product";
+import { type Payload, payloadFor, twoWriters, type World, worldOf } from "./requests";
 
-type Payload = Readonly<Record<string, unknown>>;
-type World = { readonly ids: Payload; readonly paragraphs: readonly Paragraph[] };
+type LongWorld = World & { readonly paragraphs: readonly Paragraph[] };
 
-/** Of the draft that everything is about: some 500 pages. */
-const PARAGRAPHS = 24_000;
-const AT_ONCE = 20;
-const LONGEST_MS = 1000;
+/** Of the draft that everything is about. */
+const PARAGRAPHS = 60_000;
+export const AT_ONCE = 20;
+export const LONGEST_MS = 1000;
 const PATIENCE_MS = 60_000;
 
 const many = <Item>(count: number, item: (index: number) => Item): Item[] =>
   Array.from({ length: count }, (_, index) => item(index));
 const words = (letters: number) => "word ".repeat(letters / 5);
-const idsOf = ({ paragraphs }: World) => paragraphs.map(({ id }) => id);
+const idsOf = ({ paragraphs }: LongWorld) => paragraphs.map(({ id }) => id);
 const newLines = (count: number) =>
   many(count, () => newParagraph(":action", { content: { t: words(100) } }));
-const inserted = (paragraphs: readonly Paragraph[]) => [
+const inserted = (paragraphs: readonly Paragraph[], ...order: readonly Keyword[]) => [
   ":insert-paragraphs-after",
-  { path: [":document", ":paragraph-order"], paragraphs },
+  { path: order.length > 0 ? [":document", ...order] : mainOrder, paragraphs },
 ];
 const outbox = () => ({ outbox: { "base-id": 1, buffer: [[inserted(newLines(5000))]] } });
 const template = () => ({ description: randomUUID(), template: { "main-order": newLines(20_000) } });
 const notifications = () => ({ "notification-ids": many(6000, () => randomUUID()) });
 
 /** What an action or message brings besides the ids of the account's things and long texts. */
-const heaviest: Readonly<Record<Keyword, (world: World) => Payload>> = {
+const heaviest: Readonly<Record<Keyword, (world: LongWorld) => Payload>> = {
   ":account/update-settings": () => ({ changes: many(60_000, (k) => ({ p: [`:k${k}`], v: 1 })) }),
   ":scripts/update": () => ({ "info-changes": dict(many(9000, (k) => [`:key-${k}`, 1] as const)) }),
   ":notifications/mark-seen": notifications,
@@ -71,42 +71,54 @@ const heaviest: Readonly<Record<Keyword, (world: World) => Payload>> = {
 };
 
 /** These would end the flood, or take away what it is about. */
-const isLast = (id: Keyword): boolean =>
+export const isLast = (id: Keyword): boolean =>
   /^:accounts?\/(delete|edit|change-email|login-token)|crash|(delete|archived?|remove|revoke|leave)$/.test(
     id,
   );
 
-const payloadFor = (id: Keyword, world: World): Payload => ({
-  ...world.ids,
-  name: "x",
-  label: randomUUID(),
-  title: "x",
-  description: "x",
-  role: "author",
-  "link?": true,
-  "on?": true,
-  "resolved?": true,
-  "base-id": 1,
-  "change-id": 1,
-  "log-id": 1,
-  "envelope-id": randomUUID(),
-  "work-id": randomUUID(),
+const longPayload = (id: Keyword, world: LongWorld): Payload => ({
+  ...payloadFor(id, world),
   ...(heaviest[id]?.(world) ?? { content: { t: words(20_000) }, text: words(100_000) }),
 });
 
-async function worldOf(client: TestClient, paragraphs: readonly Paragraph[]): Promise<World> {
-  const { ids: usual } = await belongings(client, "word");
-  const ids = { ...usual, ...(await furtherBelongings(client, usual, "word")) };
-  const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
-  const envelope = await typing(client, ids["draft-id"], "x");
+/** The draft with these lines behind a very long one, thousands of people in its outline, and a long history. */
+async function withLines(
+  world: World,
+  client: TestClient,
+  paragraphs: readonly Paragraph[],
+): Promise<LongWorld> {
+  const envelope = await typing(client, String(world.ids["draft-id"]), "x");
+  let base: unknown = envelope["base-id"];
+  const edit = async (...operations: unknown[]) => {
+    client.send(":editor/opss", {
+      ...envelope,
+      "envelope-id": randomUUID(),
+      "base-id": base,
+      opss: [operations],
+    });
+    base = (await client.next(":backend/ack", PATIENCE_MS))["change-id"];
+  };
   client.received.length = 0;
-  client.send(":editor/opss", { ...envelope, opss: [[inserted(lines)]] });
-  await client.next(":backend/ack", PATIENCE_MS);
-  return { ids, paragraphs };
+  const long = newParagraph(":action", { content: { t: words(100_000) } });
+  const people = many(5000, (k) => newParagraph(":outline/character", { title: { t: `Person ${k}` } }));
+  const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
+  await edit(inserted([long, ...lines]), inserted(people, ":outline", ":characters"));
+  for (let k = 0; k < 100; k++) {
+    const pasted = newLines(500);
+    await edit(inserted(pasted));
+    await edit([":remove-paragraphs-after", { path: mainOrder, paragraphs: pasted }]);
+  }
+  return { ...world, paragraphs };
+}
+
+/** After all messages that the client has sent. */
+export async function allHandled(client: TestClient): Promise<void> {
+  client.send(":authorization/invalidate-topic-cache", { "request-id": randomUUID() });
+  await client.next(":backend/authorization-cache-invalidated", PATIENCE_MS);
 }
 
 /** Somebody else who types. Gives how long each letter has waited for its acknowledgement. */
-async function typist(client: TestClient, { url, pid }: Product) {
+export async function typist(client: TestClient, { url, pid }: Product) {
   const { "base-id": base, ...letter } = await typing(client, (await newScript(client)).draft, "x");
   const workerData = {
     url,
@@ -135,8 +147,8 @@ async function typist(client: TestClient, { url, pid }: Product) {
 }
 
 /** Queries take an id of one kind or another, or several; the most comes for this. */
-async function longestArgument(client: TestClient, id: Keyword, world: World): Promise<unknown> {
-  const tried = [...new Set(Object.values(world.ids)), payloadFor(id, world)].map(async (argument) => {
+async function longestArgument(client: TestClient, id: Keyword, world: LongWorld): Promise<unknown> {
+  const tried = [...new Set(Object.values(world.ids)), longPayload(id, world)].map(async (argument) => {
     const { status, body } = await client.query(id, argument);
     return { argument, length: status === 200 ? encode(body).length : 0 };
   });
@@ -145,12 +157,12 @@ async function longestArgument(client: TestClient, id: Keyword, world: World): P
 }
 
 /** One that is kept may be closed while a long payload is made. */
-const NEW_LINE = { connection: "close" };
+export const NEW_LINE = { connection: "close" };
 
 /** What sends one of them once, by its name. */
 type Row = readonly [id: Keyword, send: () => Promise<Answer | undefined>];
 
-function rowsOf(eve: TestClient, world: World): readonly Row[] {
+function rowsOf(eve: TestClient, world: LongWorld): readonly Row[] {
   const { queries, actions, messages } = servedIds();
   return [
     ...queries.map((id): Row => {
@@ -166,10 +178,10 @@ function rowsOf(eve: TestClient, world: World): readonly Row[] {
     ...actions
       .filter((id) => !isLast(id))
       .map((id): Row => {
-        const ask = () => ({ mutation: [id, payloadFor(id, world)] });
+        const ask = () => ({ mutation: [id, longPayload(id, world)] });
         return [id, () => eve.post("/data", ask(), NEW_LINE)];
       }),
-    ...messages.map((id): Row => [id, async () => void eve.send(id, payloadFor(id, world))]),
+    ...messages.map((id): Row => [id, async () => void eve.send(id, longPayload(id, world))]),
   ];
 }
 
@@ -177,11 +189,10 @@ function rowsOf(eve: TestClient, world: World): readonly Row[] {
 export async function floods(product: Product, only: string): Promise<number> {
   // First, since it takes long, and idle lines would be closed meanwhile.
   const paragraphs = orderParagraphs(makeScript({ paragraphs: PARAGRAPHS }));
-  const [ada, eve] = [await signedUp(product, "Ada"), await signedUp(product, "Eve")];
-  await eve.connected();
+  const [ada, eve] = await twoWriters(product);
+  const world = await withLines(await worldOf(ada, eve), eve, paragraphs);
   // Whole documents come back, of which nobody reads more than the last.
   eve.onMessage = () => eve.received.splice(0, eve.received.length - 1);
-  const world = await worldOf(eve, paragraphs);
   const { longestWait, end } = await typist(ada, product);
   const rows = rowsOf(eve, world).filter(([id]) => new RegExp(only).test(id));
   const refused: Keyword[] = [];
@@ -191,9 +202,7 @@ export async function floods(product: Product, only: string): Promise<number> {
       const first = await send();
       if (first && first.status !== 200) refused.push(id);
       await Promise.all(many(AT_ONCE, send));
-      // Answered behind all messages.
-      eve.send(":authorization/invalidate-topic-cache", { "request-id": id });
-      await eve.next(":backend/authorization-cache-invalidated", PATIENCE_MS);
+      await allHandled(eve);
     };
     const measure = () =>
       longestWait(() =>
