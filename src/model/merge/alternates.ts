@@ -1,14 +1,14 @@
 // The alternates that a merge makes, and where those go whose paragraph is another one now.
-import { indexByPosition, indexOfId, lookup, remembered, setIn } from "@model/data";
-import { withoutChildren } from "@model/diff/reset";
+import { indexOfId, lookup, setIn } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart, joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
-import { type Heir, heirsAmong } from "@model/operations/making/dual-alternates";
-import { type BranchChanges, differingTexts, isReworded, joinedTo, textsOf, type Versions } from "./changes";
+import { type BranchChanges, differingTexts, isReworded, textsOf, type Versions } from "./changes";
 import { keepsWording, type MergeAction, takesBranch } from "./decisions";
 import { dualReplacements } from "./duals";
-import { holdersOf, homeOf, type Order, placesIn } from "./places";
+import { type Alternate, placing } from "./heirs";
+import type { MainSeams } from "./main-seams";
+import { holdersOf, homeOf, placesIn } from "./places";
 
 declare module "@model/document/paragraph" {
   interface Paragraph {
@@ -18,96 +18,24 @@ declare module "@model/document/paragraph" {
 }
 
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
-export type Alternate = Paragraph & { readonly "parent-id": ParagraphId };
-
 const bareText = (paragraph: Paragraph): string =>
   [...textsOf(paragraph).values()].map(({ t }) => t.replace(/\s/g, "")).join(" ");
 
-export const hasWordsOf = (paragraph: Paragraph, other: Paragraph): boolean =>
+const hasWordsOf = (paragraph: Paragraph, other: Paragraph): boolean =>
   bareText(paragraph).includes(bareText(other));
 
 /** A paragraph's wording as an alternate of another one. */
-export function alternateOf(paragraph: Paragraph, parentId: ParagraphId, id: ParagraphId): Alternate {
+function alternateOf(paragraph: Paragraph, parentId: ParagraphId, id: ParagraphId): Alternate {
   const texts = Object.fromEntries(textsOf(paragraph));
   const links = { "alt?": true, "merge-alt?": true, "parent-id": parentId };
   return { id, kind: paragraph.kind, content: emptyRichText, ...texts, ...links };
-}
-
-/** The same alternate, where the words of its paragraph are now. Only what stands in the text heads a beat. */
-function handedTo({ heir, "right?": isRight }: Heir, paragraph: Paragraph): Alternate {
-  const { "right?": _, "beat-id": __, ...alternate } = withoutChildren(paragraph);
-  return { ...alternate, "parent-id": heir.id, ...(isRight && { "right?": true }) };
-}
-
-export const isTakenAway = ({ kinds }: BranchChanges, actions: Actions, id: ParagraphId): boolean =>
-  kinds.get(id) === ":remove" && takesBranch(actions.get(id));
-
-type SpeechHeirs = ReadonlyMap<ParagraphId, (version: Paragraph) => Heir>;
-
-/**
- * Where a version of a speech goes that the main draft has put into a dual dialogue, or taken out of one. `doubled`
- * names paragraphs that won't be there.
- */
-export function speechHeirs({ base, main }: Versions, doubled: Order): SpeechHeirs {
-  const found = dualReplacements(base, main).flatMap(({ old, fresh }) => {
-    const left = fresh.filter((id) => !doubled.includes(id));
-    if (left.length === 0) return [];
-    const speeches = orderParagraphs({ document: base }, null, old);
-    const heirOf = heirsAmong(speeches, orderParagraphs({ document: main }, null, left));
-    return speeches.map((speech) => [speech.id, (version: Paragraph) => heirOf(speech, version)] as const);
-  });
-  return new Map(found);
-}
-
-const positionsIn = remembered((document: Document) => indexByPosition([...placesIn(document).homes.keys()]));
-
-function inReadingOrder(document: Document, ids: Order): readonly Paragraph[] {
-  const positions = positionsIn(document);
-  const standing = ids.filter((id) => positions.has(id));
-  const sorted = standing.sort((a, b) => positions.get(a)! - positions.get(b)!);
-  return orderParagraphs({ document }, null, sorted);
-}
-
-const heirsIn = remembered((group: Order, own: Document, other: Document) => {
-  const old = group.filter((id) => !placesIn(other).homes.has(id));
-  const fresh = inReadingOrder(other, group);
-  return fresh.length > 0 ? heirsAmong(inReadingOrder(own, old), fresh) : undefined;
-});
-
-/**
- * Where a version of a paragraph goes that one side has removed, or made: to what has its words on the other side,
- * after a split, a join or a dual dialogue.
- */
-function heirAcross(
-  { main, branch }: Versions,
-  { kinds, groups }: BranchChanges,
-  id: ParagraphId,
-  version: Paragraph,
-): Heir | undefined {
-  const [kind, group] = [kinds.get(id), groups.get(id)];
-  if (!group || (kind !== ":insert" && kind !== ":remove")) return undefined;
-  const [own, other] = kind === ":insert" ? [branch, main] : [main, branch];
-  return heirsIn(group, own, other)?.(lookup(own.paragraphs, id)!, version);
-}
-
-/** A wording beside its paragraph, or beside what has the words of that where it won't be there. */
-export function alternateBeside(
-  versions: Versions,
-  changes: BranchChanges,
-  id: ParagraphId,
-  wording: Paragraph,
-  newId: ParagraphId,
-): Alternate {
-  const alternate = alternateOf(wording, id, newId);
-  const heir = heirAcross(versions, changes, id, wording);
-  return heir ? handedTo(heir, alternate) : alternate;
 }
 
 /**
  * A line as the branch has it, with what it cut off or wrote on in the same speech. The main draft has the line in
  * another one, where the rest can't stand.
  */
-export function wholeLine(
+function wholeLine(
   { branch }: Versions,
   { kinds, groups }: BranchChanges,
   actions: Actions,
@@ -128,7 +56,7 @@ export function wholeLine(
 }
 
 /** The alternates that the branch made of these paragraphs. */
-export const newAlternates = (
+const newAlternates = (
   { branch }: Versions,
   { kinds }: BranchChanges,
   paragraphs: readonly Paragraph[],
@@ -138,11 +66,10 @@ export const newAlternates = (
   );
 
 /** The wordings that stay beside the chosen ones. */
-export function* decidedAlternates(
+function* decidedAlternates(
   versions: Versions,
   changes: BranchChanges,
   actions: Actions,
-  heirs: SpeechHeirs,
   makeId: () => ParagraphId,
 ): Generator<Alternate> {
   const { main, branch } = versions;
@@ -159,68 +86,81 @@ export function* decidedAlternates(
     if (!differs || !wording) continue;
     // What is new may have alternates that are.
     for (const each of [wording, ...(isNew(id) ? newAlternates(versions, changes, [wording]) : [])])
-      yield alternateBeside(versions, changes, id, each, makeId());
+      yield alternateOf(each, id, makeId());
   }
-  // A speech in another form hasn't been removed.
-  for (const [id, heirOf] of heirs) {
-    const [own, ...rest] = wholeLine(versions, changes, actions, id);
-    if (!own || (rest.length === 0 && !(changes.edited.has(id) && keepsWording(actions.get(id))))) continue;
-    const { heir, ...side } = heirOf(own);
-    const whole = rest.length > 0 ? { ...own, content: joinDialogueContent([own, ...rest]) } : own;
-    const isKnown = rest.length > 0 && hasWordsOf(heir, whole);
-    for (const each of [...(isKnown ? [] : [whole]), ...newAlternates(versions, changes, rest)])
-      yield handedTo({ heir, ...side }, alternateOf(each, id, makeId()));
+}
+
+/** What the main draft wrote in the rest of a line that the branch's wording replaces. */
+function* replacedRests(
+  { main }: Versions,
+  { doubled, reworded }: MainSeams,
+  makeId: () => ParagraphId,
+): Generator<Alternate> {
+  for (const id of new Set([...reworded].map((half) => doubled.get(half)!))) {
+    const rest = [...doubled.keys()].filter((half) => doubled.get(half) === id);
+    const own = orderParagraphs({ document: main }, null, [id, ...rest]);
+    // A parenthetical is no wording of a speech without its words.
+    const wordings = own.some(({ kind }) => kind === ":parens")
+      ? [{ ...own[0]!, content: joinDialogueContent(own) }]
+      : own.filter((each) => reworded.has(each.id));
+    for (const wording of wordings) yield alternateOf(wording, id, makeId());
   }
 }
 
 /**
- * Alternates that the branch made or reworded, of paragraphs that the main draft has removed, or that were discarded.
- * What holds the words of such a paragraph now gets them; otherwise it has to come back with them.
+ * All wordings that are to stay beside others, each where the words of its paragraph are. Where there are none, that is
+ * missing. `standing` tells what the decisions leave, and `parts` what has no place by itself, with its line.
  */
-export function strayAlternates(
+export function keptWordings(
   versions: Versions,
   changes: BranchChanges,
   actions: Actions,
-  heirs: SpeechHeirs,
+  seams: MainSeams,
+  standing: ReadonlySet<ParagraphId>,
+  makeId: () => ParagraphId,
 ) {
-  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
-  const handed: Alternate[] = [];
+  const { base, main, branch } = versions;
+  const [inBase, inMain, inBranch] = [placesIn(base), placesIn(main), placesIn(branch)];
+  const parts = new Map(seams.doubled);
   const missing = new Set<ParagraphId>();
-  const heirOf = (line: ParagraphId, version: Paragraph): Heir | undefined => {
-    if (main.homes.has(line)) return undefined;
-    if (!base.homes.has(line)) return heirAcross(versions, changes, line, version);
-    const host = lookup(versions.main.paragraphs, joinedTo(versions, line) ?? "");
-    return heirs.get(line)?.(version) ?? (host && { heir: host, "right?": null });
-  };
-  for (const [id, kind] of changes.kinds) {
-    const holders = holdersOf(branch, id);
-    const line = holders.at(-1)!;
-    const isWritten = kind === ":insert" || changes.edited.has(id);
-    // It may have gone along with the words already.
-    if (line === id || !isWritten || main.homes.has(id) || !takesBranch(actions.get(id))) continue;
-    const own = lookup(versions.branch.paragraphs, id)!;
-    const found = heirOf(line, own);
-    if (found && !isTakenAway(changes, actions, found.heir.id)) handed.push(handedTo(found, own));
-    else for (const each of holders) if (each === id || base.homes.has(each)) missing.add(each);
+  const stands = (id: ParagraphId) =>
+    standing.has(id) && !holdersOf(inBranch, id).some((each) => parts.has(each));
+  const placed = placing(versions, changes, parts, stands);
+  const wordings = [...decidedAlternates(versions, changes, actions, makeId)];
+  wordings.push(...replacedRests(versions, seams, makeId));
+  // What the main draft has in a dual dialogue hasn't been removed, nor what it joined to another line.
+  const spoken = new Set(dualReplacements(base, main).flatMap(({ old }) => old));
+  for (const id of new Set([...spoken, ...changes.joined.keys()])) {
+    const [own, ...rest] = stands(id) ? [] : wholeLine(versions, changes, actions, id);
+    const isKept = changes.edited.has(id) && keepsWording(actions.get(id));
+    if (!own || !(isKept || (rest.length > 0 && spoken.has(id)))) continue;
+    const content = rest.length > 0 ? joinDialogueContent([own, ...rest]) : own.content;
+    const whole = alternateOf({ ...own, ...(content && { content }) }, id, makeId());
+    const heir = lookup(main.paragraphs, placed(whole)?.["parent-id"] ?? "");
+    if (heir) for (const each of rest) parts.set(each.id, id);
+    else missing.add(id);
+    if (heir && !(rest.length > 0 && hasWordsOf(heir, whole))) wordings.push(whole);
   }
-  return { handed, missing };
-}
-
-/**
- * The main draft's alternates, but for what the branch deleted unchanged, for what now holds the words of their line in
- * the branch.
- */
-export function* handedOn(versions: Versions, changes: BranchChanges): Generator<Alternate> {
-  const [main, branch] = [placesIn(versions.main), placesIn(versions.branch)];
-  for (const { path, ids } of main.orders.values()) {
-    if (path[3] !== ":alts") continue;
-    for (const alternate of orderParagraphs({ document: versions.main }, null, ids)) {
-      const line = holdersOf(main, alternate.id).at(-1)!;
-      const isWanted = branch.homes.has(alternate.id) || isReworded(versions, alternate.id);
-      const heir = isWanted && heirAcross(versions, changes, line, alternate);
-      if (heir) yield handedTo(heir, alternate);
-    }
+  const existing = [inBranch, inMain].flatMap(({ orders }) =>
+    [...orders.values()].flatMap(({ path, ids }) => (path[3] === ":alts" ? ids : [])),
+  );
+  for (const id of new Set(existing)) {
+    const isOfMain = inMain.homes.has(id);
+    const [, owner, ...others] = holdersOf(isOfMain ? inMain : inBranch, id);
+    // Where its line is still there, the branch has deleted it.
+    if (stands(id) || (isOfMain && stands(others.at(-1) ?? owner!))) continue;
+    const isWritten = changes.kinds.get(id) === ":insert" || changes.edited.has(id);
+    const isWanted = isOfMain
+      ? inBranch.homes.has(id) || isReworded(versions, id)
+      : isWritten && takesBranch(actions.get(id));
+    if (!isWanted) continue;
+    const own = { ...lookup((isOfMain ? main : branch).paragraphs, id)!, "parent-id": owner! };
+    if (!stands(owner!) && placed(own)) wordings.push(own);
+    else if (inBranch.homes.has(id))
+      for (const each of [id, owner!, ...others])
+        if (each === id || inBase.homes.has(each)) missing.add(each);
   }
+  return { alternates: wordings.flatMap((each) => placed(each) ?? []), missing, parts: [...parts.keys()] };
 }
 
 /** Alternates of an alternate would never be seen, so its line gets them, unless it has that wording already. */

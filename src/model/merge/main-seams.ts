@@ -79,7 +79,7 @@ export const joinedOn = remembered(
       }),
 );
 
-type MainSeams = {
+export type MainSeams = {
   /** Each with the paragraph that it was split off. */
   readonly doubled: ReadonlyMap<ParagraphId, ParagraphId>;
   /** Those of them in which the main draft wrote something of its own. */

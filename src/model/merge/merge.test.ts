@@ -250,6 +250,7 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
   ],
   ["a paragraph that reached both", "A", "A X", "A X", {}, "A X"],
   ["removing the rest", "A B", "A", "B", {}, ""],
+  ["a new line in the place of one that stays", "A B C", "A B C", "A X C", { B: ":drop" }, "A B X C"],
   [
     "two lines that come back, each of them removed by one side",
     "A B C D",
@@ -887,7 +888,9 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
-const ONCE_FAILED = [383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892];
+const ONCE_FAILED = [2540, 
+  626, 7000562, 383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892,
+];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
   yield* forksIn("texts", plainWorld, mainSteps, isWanted);

@@ -15,27 +15,13 @@ import { fieldTextOps, resetInSteps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
-import { emptyRichText, joinAllRichTexts, type ParagraphId } from "@model/document/rich-text";
-import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import {
-  alternateBeside,
-  alternateOf,
-  decidedAlternates,
-  handedOn,
-  hasWordsOf,
-  isTakenAway,
-  newAlternates,
-  speechHeirs,
-  strayAlternates,
-  wholeLine,
-  withAlternates,
-} from "./alternates";
+import { keptWordings, withAlternates } from "./alternates";
 import { changesInSteps, differingTexts, goneWith, textsOf, type Versions } from "./changes";
 import {
   type Decisions,
-  keepsWording,
   type MergeAction,
   type Strategy,
   settledActions,
@@ -128,66 +114,30 @@ function* mergedInSteps(
   yield;
   const paragraphs = yield* mergedParagraphs(versions, actions);
   yield;
-  const { missing: unjoined, doubled: halves, reworded } = mainSeams(versions, changes, actions);
+  const seams = mainSeams(versions, changes, actions);
   // With a removed scene goes what the main draft has written in it, unless that is to be kept.
   const isTaken = (id: ParagraphId) => changes.kinds.get(id) === ":remove" && actions.get(id) === ":keep";
   const going = [...changes.companions.main].flatMap(([id, run]) => (isTaken(id) ? run : []));
-  const doubled = [...halves.keys(), ...going.flatMap((id) => goneWith(versions, id))];
+  const doubled = [...seams.doubled.keys(), ...going.flatMap((id) => goneWith(versions, id))];
   yield;
-  const heirs = speechHeirs(versions, doubled);
-  const added = [...decidedAlternates(versions, changes, actions, heirs, makeId)];
+  const decided = yield* arrange(versions, changes, actions, seams.missing, doubled);
   yield;
-  const strays = strayAlternates(versions, changes, actions, heirs);
-  const missing = [...unjoined, ...strays.missing];
-  for (const id of new Set([...reworded].map((half) => halves.get(half)!))) {
-    const rest = [...halves.keys()].filter((half) => halves.get(half) === id);
-    const own = orderParagraphs({ document: main }, null, [id, ...rest]);
-    // A parenthetical is no wording of a speech without its words.
-    const wordings = own.some(({ kind }) => kind === ":parens")
-      ? [{ ...own[0]!, content: joinDialogueContent(own) }]
-      : own.filter((each) => reworded.has(each.id));
-    for (const wording of wordings) added.push(alternateBeside(versions, changes, id, wording, makeId()));
-  }
-  /** What the branch cut off lines that the main draft has in other ones, with those. */
-  const folded = new Map<ParagraphId, ParagraphId>();
-  for (const [half, whole] of changes.joined) {
-    if (!keepsWording(actions.get(half)) || missing.includes(half)) continue;
-    if (isTakenAway(changes, actions, whole)) missing.push(half);
-    else {
-      const [own, ...rest] = wholeLine(versions, changes, actions, half);
-      const content = joinAllRichTexts(
-        "",
-        [own!, ...rest].map((each) => each.content ?? emptyRichText),
-      );
-      const wording = { ...own!, content };
-      for (const { id } of rest) folded.set(id, whole);
-      const isKnown = rest.length > 0 && hasWordsOf(lookup(main.paragraphs, whole)!, wording);
-      for (const each of [...(isKnown ? [] : [wording]), ...newAlternates(versions, changes, rest)])
-        added.push(alternateOf(each, whole, makeId()));
-    }
-  }
-  for (const [id, heirOf] of heirs) {
-    const [own, ...rest] = wholeLine(versions, changes, actions, id);
-    for (const each of rest) folded.set(each.id, heirOf(own!).heir.id);
-  }
-  doubled.push(...folded.keys());
+  const { alternates, missing, parts } = keptWordings(
+    versions,
+    changes,
+    actions,
+    seams,
+    decided.standing,
+    makeId,
+  );
   yield;
-  const decided = yield* arrange(versions, changes, actions, missing, doubled);
-  const handed = [...strays.handed, ...handedOn(versions, changes)];
-  added.push(...handed.filter(({ id }) => !decided.standing.has(id)));
-  const alternates = added.map((each) => ({
-    ...each,
-    "parent-id": folded.get(each["parent-id"]) ?? each["parent-id"],
-  }));
-  yield;
-  const standing = [...decided.standing].map((id) => paragraphs.get(id)!);
-  const footnotes = [...standing, ...alternates.filter((each) => decided.standing.has(each["parent-id"]))]
-    .flatMap(footnotesOf)
-    .filter((id) => !decided.standing.has(id));
-  const arrangement =
-    footnotes.length > 0
-      ? yield* arrange(versions, changes, actions, [...missing, ...footnotes], doubled)
-      : decided;
+  const texts = [...decided.standing].map((id) => paragraphs.get(id)!);
+  for (const id of [...texts, ...alternates].flatMap(footnotesOf))
+    if (!decided.standing.has(id)) missing.add(id);
+  const isSettled = missing.size === 0 && parts.every((id) => !decided.standing.has(id));
+  const arrangement = isSettled
+    ? decided
+    : yield* arrange(versions, changes, actions, [...seams.missing, ...missing], [...doubled, ...parts]);
   yield;
   const inMain = placesIn(main).homes;
   for (const id of paragraphs.keys()) {
@@ -203,7 +153,12 @@ function* mergedInSteps(
   const moved = [...actions.keys()].filter((id) => takesPlace(changes, actions, id));
   for (const id of strayedFromPage(document, new Set(moved)))
     document = removeIn(document, [":paragraphs", id, ":locked-page"]);
-  return withDefinitions(withLine(withAlternates(document, alternates), main, makeId), versions);
+  // What had to come back may have brought some along.
+  document = withAlternates(
+    document,
+    alternates.filter(({ id }) => !arrangement.standing.has(id)),
+  );
+  return withDefinitions(withLine(document, main, makeId), versions);
 }
 
 type Wanted = Parameters<typeof mergedInSteps>;
