@@ -153,10 +153,11 @@ export function writtenBehind(
       !old.has(id) ||
       (there.homes.has(above) && (!there.homes.has(id) || (cameHere(id) && !isWith(above, id))));
     for (const [k, above] of ids.entries()) {
+      if (!old.has(above)) continue;
       let end = k + 1;
       while (end < ids.length && isNew(ids[end]!, above)) end++;
       const run = ids.slice(k + 1, end);
-      if (run.length === 0 || !old.has(above)) continue;
+      if (run.length === 0) continue;
       const halves = restOf(above);
       let count = run.findLastIndex((id) => halves.includes(id)) + 1;
       rests.push(...run.slice(0, count));

@@ -888,8 +888,8 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
-const ONCE_FAILED = [2540, 
-  626, 7000562, 383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892,
+const ONCE_FAILED = [
+  2540, 626, 7000562, 383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892,
 ];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {

@@ -172,15 +172,26 @@ function useConflictLooks({ entry: { id }, review, hunk, isSplit }: RowProps): r
   const hovered = decidedAction(review.comparison, useQuery(":merge/preview-decisions") ?? undefined, id);
   const names = [text("main-draft", "Main Draft"), useCopyName()];
   const sidesOf = (action: MergeAction | undefined) => action && conflictSides(text).get(action);
+  const first = hunk?.["first-paragraph-id"] ?? id;
+  const hasButton = first === id || !review.comparison.groups.has(id);
+  const { base, branch } = review.versions;
+  const leader = lookup(branch.paragraphs, first) ?? lookup(base.paragraphs, first);
   return names.map((name, side) => {
     const verdict = sidesOf(hovered ?? hunk?.action)?.[side];
     const tag =
       verdict?.tone === "is-option"
         ? { ...verdict, label: text("merge/keep-opt", "Keep as Option") }
         : verdict;
+    // A removed scene is decided at its heading.
+    const whole = side === 0 && !hasButton && leader?.content?.t;
+    const label = whole
+      ? text("merge/decided-with", "Decided with “%1”", [whole])
+      : isSplit
+        ? undefined
+        : name;
     return {
       frame: sidesOf(hovered)?.[side]?.tone ?? (hunk?.action ? undefined : "is-conflict"),
-      tag: tag ?? (isSplit ? undefined : { label: name, tone: "is-conflict" }),
+      tag: tag ?? (label ? { label, tone: "is-conflict" } : undefined),
     };
   });
 }
