@@ -166,8 +166,9 @@ handle(":undo/focus", ({ state }, place) => {
   // What was only moved or coloured stays closed, and who names an act above a card goes on there.
   if (!order || (!field && !named && [beatsPath, notesPath].some((own) => equal(own, order)))) return;
   // A record beside the text, such as a breakdown element or a shot, has no place for a caret.
-  const isCard = equal(order, beatsPath) && showsBeats(editorView(state));
-  if (!(holdsTexts(order) || holdsCards(named) || isCard)) return;
+  const isOpenCard =
+    equal(order, currentOrder(state)) || (equal(order, beatsPath) && showsBeats(editorView(state)));
+  if (!(holdsTexts(order) || holdsCards(named) || isOpenCard)) return;
   const opening = openingEvents(state, order, id);
   // No typed word comes or goes unseen. But a whole line that goes to the stash or an alternate leaves the caret behind.
   const isWritten = typeof offset === "number" || containerKind(state, order) === ":note";
