@@ -257,10 +257,9 @@ function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operation
 export function staysOps(state: HoldsOutline, operations: Operations): Operations {
   const going = operations.filter(([kind]) => leavingKinds.has(kind));
   const beats = [...opsParagraphIds(going)].flatMap((id) => beatHeadedBy(state, id) ?? []);
-  const isNamed = beats.some((beat) => startsAct(beat) || beat.sequence);
+  if (hasBlockColumns(state) || !beats.some((beat) => startsAct(beat) || beat.sequence)) return [];
   // What is done to the beats themselves sees to their names.
-  const isText = ![...opsParagraphIds(operations)].some((id) => isBeat(paragraphById(state, id)));
-  if (!isNamed || !isText || hasBlockColumns(state)) return [];
+  if ([...opsParagraphIds(operations)].some((id) => isBeat(paragraphById(state, id)))) return [];
   const after = applyDocumentOperations(state, operations);
   if (equal(beatOrder(after), beatOrder(state))) return [];
   const moved = new Set(

@@ -2,7 +2,6 @@ import { type ContactAttributes, contactFields } from "@model/contacts/contacts"
 import { dict } from "@model/data";
 import type { ActionOn } from "@model/sharing/rights";
 import { emailOf } from "@service/accounts/accounts";
-import { projectFor } from "@service/desk/projects";
 import type { Project } from "@service/desk/records";
 import {
   type ActionReply,
@@ -21,7 +20,15 @@ import {
 } from "@service/requests/request-checks";
 import { projectRole } from "@service/sharing/access";
 import { newId } from "@service/storage/ids";
-import { announcing, indexEntry, infoEntry, insertionTime, recordFor, recordsOf } from "./address-book";
+import {
+  announcing,
+  indexEntry,
+  infoEntry,
+  insertionTime,
+  recordFor,
+  recordsOf,
+  requireReader,
+} from "./address-book";
 import type { StoredContact, StoredGroup } from "./records";
 
 const MOST_RECORDS = 5000;
@@ -53,7 +60,8 @@ serveSubject(":contact-group", (request, fields) =>
 
 for (const kind of [":contacts", ":contact-groups"] as const) {
   serveQuery(`${kind}/index`, (request, projectId) => {
-    const { id } = projectFor(request, request.account.id, String(projectId), "readonly");
+    const id = String(projectId);
+    requireReader(request, request.account.id, id);
     const records = recordsOf(request, kind, id).map((record) => infoEntry(kind, record.id, record));
     return dict([indexEntry(request, kind, id), ...records]);
   });

@@ -2,12 +2,20 @@ import { dict, type Path } from "@model/data";
 import { projectFor } from "@service/desk/projects";
 import type { ActionReply, SignedIn } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
-import { projectRole } from "@service/sharing/access";
+import { projectRole, scriptFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import type { Records } from "@service/storage/store";
 
 type Kind = ":contacts" | ":contact-groups";
 export type Entry = readonly [Path, unknown];
+
+/** Refuses who may not see the project. The call sheets of a deleted one still name its people for the schedule's owner. */
+export function requireReader(service: Service, accountId: string, projectId: string): void {
+  const project = service.store.get(":projects", projectId);
+  const schedule = project?.["deleted-at"] && project["schedule-script-id"];
+  if (schedule) scriptFor(service.store, accountId, schedule, "owner");
+  else projectFor(service, accountId, projectId, "readonly");
+}
 
 /** A contact or group, if the account may see the project that it belongs to. */
 export function recordFor<Of extends Kind>(
@@ -18,7 +26,7 @@ export function recordFor<Of extends Kind>(
 ): Records[Of] {
   const record = service.store.get(kind, id);
   if (!record) throw notFound();
-  projectFor(service, accountId, record["project-id"], "readonly");
+  requireReader(service, accountId, record["project-id"]);
   return record;
 }
 

@@ -228,12 +228,17 @@ describe("publishing", () => {
   test("the schedule of a deleted project is archived with its owner", async () => {
     const { project, version, scheduleId } = await production();
     await ada.mutate(":schedule.sync/publish", version);
+    const contact = await result(ada, ":contacts/create", { ...project, attributes: { name: "Mara" } });
     expect((await bob.mutate(":projects/delete", project)).status).toBe(422);
     expect((await ada.mutate(":projects/delete", project)).status).toBe(200);
     const { "script-id": id } = await ada.ask([":draft-infos", scheduleId]);
     expect((await ada.ask([":desk"]))["script-ids"]).toContain(id);
     expect(await ada.ask([":scripts", id])).toMatchObject({ role: "owner", "archived?": true });
     expect((await bob.query(":drafts", scheduleId)).status).toBe(404);
+    // Its call sheets name the crew.
+    const people = [":contacts/info", field(contact, "contact-id")] as const;
+    expect(await ada.ask([...people])).toMatchObject({ name: "Mara" });
+    expect((await bob.query(...people)).status).toBe(404);
   });
 
   test("whoever has the schedule alone learns what to head its papers with", async () => {
