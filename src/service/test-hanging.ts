@@ -4,6 +4,6 @@ function countOn(): never {
   for (;;);
 }
 
-await watchThread({ roundMs: 50, rounds: 20 });
+await watchThread({ roundMs: 50, rounds: 40 });
 process.once("message", countOn);
 process.send?.("watched");

@@ -13,7 +13,7 @@ test("a process that was asleep goes on, and one whose thread hangs tells where 
   const told = text(child.stderr!);
   await once(child, "message");
   child.kill("SIGSTOP");
-  await pause(1500);
+  await pause(2500);
   child.kill("SIGCONT");
   await pause(500);
   expect(child.signalCode).toBeNull();

@@ -1,5 +1,5 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
-import { decode } from "@model/data";
+import { decodeInSteps } from "@model/data";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { renamedElementsOps } from "@model/production/renamed-elements";
@@ -10,7 +10,7 @@ import type { StripsTarget } from "@model/schedule/publishing/publish";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
 import { editAhead, publish } from "@service/drafts/editing";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
-import { encodeInTurns } from "@service/in-turns";
+import { encodeInTurns, finishInTurns } from "@service/in-turns";
 import { ensureProductionTags } from "@service/production/tags";
 import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
 import {
@@ -40,8 +40,9 @@ const runPublishing = heavyJob<typeof job>("service/schedule/publish", { seconds
 
 async function published(publishing: Publishing, accountId: string): Promise<Published> {
   try {
+    const encoded = await runPublishing(await encodeInTurns(publishing), accountId);
     // Safe: the job has encoded it.
-    return decode(await runPublishing(await encodeInTurns(publishing), accountId)) as Published;
+    return (await finishInTurns(decodeInSteps(encoded, Number.POSITIVE_INFINITY))) as Published;
   } catch (error) {
     if (!(error instanceof JobLimitError)) throw error;
     const isBusy = error.limit === "queue";

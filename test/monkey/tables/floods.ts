@@ -58,6 +58,7 @@ const heaviest: Readonly<Record<Keyword, (world: LongWorld) => Payload>> = {
     id: randomUUID(),
     content: { t: words(20_000) },
     info: { paragraphs: many(100, (k) => ({ id: paragraphs[k]!.id, content: { t: words(9000) } })) },
+    "change-id": 1,
   }),
   ":merge/decide": (world) => ({
     "main-change-id": 1,
