@@ -50,8 +50,8 @@ export async function oddRequests(product: Product, only: string): Promise<numbe
     };
     const sends: Send[] = [];
     if (!isMessage && (await send("any", 1))?.status !== 200) refused.push(id);
+    // What takes this isn't read. No message tells.
     else
-      // What takes this isn't read. No message tells.
       for (const field of Object.keys(payloadFor(id, world)))
         if (isMessage || (await send(field, nested(50)))?.status !== 200)
           sends.push(...oddValues(world).map((odd) => () => send(field, odd)));
