@@ -118,10 +118,10 @@ function leaveToStudent({ store, account }: SignedIn, script: Script): boolean {
 serveAction(":scripts/delete", (request, _, { script }) => {
   const { store, account } = request;
   const { id } = script;
-  changeAccess(request, account.id, () => {
-    if (leaveToStudent(request, script)) return;
+  return changeAccess(request, account.id, () => {
+    if (leaveToStudent(request, script)) return { then: { "kept?": true } };
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });
     removeLater(request, id);
+    return {};
   });
-  return {};
 });

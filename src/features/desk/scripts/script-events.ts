@@ -58,7 +58,8 @@ declare module "@client/core/loop/events" {
     /** Null closes the dialog. */
     ":scripts/request-delete": { readonly "script-id": ScriptId | null };
     ":scripts/delete-confirm": null;
-    ":scripts/deleted": Of;
+    /** A student may have kept it. */
+    ":scripts/deleted": Of & { readonly "kept?"?: boolean };
     ":scripts/delete-failed": { readonly "mutation/error"?: string | null };
     /** Forgets what this device has fetched of a script. */
     ":scripts/reset": Of & { readonly "silent?"?: boolean };
@@ -241,7 +242,7 @@ handle(":scripts/delete-confirm", ({ state }) => {
   };
 });
 
-handle(":scripts/deleted", ({ state, text }, { "script-id": id }) => {
+handle(":scripts/deleted", ({ state, text }, { "script-id": id, "kept?": isKept }) => {
   const ids = (state.desk?.["script-ids"] ?? []).filter((other) => other !== id);
   return {
     "apply-ops": [setAt([":desk", ":script-ids"], ids), { p: [":scripts/stale"], unset: id }],
@@ -251,7 +252,9 @@ handle(":scripts/deleted", ({ state, text }, { "script-id": id }) => {
       event(":notifications/show", {
         "notification-id": DELETION_NOTICE,
         kind: ":info",
-        message: text("desk/delete-scheduled", "Script was scheduled to be deleted"),
+        message: isKept
+          ? text("desk/left-to-student", "The script is its student's now")
+          : text("desk/delete-scheduled", "Script was scheduled to be deleted"),
         "disappear-after": 5000,
       }),
     ],
