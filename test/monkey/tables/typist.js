@@ -28,10 +28,15 @@ const acknowledged = () =>
     });
   });
 
+let sent = "";
+// On a busy machine the line may be lost, and what was on it.
+socket.on("connect", () => sent && socket.send(sent));
+
 for (;;) {
   const start = worked();
   const next = acknowledged();
-  socket.send(letter.replace("ENVELOPE", randomUUID()).replace('"BASE"', String(base)));
+  sent = letter.replace("ENVELOPE", randomUUID()).replace('"BASE"', String(base));
+  socket.send(sent);
   base = await next;
   parentPort?.postMessage(worked() - start);
   await sleep(PAUSE_MS);
