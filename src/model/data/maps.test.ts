@@ -52,10 +52,12 @@ test("many changes at once give what they give one after the other", () => {
   const { pick, below } = randomOf(7);
   for (let round = 0; round < 500; round++) {
     const changes = Array.from({ length: 12 }, () => {
-      const path = Array.from({ length: 1 + below(3) }, () => pick<PathSegment>([":a", ":b", "c", ["d"], 0]));
-      return [path, pick<unknown>([1, null, { a: { b: 2 } }, dict([["c", 3]])])] as const;
+      const path = Array.from({ length: 1 + below(3) }, () =>
+        pick<PathSegment>([":a", ":b", "Aa", "BB", ["d"], 0]),
+      );
+      return [path, pick<unknown>([1, null, { a: { b: 2 } }, dict([["Aa", 3]])])] as const;
     });
-    const start = { a: { b: 2 }, b: dict([["c", { a: 1 }]]) };
+    const start = { a: { b: 2 }, b: dict([["Aa", { a: 1 }]]) };
     const one = ([path, value]: (typeof changes)[number], state: unknown) =>
       value === null ? removeIn(state, path) : setIn(state, path, value);
     let expected: unknown = start;

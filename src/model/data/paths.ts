@@ -66,7 +66,7 @@ export function changeAll<T>(value: T, changes: Iterable<readonly [path: Path, v
     if (after === before) return map;
     const isKey = Array.isArray(map)
       ? typeof segment === "number" && segment in map
-      : namesField(segment) && segment !== ":__proto__";
+      : isRecord(map) && namesField(segment) && segment !== ":__proto__";
     if (copies.has(map) && isKey) {
       const key = typeof segment === "number" ? segment : String(segment).slice(1);
       // Safe: it was copied here, and nobody else has seen it.
@@ -75,12 +75,13 @@ export function changeAll<T>(value: T, changes: Iterable<readonly [path: Path, v
       else own[key] = after;
       return map;
     }
-    const copy = updateIn(map, [segment], () => after);
-    if (Array.isArray(copy) || isRecord(copy)) copies.add(copy);
+    const own = map instanceof PersistentMap && !copies.has(map) ? map.loose() : map;
+    const copy = updateIn(own, [segment], () => after);
+    if (Array.isArray(copy) || isRecord(copy) || copy === own) copies.add(copy);
     return copy;
   };
-  return [...changes].reduce<unknown>(
-    (map, [path, item]) => change(map, path, item ?? undefined),
-    value,
-  ) as T;
+  let changed: unknown = value;
+  for (const [path, item] of changes) changed = change(changed, path, item ?? undefined);
+  for (const copy of copies) if (copy instanceof PersistentMap) copy.settle();
+  return changed as T;
 }

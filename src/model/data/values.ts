@@ -22,7 +22,7 @@ type Entry = readonly [unknown, unknown];
 export class PersistentMap {
   static readonly empty = new PersistentMap(ImmutableMap<unknown, unknown>());
   #code: number | undefined;
-  private constructor(private readonly map: ImmutableMap<unknown, unknown>) {}
+  private constructor(private map: ImmutableMap<unknown, unknown>) {}
 
   static from(entries: Iterable<readonly [unknown, unknown]>): PersistentMap {
     return PersistentMap.empty.setAll(entries);
@@ -64,6 +64,13 @@ export class PersistentMap {
   }
   delete(key: unknown): PersistentMap {
     return this.wrap(this.map.delete(toKey(key)));
+  }
+  /** The same for many changes in a row: until it is settled, each of them happens in place. */
+  loose(): PersistentMap {
+    return new PersistentMap(this.map.asMutable());
+  }
+  settle(): void {
+    this.map = this.map.asImmutable();
   }
   forEach(visit: (value: unknown, key: unknown) => void): void {
     this.map.forEach((value, key) => {
