@@ -18,6 +18,7 @@ import { leftTogether, movedPassages, removedPassages, writtenBehind } from "./b
 import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
 import { joinedOn, splitOff } from "./main-seams";
+import { isNamesake } from "./names";
 import {
   holdersOf,
   homeOf,
@@ -265,7 +266,9 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
 
   function compareTexts(id: ParagraphId, paragraph: Paragraph): void {
     const [before, theirs] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
-    const fields = differingTexts(before ?? theirs, paragraph);
+    const fields = differingTexts(before ?? theirs, paragraph).filter(
+      (key) => key !== "title" || !isNamesake(versions.branch, id),
+    );
     if (fields.length === 0) return;
     edited.add(id);
     kinds.set(id, ":change");

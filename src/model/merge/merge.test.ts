@@ -787,6 +787,33 @@ test("a scene that was moved or removed is one decision, whatever was written in
   expect(hunks("S A X B C T F G H U", "T F G H U")).toEqual(["SABC"]);
 });
 
+test("a chapter's name is decided about in its text, and the synopsis on its card by itself", () => {
+  const named = (t: string, synopsis: string): Document =>
+    changed(
+      { ...documentOf("A"), outline: { beats: ["F"] } },
+      { id: "A", kind: ":heading-1", content: { t }, "beat-id": "F" },
+      { id: "F", kind: ":outline/beat", title: { t }, content: { t: synopsis } },
+    );
+  const base = named("old", "dull");
+  const after = (inText: MergeAction, onCard: MergeAction) => {
+    const decisions = dict([
+      [["A", ":change"], { action: inText }] as const,
+      [["F", ":change"], { action: onCard }] as const,
+    ]);
+    const { paragraphs } = merged({ base, main: base, branch: named("new", "bright") }, decisions);
+    const [heading, card] = ["A", "F"].map((id) => lookup(paragraphs, id));
+    return [heading, card]
+      .flatMap((each) => [each?.title?.t, each?.content?.t])
+      .filter(Boolean)
+      .join(" ");
+  };
+  expect(after(":keep", ":drop")).toBe("new new dull");
+  expect(after(":drop", ":keep")).toBe("old old bright");
+  // Whoever has only renamed it is asked once.
+  const { kinds } = branchChanges({ base, main: base, branch: named("new", "dull") });
+  expect([...kinds.keys()]).toEqual(["A"]);
+});
+
 test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {
   const beat = (id: string): Paragraph => ({ id, kind: ":outline/beat", content: { t: id } });
   const heading = (id: string, beatId: string): Paragraph => ({

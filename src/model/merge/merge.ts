@@ -32,6 +32,7 @@ import { definitionOps, withDefinitions } from "./definitions";
 import { mainSeams } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { mergedParagraph } from "./merge-paragraph";
+import { withNames } from "./names";
 import { strayedFromPage, unlockingOps } from "./page-locks";
 import { cardsPath, footnotesOf, ownerOf, placesIn } from "./places";
 
@@ -158,7 +159,7 @@ function* mergedInSteps(
     document,
     alternates.filter(({ id }) => !arrangement.standing.has(id)),
   );
-  return withDefinitions(withLine(document, main, makeId), versions);
+  return withDefinitions(withLine(withNames(document, versions), main, makeId), versions);
 }
 
 type Wanted = Parameters<typeof mergedInSteps>;

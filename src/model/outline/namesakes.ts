@@ -14,14 +14,14 @@ import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } fr
 import { isBeat, nameOfBeat, setFieldOps } from "./cards";
 import { linkedParagraph } from "./outline";
 
-/** The heading of a block. That of one in the inbox may lie in the stash. */
+/** The heading of a block. It may lie in the stash, also while another line of the text stands for the block. */
 function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undefined {
-  const stashed = () =>
-    Array.from(state.document ? beatHoldersOf(state.document) : [], (id) => paragraphById(state, id)).find(
-      (paragraph) => paragraph?.["beat-id"] === beatId,
-    );
-  const heading = linkedParagraph(state, beatId) ?? stashed();
-  return isHeadingKind(heading?.kind) && !heading?.del ? heading : undefined;
+  const isHeading = (each: Paragraph | undefined) => isHeadingKind(each?.kind) && !each?.del;
+  const linked = linkedParagraph(state, beatId);
+  if (isHeading(linked) || !state.document) return linked;
+  return Array.from(beatHoldersOf(state.document), (id) => paragraphById(state, id)).find(
+    (each) => each?.["beat-id"] === beatId && isHeading(each),
+  );
 }
 
 /** Without the signs of its footnotes. */
@@ -29,6 +29,12 @@ const wordsOf = (heading: Paragraph | undefined): string =>
   heading?.content
     ? markSegments((text, marks) => (marks.footnote ? "" : text), heading.content).join("")
     : "";
+
+/** What the heading of a block says; nothing where it has none. */
+export function headingName(state: HoldsDocument, beatId: ParagraphId): string | undefined {
+  const heading = headingOf(state, beatId);
+  return heading && wordsOf(heading);
+}
 
 const lettersOf = ([kind, params]: DocumentOperation): string =>
   kind === ":change-content"
@@ -79,7 +85,7 @@ export function nameOps(
     doneEverywhere(rewording(beatId, ":title", respellingOf(title ?? { t: "" }, { t: name })));
   if (!heading) {
     if (!old) return [];
-    const isBehind = oldWords !== "" && !isTitleTyped;
+    const isBehind = oldWords !== "" && paragraphById(before, beatId)?.title?.t === title?.t;
     return [
       ...(isBehind ? following(oldWords) : []),
       ...doneEverywhere(setFieldOps(beat, ":heading-name", oldWords)),

@@ -7,8 +7,7 @@ import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeInSteps } from "@model/merge/merge";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { documentFixOps } from "@model/operations/validation";
-import { type HoldsOutline, hasBlockColumns, type Operations } from "@model/outline/beat-ops";
-import { blocksTouched, nameOps } from "@model/outline/namesakes";
+import type { Operations } from "@model/outline/beat-ops";
 import { writeAuditLog } from "@service/audit-log/write";
 import { passComments } from "@service/comments/passing";
 import { checkOperationLists } from "@service/drafts/check-operations";
@@ -48,13 +47,6 @@ function readStrategy(value: unknown): Strategy {
   return { conflicts, changes };
 }
 
-/** The words of a heading are decided about in the text, so its block follows them. */
-function withNames(merged: HoldsOutline, ops: Operations): Operations {
-  if (!hasBlockColumns(merged)) return ops;
-  const names = [...blocksTouched(merged, ops)].flatMap((id) => nameOps(merged, merged, id, false));
-  return names.length > 0 ? [...ops, ...exactOperations(merged, names)] : ops;
-}
-
 /** What a merge would leave damaged is repaired by the same change. */
 function soundOps(main: Document, ops: Operations): Operations {
   const merged = withEdit(main, ops);
@@ -82,9 +74,7 @@ async function changeAhead(service: Service, { copy, main }: MergePair, hints: H
   function* making() {
     return checkOperationLists([yield* mergeInSteps(versions, decisions, strategy)]);
   }
-  const ops = await editAhead(service, main.id, making());
-  const merged = { document: withEdit(versions.main, ops), "env-info": { app: service.settings.flavour } };
-  return soundOps(versions.main, withNames(merged, ops));
+  return soundOps(versions.main, await editAhead(service, main.id, making()));
 }
 
 /** All or nothing: the main draft's change, the copy's end and its comments. */
