@@ -252,7 +252,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
     const since = withWrittenTitles(state, (entry["remote-opss"] ?? []).flat());
     undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
     undoing = undoneWithFootnotes(state, undoing, since);
-    if (!isMergeTopic(state)) undoing = undoneWithNames(state, undoing);
+    if (!isMergeTopic(state)) undoing = undoneWithNames(state, undoing, entry.change);
   } catch (error) {
     const message = context.text("undo/conflict", "Undo conflict with collaborative edits");
     return {

@@ -9,6 +9,7 @@ import { exactOperations } from "@model/operations/making/exact-operations";
 import { mergedText } from "@model/operations/text/merged-text";
 import { isDelete, isInsert, respellingOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { isTyping } from "@model/operations/undoing/squash";
 import type { Undoing } from "@model/operations/undoing/undo";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
 import { isBeat, nameOfBeat, setFieldOps } from "./cards";
@@ -115,14 +116,14 @@ export function blocksTouched(state: HoldsDocument, operations: Operations): Rea
 }
 
 /** What an edit has to do besides, so that no block gets another name than its heading. It follows the edit. */
-export function namesakeOps(state: HoldsOutline, operations: Operations): Operations {
+export function namesakeOps(state: HoldsOutline, operations: Operations, names = true): Operations {
   if (!hasBlockColumns(state)) return [];
   const touched = blocksTouched(state, operations);
   // Letters anywhere else leave all names as they are.
   if (touched.size === 0 && operations.every(([kind]) => kind === ":change-content")) return [];
   const after = applyDocumentOperations(state, operations);
   const ids = new Set([...touched, ...blocksTouched(after, operations)]);
-  return [...ids].flatMap((id) => nameOps(state, after, id, isTypedAlone(operations, id)));
+  return [...ids].flatMap((id) => nameOps(state, after, id, names && isTypedAlone(operations, id)));
 }
 
 /**
@@ -138,9 +139,10 @@ export const withWrittenTitles = (state: HoldsDocument, remote: Operations): Ope
   });
 
 /** The same for a step that is undone: since it was made, co-writers may have brought back one of the two as it was. */
-export function undoneWithNames(state: HoldsOutline, undoing: Undoing): Undoing {
+export function undoneWithNames(state: HoldsOutline, undoing: Undoing, step: Operations): Undoing {
   const { operations, remote } = undoing;
-  const names = namesakeOps(state, operations);
+  // Of a block that stays for a co-writer only their letters are left, which is no name that somebody has given it.
+  const names = namesakeOps(state, operations, isTyping(step));
   if (names.length === 0) return undoing;
   const exact = exactOperations(applyDocumentOperations(state, operations), names);
   return { operations: [...operations, ...exact], remote: [...remote, ...exact] };

@@ -228,6 +228,23 @@ test("a block stays with all that another has called it, on its card and in the 
   for (const window of windows) window.crash();
 });
 
+test("a block that is removed, brought back and removed again leaves its heading all words", async () => {
+  const { draft, windows } = await start();
+  const [one, other] = windows as [TestWindow, TestWindow];
+  const [alpha = ""] = orderIds(one.state);
+  const beatId = paragraphById(one.state, alpha)!["beat-id"]!;
+  one.app.dispatch(event(":outline.beats/remove", { "beat-id": beatId, "keep-script?": true }));
+  await settle(draft, windows);
+  one.app.dispatch(event(":undo"));
+  await settle(draft, windows);
+  other.app.dispatch(typing(alpha, ":content", 5, "!"));
+  await settle(draft, windows);
+  one.app.dispatch(event(":redo"));
+  await settle(draft, windows);
+  expect((await shown(draft))[0]?.[0]).toBe("Alpha!");
+  for (const window of windows) window.crash();
+});
+
 test("a heading that one cuts and pastes while another splits it is whole when that is undone", async () => {
   const { draft, windows } = await start();
   const [one, other] = windows as [TestWindow, TestWindow];
