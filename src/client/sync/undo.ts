@@ -79,6 +79,8 @@ function isUnseen(state: State, operation: DocumentOperation): boolean {
   if (kind === ":remove-paragraphs-after") return Boolean(params["dual-texts"]);
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
   if (kind === ":set-fields") return has(params.to, ":parent-id");
+  if (kind === ":change-content" && params["other-id"])
+    return paragraphById(state, params["paragraph-id"])?.["parent-id"] !== undefined;
   return hiddenTranslation(state, operation) !== undefined;
 }
 

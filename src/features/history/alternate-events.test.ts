@@ -8,6 +8,7 @@ import { type Document, mainOrder, orderParagraphs, paragraphById } from "@model
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
 import "@client/editing/client";
+import "@client/editing/paragraphs/history-panel";
 import "@client/richtext/mounted-editors";
 import "@client/sync/document-ops";
 import "@client/sync/undo";
@@ -33,6 +34,22 @@ test("a line with the wording of a former dual dialogue comes back after it was 
   window.dispatch(event(":remove-paragraphs-after", { path: mainOrder, paragraphs }));
   window.dispatch(event(":undo"));
   expect(texts()).toEqual(["(low) Stay."]);
+});
+
+test("undoing the choice of an alternate opens none and leaves the caret in the line", () => {
+  const line = newParagraph(":action", { content: { t: "He goes." } });
+  const alternate = newParagraph(":action", {
+    content: { t: "He leaves." },
+    "alt?": true,
+    "parent-id": line.id,
+  });
+  const paragraphs = dictById([{ ...line, alts: [alternate.id] }, alternate]);
+  const window = writing({ paragraphs, "paragraph-order": [line.id] });
+  window.dispatch(event(":focus/set", { "paragraph-id": line.id, "order-path": mainOrder, offset: 3 }));
+  window.dispatch(event(":alts/switch-into-document", { "paragraph-id": line.id, "alt-id": alternate.id }));
+  window.dispatch(event(":undo"));
+  const { edit } = window.state;
+  expect([edit?.selection?.["focus-id"], edit?.["history/paragraph"]]).toEqual([line.id, undefined]);
 });
 
 test("a card that takes the wording of its alternate keeps the lines of that", () => {
