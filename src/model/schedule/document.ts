@@ -1,5 +1,5 @@
 // Readers go through the lists and skip what they don't know: a late edit can leave a remnant that stands in none.
-import { dict, entries, lookup } from "@model/data";
+import { dict, entries, lookup, setIn } from "@model/data";
 import { type HoldsDocument, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type {
@@ -107,6 +107,12 @@ export function newestVersion(state: HoldsDocument, id: MaybeId): MaybeId {
     board = next;
   }
   return id;
+}
+
+/** The schedule without the boards that an update has replaced. */
+export function withoutOldBoards<State extends HoldsDocument>(state: State): State {
+  const current = scheduleBoards(state).filter((board) => !boardById(state, board["upgraded-to"]));
+  return setIn(state, schedulePath(":boards"), idsOf(current));
 }
 
 export const boardOrder = (state: HoldsDocument, boardId: MaybeId): Ids =>

@@ -36,6 +36,7 @@ import {
   scriptVersions,
   sheetById,
   stripById,
+  withoutOldBoards,
 } from "./document";
 import { dayWeather } from "./lookups";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
@@ -114,6 +115,7 @@ function bench(sketches = scenes, settings = testSettings) {
       expect([...values(state.document.paragraphs)].filter((each) => !isSoundParagraph(each))).toEqual([]);
       told = mergeScheduleChanges(told, derivation.run(state));
       const fresh = new ScheduleDerivation();
+      fresh.run(withoutOldBoards(state));
       fresh.run(state);
       for (const { id } of values(state.document.paragraphs))
         expect(derivedOf(told, id)).toEqual(derivedOf(fresh.analysis, id));

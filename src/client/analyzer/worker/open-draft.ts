@@ -10,7 +10,8 @@ import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import { type Document, mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
-import { ScheduleDerivation } from "@model/schedule/derivation/derive";
+import { type ScheduleChanges, ScheduleDerivation } from "@model/schedule/derivation/derive";
+import { withoutOldBoards } from "@model/schedule/document";
 import type { AnalyzerResult, DraftCopy, DraftLoad, LayoutTweak } from "../messages";
 import { applyToCopy } from "./apply-to-copy";
 import { inInstalments } from "./instalments";
@@ -208,10 +209,14 @@ export class OpenDraft {
   }
 
   private runSchedule(): void {
-    const isInit = !this.schedule;
-    this.schedule ??= new ScheduleDerivation();
-    const changes = this.schedule.run(this.copy);
-    this.surroundings.post(event(":analyzer.schedule/result", { ...changes, "init?": isInit }));
+    const post = (changes: ScheduleChanges, isInit: boolean) =>
+      this.surroundings.post(event(":analyzer.schedule/result", { ...changes, "init?": isInit }));
+    if (!this.schedule) {
+      this.schedule = new ScheduleDerivation();
+      // Each replaced board repeats every strip, and would keep the writer waiting for the one that is wanted.
+      post(this.schedule.run(withoutOldBoards(this.copy)), true);
+    }
+    post(this.schedule.run(this.copy), false);
   }
 
   private report(result: Omit<AnalyzerResult, "serial">): void {
