@@ -3,13 +3,15 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { signInLink } from "@model/account/sign-in-link";
+import { makeScript } from "@model/document/fixtures";
 import { newScript, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
 import { root } from "../scripts/install.js";
 import type { Product } from "./product";
 import { hasScreen, openScreen, processesWith } from "./screen";
-import { Writer } from "./writer";
+import { paragraphsOf, Writer } from "./writer";
 
 const dataDir = mkdtempSync(join(tmpdir(), "data-"));
 const screen = hasScreen ? await openScreen("kestranepro-desktop") : undefined;
@@ -56,6 +58,23 @@ async function stopService(): Promise<() => void> {
 const filesIn = (folder: string, ending: string) =>
   readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((name) => name.endsWith(ending));
 
+/** Opens a draft by a link, which signs the writer in when it has a token. */
+const follow = async (id: string, token?: unknown) => {
+  // The tests themselves are of the other flavour.
+  const link = signInLink({ token: String(token), "to-topic": [":drafts", id] });
+  expect(await ended(desktop(link.replace(/^\w+/, "kestranepro")))).toBe(0);
+};
+
+/** Nobody in the application has asked for the link, so it wants a word first. */
+async function signIn(writer: Writer, draft: string, title: string): Promise<void> {
+  await follow(draft, thenOf(await writer.client.mutate(":account/login-token"))["token"]);
+  const enter = async () => {
+    await screen!.press("Return");
+    return screen!.titles();
+  };
+  await expect.poll(enter, { ...patience, interval: 1500 }).toContain(title);
+}
+
 test.skipIf(!hasScreen)(
   "a writer signs in by a link, writes in two windows, makes a PDF offline and finds every word after closing",
   async () => {
@@ -68,18 +87,7 @@ test.skipIf(!hasScreen)(
       (await writer.texts(id)).map(([kind, text]) => `${kind} ${text}`).join("|");
     await expect.poll(titles, patience).toContain("Kestrane");
 
-    // The tests themselves are of the other flavour.
-    const follow = async (id: string, token?: unknown) => {
-      const link = signInLink({ token: String(token), "to-topic": [":drafts", id] });
-      expect(await ended(desktop(link.replace(/^\w+/, "kestranepro")))).toBe(0);
-    };
-    await follow(winter, thenOf(await writer.client.mutate(":account/login-token"))["token"]);
-    // Nobody in the application has asked for the link, so it wants a word first.
-    const enter = async () => {
-      await press("Return");
-      return titles();
-    };
-    await expect.poll(enter, { ...patience, interval: 1500 }).toContain("Winter");
+    await signIn(writer, winter, "Winter");
 
     /** Until a window has started, it takes no keys. */
     const write = async (letter: string) => {
@@ -139,6 +147,49 @@ test.skipIf(!hasScreen)(
     await expect.poll(() => textsOf(winter), patience).toContain("The last words");
     process.kill(-again.pid!, "SIGTERM");
     // The command ends at once, the application when its windows have kept their words.
+    await expect.poll(() => processesWith(dataDir), patience).toEqual([]);
+  },
+  400_000,
+);
+
+test.skipIf(!hasScreen)(
+  "a script of full length takes words without a line after it was closed, and at once after a crash of its page",
+  async () => {
+    const { press, type, titles, click, home } = screen!;
+    const application = desktop();
+    const writer = await Writer.signUp(await service());
+    const draft = await writer.newDraft(paragraphsOf(makeScript({ pages: 120 }).document));
+    const { "script-id": script } = await writer.client.ask([":draft-infos", draft]);
+    await writer.client.mutate(":scripts/update", { "script-id": script, fields: { title: "Autumn" } });
+    const text = async () => (await writer.texts(draft)).map(([, words]) => words).join("|");
+    await expect.poll(titles, patience).toContain("Kestrane");
+    await signIn(writer, draft, "Autumn");
+    await press("Escape");
+    await click(28, 52);
+    await expect.poll(titles, patience).not.toContain("Autumn");
+
+    const letServiceStart = await stopService();
+    const open = async () => {
+      await press("ctrl+g");
+      return titles();
+    };
+    await expect.poll(open, { ...patience, interval: 3000 }).toContain("Autumn");
+    // Nobody can tell from outside when the text is there.
+    for (let tries = 0; tries < 5; tries++) {
+      await pause(1000);
+      await click(620, 400);
+      await type("qx");
+    }
+    letServiceStart();
+    await expect.poll(text, patience).toMatch(/qx/i);
+
+    for (const id of processesWith("--type=renderer", home)) process.kill(id, "SIGKILL");
+    const typeOn = async () => {
+      await type("qj");
+      return text();
+    };
+    await expect.poll(typeOn, { ...patience, interval: 1500 }).toMatch(/qj/i);
+    process.kill(-application.pid!, "SIGTERM");
     await expect.poll(() => processesWith(dataDir), patience).toEqual([]);
   },
   400_000,
