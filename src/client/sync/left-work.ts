@@ -261,10 +261,9 @@ function renewCopy(state: State, { topic, "work-id": id }: Events[":backend/left
   // Who shows the draft keeps a copy on leaving. The same work may be handed over several times.
   if (equal(topic, state.topic) || state["works-taken"]?.has(id)) return {};
   const item = [":drafts", draftIdOf(topic)] as const;
-  const then = event(":db/add-cache", { item });
   return {
     "apply-ops": [{ p: [":works-taken"], add: id }],
-    dispatch: [event(":remote/fetch", { path: item, remote: item, "force?": true, then })],
+    dispatch: [event(":remote/fetch", { path: item, remote: item, "force?": true })],
   };
 }
 

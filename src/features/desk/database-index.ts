@@ -3,10 +3,9 @@
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isDeskTopic } from "@client/core/records/desk-records";
-import { draftToOpen, hasDraft, type Script } from "@client/core/records/script-records";
+import { hasDraft, type Script } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
-import type { AccountSettings } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -44,7 +43,7 @@ declare module "@client/core/views/queries" {
     ":desk/drafts-with-work": () => readonly DraftId[] | undefined;
     /** Scripts with edits on this device that the service doesn't have yet. */
     ":desk/unsynced-scripts": () => readonly { readonly script: Script; readonly draftId: DraftId }[];
-    /** Of the copy in the offline cache; known in the desktop app only. */
+    /** Of the copy in the offline cache, once somebody has asked for it with `:db/add-cache`. */
     ":desk/cached-change-id": (id: DraftId) => number | null | undefined;
     ":desk/fetching-draft?": (id: DraftId) => boolean | undefined;
   }
@@ -77,10 +76,6 @@ handle(":desk/index-database", ({ state }, payload) => {
   const topics = scripts.flatMap((script) =>
     Array.from(script["draft-ids"] ?? [], (id) => topic(":drafts", id)),
   );
-  const settings: AccountSettings | undefined = state["current-account"]?.settings;
-  const offered = state["env-info"]?.["desktop?"]
-    ? scripts.flatMap((script) => draftToOpen(script, settings?.["last-draft-id"]) ?? [])
-    : [];
   return {
     db: [
       {
@@ -88,7 +83,6 @@ handle(":desk/index-database", ({ state }, payload) => {
         then: event(":desk/work-found", { pause: payload?.pause ?? LOOK_AGAIN }),
       },
     ],
-    dispatch: offered.map((id) => event(":db/add-cache", { item: [":drafts", id] })),
   };
 });
 

@@ -9,7 +9,7 @@ import { classes } from "@client/ui/styles/colors";
 import { DeadlineChip } from "@features/statuses/DeadlineChip";
 import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { memo } from "react";
+import { memo, useEffect } from "react";
 import { ScriptMenu } from "./ScriptMenu";
 import { StatusButton } from "./StatusButton";
 import { loadScript, ScriptBadges, type ScriptItemProps, ScriptTitle, useScriptItem } from "./script-parts";
@@ -95,10 +95,14 @@ function LastUpdated({ script }: { readonly script: Script }) {
 }
 
 function OfflineStatus({ script, draftId }: { readonly script: Script; readonly draftId: DraftId }) {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
   const cached = useQuery(":desk/cached-change-id", draftId) ?? null;
   const newest = getIn(useQuery(":draft-infos", draftId), [":change-id"]);
-  const isFetching = useQuery(":desk/fetching-draft?", draftId);
+  const isFetching = Boolean(useQuery(":desk/fetching-draft?", draftId));
+  // All of the text has to be read for it, so only a card that shows it asks, and again when a new copy has come.
+  useEffect(() => {
+    if (!isFetching) dispatch(event(":db/add-cache", { item: [":drafts", draftId] }));
+  }, [dispatch, draftId, isFetching]);
   if (cached !== null && cached === newest) return <LastUpdated script={script} />;
   const path = [":drafts", draftId] as const;
   const fetch = event(":remote/fetch", {
