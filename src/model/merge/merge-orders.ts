@@ -94,19 +94,18 @@ export function* arrange(
 
   /** By a line, what one side has written behind it that goes where the other has put it. */
   const followers = new Map<ParagraphId, Order>();
-  const following = new Set<ParagraphId>();
+  const leaders = new Map<ParagraphId, ParagraphId>();
+  const follows = (id: ParagraphId | undefined, other: ParagraphId): boolean =>
+    id !== undefined && (id === other || follows(leaders.get(id), other));
   const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.length);
   for (const isOfMain of [true, false])
     for (const [above, run] of changes.companions[isOfMain ? "main" : "branch"]) {
-      const going = run.filter((id) => homes.has(id) && isPlaced(id) !== isOfMain && !following.has(id));
-      // What follows another one itself may be what that follows in the other draft.
-      if (isPlaced(above) !== isOfMain || following.has(above) || !homes.has(above) || going.length === 0)
-        continue;
-      followers.set(above, going);
-      for (const id of going) {
-        homes.set(id, homes.get(above)!);
-        following.add(id);
-      }
+      if (isPlaced(above) !== isOfMain || !homes.has(above)) continue;
+      // What goes along may be what the line itself follows in the other draft.
+      const isGoing = (id: ParagraphId) =>
+        homes.has(id) && isPlaced(id) !== isOfMain && !leaders.has(id) && !follows(above, id);
+      followers.set(above, run.filter(isGoing));
+      for (const id of followers.get(above)!) leaders.set(id, above);
     }
   const withFollowers = (id: ParagraphId): Order => [id, ...(followers.get(id) ?? []).flatMap(withFollowers)];
   const reach = (id: ParagraphId) => reachIn(versions, changes, id);
@@ -122,7 +121,7 @@ export function* arrange(
     const merged: ParagraphId[] = [];
     let waiting: Order = [];
     for (const row of rows) {
-      if (following.has(row.id)) continue;
+      if (leaders.has(row.id)) continue;
       const isCloser = (id: ParagraphId) =>
         isPlaced(id) ? reach(id) <= reach(row.id) : reach(id) < reach(row.id);
       const later = base.homes.has(row.id) ? -1 : waiting.findIndex((id) => !isCloser(id));

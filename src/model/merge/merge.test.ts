@@ -713,6 +713,13 @@ test("what the main draft adds to a scene goes with it, and a new scene behind i
     branch: headed("B C D S A"),
   };
   expect(shown(merged(versions))).toBe("M Y B C D S A N X");
+  // So does what the branch adds to a section that main has put into a chapter.
+  const both = {
+    base: headed("S A N C B D E"),
+    main: headed("S A B D E N C"),
+    branch: headed("B D E S A N X C"),
+  };
+  expect(shown(merged(both))).toBe("B D E N X C S A");
 });
 
 const parts: Readonly<Record<string, Keyword>> = {
