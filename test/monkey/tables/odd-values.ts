@@ -48,13 +48,17 @@ export async function oddRequests(product: Product, only: string): Promise<numbe
       const payload = { ...payloadFor(id, world), [field]: odd };
       return isMessage ? void eve.send(id, payload) : post({ mutation: [id, payload] });
     };
+    if (!isMessage && (await send("any", 1))?.status !== 200) {
+      refused.push(id);
+      return [];
+    }
     const sends: Send[] = [];
-    if (!isMessage && (await send("any", 1))?.status !== 200) refused.push(id);
-    // What takes this isn't read. No message tells.
-    else
-      for (const field of Object.keys(payloadFor(id, world)))
-        if (isMessage || (await send(field, nested(50)))?.status !== 200)
-          sends.push(...oddValues(world).map((odd) => () => send(field, odd)));
+    for (const [place, field] of Object.keys(payloadFor(id, world)).entries()) {
+      // What takes this isn't read. No message tells, so each of its fields gets some of the values.
+      const isRead = isMessage || (await send(field, nested(50)))?.status !== 200;
+      const odd = oddValues(world).filter((_, k) => isRead && (!isMessage || (k + place) % 6 === 0));
+      sends.push(...odd.map((value) => () => send(field, value)));
+    }
     return sends;
   };
   const faults: string[] = [];
