@@ -7,7 +7,7 @@ import { applyDocumentOperations, opsParagraphIds } from "@model/operations/appl
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { mergedText } from "@model/operations/text/merged-text";
-import { isDelete, isInsert, respellingOf } from "@model/operations/text/text-change";
+import { isDelete, isInsert, respellingOf, stretchesBeside } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { isTyping } from "@model/operations/undoing/squash";
 import type { Undoing } from "@model/operations/undoing/undo";
@@ -97,13 +97,21 @@ export function nameOps(
   // Older versions of the application have left many headings empty, where the page shows the block's title.
   if (name === words || (isSame && !isTitleTyped && !words && !oldWords)) return [];
   const isNew = !paragraphById(before, heading.id);
+  // Since its heading went, which may have been written in as well. A card may have got some of those letters, too.
+  const isRenamed =
+    !isNew && lastName && lastName !== name && (lastName === words || !stretchesBeside(name, words));
   const isCalledAlone = isSame
     ? isTitleTyped && oldWords === words
-    : !words || (!old && name !== "" && (isNew || lastName === words));
+    : !words || (!old && name !== "" && (isNew || isRenamed));
   if (!isCalledAlone) return following(words);
   const content = heading.content ?? { t: "" };
+  const last = !isSame && words && isRenamed ? lastName : words;
   // Its footnotes stay.
-  return rewording(heading.id, ":content", respellingOf(content, { t: mergedText(words, content.t, name) }));
+  const wanted = { t: mergedText(last, content.t, name) };
+  return [
+    ...rewording(heading.id, ":content", respellingOf(content, wanted)),
+    ...following(mergedText(last, words, name)),
+  ];
 }
 
 /** The blocks that an edit may have left with another name than their heading. */

@@ -144,7 +144,7 @@ type Deed = (ids: { readonly heading: ParagraphId; readonly beat: ParagraphId })
 const plain: Deed = ({ heading }) => setKind(heading, ":general");
 const renamed: Deed = ({ beat }) => typing(beat, ":title", 5, " Ray");
 
-test.each<[string, Deed, Deed, Deed, string]>([
+test.each<[string, Deed, Deed | readonly Deed[], Deed, string]>([
   [
     "an Enter at which another has written is undone",
     ({ heading }) => event(":split-paragraph-at", { ...inText(heading), offset: 2 }),
@@ -167,12 +167,19 @@ test.each<[string, Deed, Deed, Deed, string]>([
     ({ heading }) => setKind(heading, ":heading-2"),
     "Alpha and sea",
   ],
+  [
+    "it was renamed and its line written in without being a heading",
+    plain,
+    [({ heading }) => typing(heading, ":content", 5, " and sea"), renamed],
+    ({ heading }) => setKind(heading, ":heading-2"),
+    "Alpha Ray and sea",
+  ],
 ])("a block keeps its name when %s", async (_, first, others, last, name) => {
   const { draft, windows } = await start();
   const [heading = ""] = orderIds(windows[0]!.state);
   const ids = { heading, beat: paragraphById(windows[0]!.state, heading)!["beat-id"]! };
-  for (const [k, deed] of [first, others, last].entries()) {
-    windows[k % 2]!.app.dispatch(deed(ids));
+  for (const [k, deeds] of [[first], [others].flat(), [last]].entries()) {
+    for (const deed of deeds) windows[k % 2]!.app.dispatch(deed(ids));
     await settle(draft, windows);
   }
   await expect
