@@ -7,21 +7,27 @@ import { setTimeout as pause } from "node:timers/promises";
 import { signInLink } from "@model/account/sign-in-link";
 import { makeScript } from "@model/document/fixtures";
 import { newScript, thenOf } from "@service/test-client";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
 import { root } from "../scripts/install.js";
 import type { Product } from "./product";
 import { hasScreen, openScreen, processesWith } from "./screen";
 import { paragraphsOf, Writer } from "./writer";
 
-const dataDir = mkdtempSync(join(tmpdir(), "data-"));
+/** Each test has its own, and with it a browser that knows no login. */
+let dataDir: string;
 const screen = hasScreen ? await openScreen("kestranepro-desktop") : undefined;
 const patience = { timeout: 90_000, interval: 300 };
 
-afterAll(async () => {
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), "data-"));
+});
+
+afterEach(() => {
   if (screen) for (const id of processesWith(dataDir)) process.kill(id, "SIGKILL");
-  await screen?.close();
   rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
 });
+
+afterAll(() => screen?.close());
 
 /** Runs the command as a writer does. The process that it returns leads a group. */
 function desktop(...args: readonly string[]): ChildProcess {
