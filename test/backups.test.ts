@@ -63,11 +63,16 @@ test("a writer connects a drive from the settings and chooses formats and report
   ]);
   await button(dialog, "SAT").click();
   expect([await isChosen("Weekdays"), await isChosen("Never")]).toEqual(["false", "false"]);
-  await dialog.getByRole("switch", { name: "Send me progress reports" }).click();
+  const reports = dialog.getByRole("switch", { name: "Send me progress reports" });
+  await reports.click();
   const settings = async () => (await writer.client.ask([":current-account"]))["settings"];
   await expect
     .poll(settings, patient)
     .toMatchObject({ schedule: { days: { sat: true, sun: false }, "progress-report": { "active?": true } } });
+  await reports.click();
+  await button(dialog, "Never").click();
+  await reports.click();
+  await expect.poll(() => isChosen("Every day")).toBe("true");
 });
 
 test("a login that one of our apps has asked for goes back to it, also when there is one already", async () => {

@@ -28,10 +28,11 @@ declare module "@client/core/state/account" {
 
 handle(":settings/toggle-progress-report", ({ state, text }, { "enabled?": isOn }) => {
   const place = accountSettingPath([":schedule", ":progress-report", ":active?"]);
-  const days = getIn(state["current-account"]?.settings, [":schedule", ":days"]);
+  const { settings } = state["current-account"] ?? {};
+  const hasDay = weekdays.some((day) => getIn(settings, [":schedule", ":days", day]));
   const everyDay = Object.fromEntries(weekdays.map((day) => [nameOf(day), true]));
   return {
-    dispatch: isOn && !days ? [event(":settings/set", { p: [":schedule", ":days"], v: everyDay })] : [],
+    dispatch: isOn && !hasDay ? [event(":settings/set", { p: [":schedule", ":days"], v: everyDay })] : [],
     "apply-ops": [{ p: place, set: isOn }],
     mutate: state["current-account"]?.id && [
       {
