@@ -246,11 +246,13 @@ test("a selection takes in nothing that a co-writer joins to it, and ends when a
   expect(run(...remoteOpEvents([removal(1, 2)]), remove, goOn)).toBe("shot:top|shot:^|shot:end");
 });
 
-test("a selection of whole lines holds what a co-writer types at their ends, but not in an empty one", () => {
+test("a selection of whole lines holds what a co-writer types at their ends, but not in an empty one that it only reaches", () => {
   const { run } = editor("shot:top|shot:[AB|shot:CD]|shot:end");
   expect(run(...remoteOpEvents([insert(1, 0), insert(2, 2)]), type("x"))).toBe("shot:top|shot:x^|shot:end");
   const next = editor("shot:top|shot:[AB|shot:]|shot:end");
   expect(next.run(...remoteOpEvents([insert(2, 0)]), type("x"))).toBe("shot:top|shot:x^|shot:+|shot:end");
+  const above = editor("shot:top|shot:[|shot:]AB|shot:end");
+  expect(above.run(...remoteOpEvents([insert(1, 0)]), remove)).toBe("shot:top|shot:^AB|shot:end");
 });
 
 test("a line that was selected as a whole goes as a whole, also when a co-writer types in it", () => {

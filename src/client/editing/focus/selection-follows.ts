@@ -34,17 +34,18 @@ function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): 
 /** Whether what somebody types right at an end of the selection pushes that on. */
 function isPushed(
   before: () => State,
+  [first, last]: Ends,
   end: TextPlace,
-  isFirst: boolean,
-  operation: DocumentOperation,
-): boolean {
-  const [kind, params] = operation;
-  const length = kind === ":change-content" ? lengthOf(before(), end["paragraph-id"]) : 0;
-  // Who has selected a line from its start or to its end means all of it. Of an empty one there is nothing to mean,
-  // unless its text has only made way for another.
-  const isMeant = length > 0 || (kind === ":change-content" && params["other-id"] !== undefined);
-  const takesWholeLine = isMeant && end.offset === (isFirst ? 0 : length);
-  return isFirst !== takesWholeLine;
+  [kind, params]: DocumentOperation,
+) {
+  const isFirst = end === first;
+  if (kind !== ":change-content") return isFirst;
+  // Who has selected a line from its start or to its end means all of it.
+  if (isFirst) return end.offset > 0;
+  const length = lengthOf(before(), end["paragraph-id"]);
+  // An empty one below others was only reached, unless its text has made way for another.
+  const isReached = length === 0 && first["paragraph-id"] !== last["paragraph-id"] && !params["other-id"];
+  return end.offset === length && !isReached;
 }
 
 function endsAfter(before: () => State, ends: Ends, operation: DocumentOperation): Ends | undefined {
@@ -55,8 +56,8 @@ function endsAfter(before: () => State, ends: Ends, operation: DocumentOperation
     const travels = staysInOrder && ends.every((end) => moved.has(end["paragraph-id"]));
     return travels ? ends : endsWithout(before(), ends, moved);
   }
-  const [first, last] = ends.map((end, index) =>
-    placeAfter(before, end, operation, isPushed(before, end, index === 0, operation)),
+  const [first, last] = ends.map((end) =>
+    placeAfter(before, end, operation, isPushed(before, ends, end, operation)),
   );
   if (first && last) return [first, last];
   return kind === ":remove-paragraphs-after"
