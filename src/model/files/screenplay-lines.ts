@@ -1,26 +1,17 @@
 // How a line of a screenplay reads when no sign forces its kind. Readers go by it, and the writer forces the rest.
 import { hasScenePrefix } from "./markdown-reader";
 
-/** An extension such as "(cont'd)" may have small letters. A link's address is none. */
-const withoutExtension = (line: string): string => line.replace(/(?<!\])\([^()]*\)/g, "");
-
-/** As other programs see it, which know a cue by this alone. */
-export const isInCapitals = (line: string): boolean => {
-  const words = withoutExtension(line);
-  return /\p{Lu}/u.test(words) && !/\p{Ll}/u.test(words);
-};
-
 /** Those of "McCLANE", "DeSHAWN" and "d'ARTAGNAN" are none to whoever reads them. */
 export const hasSmallLetters = (words: string): boolean => /\p{Ll}(?!\p{Ll}{0,2}['’]?\p{Lu}{2})/u.test(words);
 
-/** As a person sees it. */
+/** An extension such as "(cont'd)" may have small letters. A link's address is none. */
 export const looksInCapitals = (line: string): boolean => {
-  const words = withoutExtension(line);
+  const words = line.replace(/(?<!\])\([^()]*\)/g, "");
   return /\p{Lu}/u.test(words) && !hasSmallLetters(words);
 };
 
 export const isTransitionLine = (line: string): boolean =>
-  isInCapitals(line) && /TO:$|^(?:FADE (?:OUT|TO BLACK)|CUT TO BLACK)\.$/.test(line);
+  looksInCapitals(line) && /TO:$|^(?:FADE (?:OUT|TO BLACK)|CUT TO BLACK)\.$/.test(line);
 
 export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
 
@@ -36,13 +27,13 @@ const isMarked = (line: string): boolean =>
 
 /** A cue or a shot, by what follows. */
 export const isPlainCapitals = (line: string): boolean =>
-  isInCapitals(line) && line !== "FADE IN:" && !isTransitionLine(line) && !isMarked(line);
+  looksInCapitals(line) && line !== "FADE IN:" && !isTransitionLine(line) && !isMarked(line);
 
 export const isPlainTransition = (line: string): boolean =>
   line.endsWith("TO:") && isTransitionLine(line) && !isMarked(line);
 
 export const isPlainAction = (line: string): boolean =>
   line !== line.toUpperCase() &&
-  !isInCapitals(line) &&
+  !looksInCapitals(line) &&
   !/^\s| to:$|^fade (?:out|to black)\.$/i.test(line) &&
   !isMarked(line);

@@ -31,7 +31,7 @@ He waits.
 
 Gone. */
 
-ANN (cont'd)
+McANN (cont'd)
 (low)
 [[louder?]]
 Hello.
@@ -54,7 +54,7 @@ CUT TO:
     "scene 2-B: int. hall - day",
     "action: She i<runs>.",
     "action: He waits.",
-    "dual: ANN (cont'd) |     (low)\nHello. | BOB | No.",
+    "dual: McANN (cont'd) |     (low)\nHello. | BOB | No.",
     "action center break: THE END",
     "transition: CUT TO:",
   ]);
