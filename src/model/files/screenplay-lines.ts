@@ -2,12 +2,23 @@
 import { hasScenePrefix } from "./markdown-reader";
 
 /** Those of "McCLANE", "DeSHAWN" and "d'ARTAGNAN" are none to whoever reads them. */
-export const hasSmallLetters = (words: string): boolean => /\p{Ll}(?!\p{Ll}{0,2}['’]?\p{Lu}{2})/u.test(words);
+const hasSmallLetters = (words: string): boolean => /\p{Ll}(?!\p{Ll}{0,2}['’]?\p{Lu}{2})/u.test(words);
 
 /** An extension such as "(cont'd)" may have small letters. A link's address is none. */
+const withoutExtension = (line: string): string => line.replace(/(?<!\])\([^()]*\)/g, "");
+
 export const looksInCapitals = (line: string): boolean => {
-  const words = line.replace(/(?<!\])\([^()]*\)/g, "");
+  const words = withoutExtension(line);
   return /\p{Lu}/u.test(words) && !hasSmallLetters(words);
+};
+
+/**
+ * Whether a line that stands where names do can be one. Its last word tells: "Dr. MÜLLER", "Jean DUPONT". Names of many
+ * languages have no capitals.
+ */
+export const canBeName = (line: string): boolean => {
+  const words = withoutExtension(line).trim();
+  return words !== "" && !hasSmallLetters(words.replace(/^.*\s(?=\S*\p{Lu}{2})/u, ""));
 };
 
 export const isTransitionLine = (line: string): boolean =>

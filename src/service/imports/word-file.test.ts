@@ -98,14 +98,26 @@ test("what is set by a style comes in, also through the styles that it is based 
     });
   const children = [
     styled("Chapter", "Rivers"),
+    styled("Letter", "Dear sea,"),
     paragraph(run("They "), run("bend", { style: "Loud" }), run(" far", { style: "Loud", italics: false })),
     styled("Steps", "Look."),
     styled("Body", "", true),
     styled("Body", "They end."),
+    styled("Line", ""),
+    styled("Chapter", "Seas"),
   ];
-  const styles = {
+  // The library writes it, but its types don't know.
+  const newPage: object = { pageBreakBefore: true };
+  const styles: word.IStylesOptions = {
     paragraphStyles: [
-      { id: "Chapter", name: "Chapter", basedOn: "Heading1" },
+      { id: "Chapter", name: "Chapter", basedOn: "Heading1", paragraph: newPage },
+      {
+        id: "Letter",
+        name: "Letter",
+        paragraph: { alignment: "right" },
+        run: { italics: true },
+      },
+      { id: "Line", name: "Line", paragraph: { border: { bottom: { style: "single", size: 6 } } } },
       { id: "Steps", name: "Steps", basedOn: "ListBullet2" },
       { id: "ListBullet2", name: "List Bullet 2", paragraph: { numbering: { reference: "a", level: 0 } } },
       { id: "Body", name: "Body" },
@@ -122,10 +134,13 @@ test("what is set by a style comes in, also through the styles that it is based 
   const { paragraphs } = await readDocx(file, true);
   expect(shown(paragraphs)).toEqual([
     "heading-1: Rivers",
+    "general right: i<Dear sea,>",
     "general: They i<bend> far",
     "list 1: Look.",
     "general center: * * *",
     "general: They end.",
+    "general center: * * *",
+    "heading-1 break: Seas",
   ]);
 });
 

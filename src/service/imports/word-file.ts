@@ -248,8 +248,10 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
   for (const [index, each] of nodes.entries()) {
     const number = numbers.get(each);
     const node = number ? { ...each, numbering: null } : each;
-    const names = styles.get(node.styleId ?? "")?.names ?? [styleOf(node)];
-    const words = textOf(node, footnoteOf);
+    const { names = [styleOf(node)], paragraphMarks } = styles.get(node.styleId ?? "") ?? {};
+    // Other kinds have a look of their own.
+    const isPlain = kindOf(node, names) === ":general";
+    const words = textOf(node, footnoteOf, isPlain ? paragraphMarks : {});
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
     const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
@@ -257,13 +259,13 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
       paragraphs[paragraphs.length - 1] = withCaption(last, text);
     else
       for (const [part, page] of richTextParts(text, PAGE_BREAK).entries()) {
-        startsPage ||= part > 0;
+        startsPage ||= part > 0 && paragraphs.length > 0;
         if (!page.t.trim()) continue;
         paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage, names)));
         startsPage = false;
       }
     // Paragraphs with the same line have one below them all; a heading's belongs to its look.
-    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && kindOf(node, names) === ":general")
+    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && isPlain)
       paragraphs.push(newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } }));
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) continue;

@@ -1,4 +1,5 @@
 // What a writer has set by a style, which may be based on others. The library knows only its name.
+import type { Marks } from "@model/document/rich-text";
 import { attributeOf, childAt, childrenOf, type XmlElement, xmlText } from "@model/files/xml";
 import { parsedXml } from "./xml-parser";
 
@@ -7,8 +8,10 @@ type WordStyle = {
   readonly names: readonly string[];
   /** The marks of its words, as a run has them. */
   readonly marks: string;
-  /** The list that its paragraphs belong to. */
-  readonly list: string;
+  /** What its paragraphs say of themselves, by the names of the elements. */
+  readonly layout: readonly (readonly [name: string, element: string])[];
+  /** What marks all words of its paragraphs. */
+  readonly paragraphMarks: Marks;
 };
 
 export type WordStyles = ReadonlyMap<string, WordStyle>;
@@ -17,6 +20,7 @@ export type WordStyles = ReadonlyMap<string, WordStyle>;
 const LONGEST_CHAIN = 20;
 
 const markNames = ["w:b", "w:i", "w:u", "w:strike", "w:caps"];
+const layoutNames = ["w:numPr", "w:pageBreakBefore", "w:pBdr", "w:ind", "w:jc"];
 
 const written = (element: XmlElement | undefined): string =>
   element
@@ -44,12 +48,14 @@ export function wordStyles(xml: string): WordStyles {
       const chain = chainOf(id);
       const nearest = (...path: readonly string[]) =>
         written(chain.flatMap((style) => childAt(style, ...path) ?? [])[0]);
+      const isOn = (name: string) => /^<[^"]+(?:"(?:1|true|on)"\s*)?\/>$/.test(nearest("w:rPr", name));
       return [
         id,
         {
           names: chain.flatMap((style) => said(style, "w:name") ?? []),
           marks: markNames.map((name) => nearest("w:rPr", name)).join(""),
-          list: nearest("w:pPr", "w:numPr"),
+          layout: layoutNames.map((name) => [name, nearest("w:pPr", name)] as const),
+          paragraphMarks: { ...(isOn("w:b") && { b: true }), ...(isOn("w:i") && { i: true }) },
         },
       ];
     }),
@@ -58,11 +64,13 @@ export function wordStyles(xml: string): WordStyles {
 
 const STYLE = /<w:[rp]Style w:val="([^"<>]*)"\s*\/>/;
 
-/** Gives words and items of lists themselves what their style says. What they say of their own comes first. */
+/** Gives words and paragraphs themselves what their style says. What they say of their own comes first. */
 export const withStyle = (properties: string, styles: WordStyles): string => {
   const style = styles.get(STYLE.exec(properties)?.[1] ?? "");
   if (!style) return properties;
-  const isParagraph = properties.startsWith("<w:pPr");
-  const inherited = isParagraph ? (properties.includes("<w:numPr>") ? "" : style.list) : style.marks;
-  return inherited ? properties.replace(/<\/w:[rp]Pr>$/, (end) => inherited + end) : properties;
+  if (!properties.startsWith("<w:pPr")) return properties.replace(/<\/w:rPr>$/, (end) => style.marks + end);
+  const inherited = style.layout.flatMap(([name, element]) =>
+    properties.includes(`<${name}`) ? [] : element,
+  );
+  return properties.replace(/^<[^<>]*>/, (start) => start + inherited.join(""));
 };

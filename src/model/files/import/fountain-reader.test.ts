@@ -203,8 +203,15 @@ test.each([
   expect(paragraphs.map(({ kind }) => kind).join("")).toBe(":scene:action:character:parens:dialogue:action");
 });
 
-test("a name without capitals is told by its place", () => {
-  const texts = ["INT. HALL - DAY", "دانا تدخل.", "\t\t\t\tدانا", "\t\tأنا هنا.", "\t\t\t\tANN", "\t\tNo."];
+test("a name that isn't all in capitals is told by its place", () => {
+  const texts = [
+    "INT. HALL - DAY",
+    "دانا تدخل.",
+    "\t\t\t\tدانا",
+    "\t\tأنا هنا.",
+    "\t\t\t\tDr. ANN",
+    "\t\tNo.",
+  ];
   const { paragraphs } = readStyledLines(texts.map((t) => ({ content: { t } })));
   expect(paragraphs.map(({ kind }) => kind).join("")).toBe(
     ":scene:action:character:dialogue:character:dialogue",

@@ -31,7 +31,7 @@ const text = `
 
                                    ANN (CONT'D)
                          in winter.
-                                   McBOB
+                                   Dr. McBOB
                          I do.
 
                She goes, and the clocks tick on behind her until the door
@@ -59,7 +59,7 @@ test.each([
     "character: ANN",
     "parens: (low)",
     "dialogue: Nobody visits the tidal mills in winter.",
-    "character: McBOB",
+    "character: Dr. McBOB",
     "dialogue: I do.",
     "action: She goes, and the clocks tick on behind her until the door falls shut.",
   ]);

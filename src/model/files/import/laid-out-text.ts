@@ -1,7 +1,7 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
 import { hasScenePrefix } from "../markdown-reader";
-import { hasSmallLetters, looksInCapitals } from "../screenplay-lines";
+import { canBeName, looksInCapitals } from "../screenplay-lines";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 
@@ -109,8 +109,7 @@ const speechOf = (cells: readonly Cell[]): number | undefined =>
     cells.flatMap(({ words, column, row }, index) => {
       const below = cells[index + 1];
       const isAlone = cells[index - 1]?.row !== row && below?.row === row + 1;
-      const isName =
-        isAlone && !hasSmallLetters(words) && !below.words.startsWith("(") && below.column < column - 1;
+      const isName = isAlone && canBeName(words) && !below.words.startsWith("(") && below.column < column - 1;
       return isName ? [below.column] : [];
     }),
   );

@@ -4,7 +4,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { hasScenePrefix } from "../markdown-reader";
-import { hasSmallLetters, isTransitionLine, looksInCapitals } from "../screenplay-lines";
+import { canBeName, isTransitionLine, looksInCapitals } from "../screenplay-lines";
 import {
   type Cell,
   commonest,
@@ -33,8 +33,7 @@ type Line = {
 };
 
 const isHeading = (text: string): boolean => hasScenePrefix(text) && looksInCapitals(text);
-/** Names of many languages have no capitals. */
-const isCue = (text: string): boolean => /\p{L}/u.test(text) && !hasSmallLetters(text.replace(/\(.*\)/, ""));
+const isCue = (text: string): boolean => /\p{L}/u.test(text) && canBeName(text);
 const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
 const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
 const isContinued = (text: string): boolean =>
@@ -172,11 +171,11 @@ function dualOf([cues, ...lines]: readonly Line[], middle: number): Paragraph {
 
 const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", ":dialogue"];
 
-/** Without small letters, and further in than what stands below it. */
+/** It stands further in than what is below it. */
 function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
   const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
-  const name = rowText(line).replace(/\(.*\)/, "");
-  const isName = name !== "" && !hasSmallLetters(name) && !isTransitionLine(name);
+  const name = rowText(line);
+  const isName = canBeName(name) && !isTransitionLine(name);
   return isName && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
 }
 

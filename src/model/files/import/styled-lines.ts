@@ -4,7 +4,7 @@ import type { Alignment } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { RichText } from "@model/document/rich-text";
 import { hasScenePrefix, type ReadParagraph } from "../markdown-reader";
-import { isParenthetical, isTransitionLine, looksInCapitals } from "../screenplay-lines";
+import { canBeName, isParenthetical, isTransitionLine, looksInCapitals } from "../screenplay-lines";
 import { paragraphPerLine, type ReadFile, trimRichText } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
 import { readTitlePage } from "./title-lines";
@@ -56,10 +56,8 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
   if (styled) return styled;
   if (isHeading(line)) return ":scene";
   if (isTransitionLine(text) || (line.align === ":right" && looksInCapitals(text))) return ":transition";
-  // Where an alphabet has no capitals, a name is told by standing further in than its speech.
   const isName =
-    looksInCapitals(text) ||
-    (isSetIn && !/\p{Lu}|\p{Ll}/u.test(text) && indentOf(line) > indentOf(next!) + 0.3);
+    looksInCapitals(text) || (isSetIn && canBeName(text) && indentOf(line) > indentOf(next!) + 0.3);
   const isCue = textOf(next) !== "" && isName && text.length <= 45 && !isHeading(next!);
   const isSpoken = previous === ":character" || previous === ":parens";
   if ((isSpoken || previous === ":dialogue") && isParenthetical(text)) return ":parens";
