@@ -98,7 +98,7 @@ function page({ flavour, reloadAddress, isRelease }) {
 
         const scripts = { client: named("client"), features: named("features"), analyzer: named("analyzer") };
         const first = withImports(scripts.client, chunks);
-        const beforeText = [...Object.values(scripts), named("field-editor"), named("WindowedList")];
+        const beforeText = [...Object.values(scripts), named("field-editor")];
         // Tests' builds aren't minified, so their sizes say nothing.
         if (isRelease) {
           checkSize(first, firstScreenLimit);

@@ -5,6 +5,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { create, type Font } from "fontkit";
+import { KNOWN } from "../src/model/document/lines/text-width";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const fonts = ["inter", "noto-serif"];
@@ -31,7 +32,7 @@ function advances(files: readonly Font[]): string {
   const widths = new Map<number, number>();
   for (const file of files) {
     for (const code of file.characterSet) {
-      if (code < 0x20 || code > 0xffff || widths.has(code)) continue;
+      if (code < 0x20 || code >= KNOWN || widths.has(code)) continue;
       widths.set(code, Math.round(file.glyphForCodePoint(code).advanceWidth));
     }
   }

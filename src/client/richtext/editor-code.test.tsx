@@ -10,7 +10,7 @@ function View() {
 }
 
 test("a view that the editor's code reaches in the middle of drawing is drawn without an error", async () => {
-  await Promise.all([import("./editor/field-editor"), import("@client/ui/lists/WindowedList")]);
+  await import("./editor/field-editor");
   const element = document.createElement("div");
   const errors: unknown[] = [];
   const root = createRoot(element, { onRecoverableError: (error) => errors.push(error) });

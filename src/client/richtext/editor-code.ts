@@ -1,15 +1,9 @@
-// What only an open draft needs comes in scripts of its own, so that no first screen waits for it.
+// The live editor comes in a script of its own, so that no first screen waits for it.
 
 import { loadLater } from "@client/core/start/later-code";
 import { use } from "react";
 
-async function load() {
-  const [{ FieldEditor }, { WindowedList }] = await Promise.all([
-    import("./editor/field-editor"),
-    import("@client/ui/lists/WindowedList"),
-  ]);
-  return { FieldEditor, WindowedList };
-}
+const load = () => import("./editor/field-editor");
 
 type EditorCode = Awaited<ReturnType<typeof load>>;
 
@@ -19,7 +13,7 @@ let isThere = false;
 export const hasEditorCode = (): boolean => isThere;
 
 export function loadEditorCode(): Promise<EditorCode> {
-  loading ??= loadLater(["field-editor", "WindowedList"], load).then((value) => {
+  loading ??= loadLater(["field-editor"], load).then((value) => {
     // React reads a promise that is marked so at once; it would suspend for any other, even a settled one.
     Object.assign(loading!, { status: "fulfilled", value });
     isThere = true;

@@ -1,8 +1,7 @@
 import { useApp, useQuery } from "@client/core/views/view";
-import { useEditorCode } from "@client/richtext/editor-code";
+import { WindowedList } from "@client/ui/lists/WindowedList";
 import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import type { ParagraphId } from "@model/document/rich-text";
-import { Suspense } from "react";
 import { StashCard } from "./StashCard";
 import { EditorBar, StashEditor, useEditedItem } from "./StashEditor";
 import "./stash.css";
@@ -11,7 +10,6 @@ const keyOf = (id: ParagraphId) => id;
 
 function Items() {
   const { text } = useApp();
-  const { WindowedList } = useEditorCode();
   const ids = useQuery(":stash/ids");
   if (!ids?.length)
     return (
@@ -41,17 +39,7 @@ function Items() {
 export function StashSidebar() {
   const isNarrow = useQuery(":window/narrow?");
   const item = useEditedItem();
-  return (
-    <div id="sidebar-stash">
-      {isNarrow && item ? (
-        <StashEditor />
-      ) : (
-        <Suspense>
-          <Items />
-        </Suspense>
-      )}
-    </div>
-  );
+  return <div id="sidebar-stash">{isNarrow && item ? <StashEditor /> : <Items />}</div>;
 }
 
 export function StashHeader() {

@@ -18,7 +18,8 @@ export type MeasureText = (text: string) => number;
 /** Fonts that people can choose for their text and whose characters differ in width. */
 const tables: Readonly<Record<string, FontTable>> = { Inter: inter, ptserif: notoSerif };
 
-const KNOWN = 0x2200;
+/** The tables end before this code. */
+export const KNOWN = 0x2200;
 const isMark = /^[\p{Mn}\p{Me}\p{Cf}\p{Sk}]$/u;
 const isWide = new RegExp(String.raw`^[\p{So}${WIDE}]$`, "u");
 
@@ -59,7 +60,7 @@ function faceMeasure(
   for (const run of advances.split(";")) {
     const [start, ...values] = run.split(" ").map((value) => Number.parseInt(value, 36));
     values.forEach((value, i) => {
-      if (start! + i < KNOWN) widths[start! + i] = value / unitsPerEm;
+      widths[start! + i] = value / unitsPerEm;
     });
   }
   const rows = kerning.rows.split(";").map((row) => row.split(" "));
