@@ -15,5 +15,6 @@ import "./remote-operations";
 import "./service-messages";
 import "./state-upload";
 import "./stored-work";
+import "./undo";
 import "./unopened-work";
 import "./when-all-sent";

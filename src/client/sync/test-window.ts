@@ -30,7 +30,6 @@ import "@client/editing/paragraphs/operation-events";
 import type { DocumentOperation } from "@model/operations/types";
 import { signedUp, type TestClient } from "@service/test-client";
 import "./client";
-import "./late";
 import { closePage } from "./closing-page";
 import { hasUnsentWork } from "./outbox";
 

@@ -1,2 +1,0 @@
-// Nobody undoes before the first words are there.
-import "./undo";
