@@ -25,6 +25,7 @@ import { applyDocumentOperations } from "@model/operations/applying/document-ope
 import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
+import { bringBack, movingTo } from "@model/operations/undoing/undo";
 import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
@@ -239,6 +240,31 @@ test("the undo after a change of the title page takes nothing back in the text, 
     ["Dawn. Rain.", 1],
     ["Dawn. ", 1],
   ]);
+});
+
+test("a sentence that a co-writer has cut goes with its undo once they have pasted it into a line of their own", () => {
+  const [above, below] = [newParagraph(":action"), newParagraph(":action", { content: { t: "Below" } })];
+  const [written, theirs] = [newParagraph(":action", { content: { t: "Rain" } }), newParagraph(":action")];
+  const document = { paragraphs: dictById([above, below]), "paragraph-order": [above.id, below.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const order = () => orderParagraphs(window.state);
+  const receive = (...operations: readonly DocumentOperation[]) => {
+    applyToState(window.system, noteRemoteOps(window.state, operations));
+    for (const each of remoteOpEvents(operations)) window.dispatch(each);
+  };
+  const line = { path: mainOrder, "after-paragraph-id": above.id, paragraphs: [written] };
+  const place = { path: mainOrder, "after-paragraph-id": below.id, paragraphs: [theirs] };
+  window.dispatch(event(":insert-paragraphs-after", line));
+  receive([":remove-paragraphs-after", line], [":insert-paragraphs-after", place]);
+  const back = bringBack(
+    { document: window.state.document! },
+    [":remove-paragraphs-after", line],
+    [[":insert-paragraphs-after", place]],
+  )!;
+  receive(...back.operations, ...movingTo(back, mainOrder, theirs.id), [":remove-paragraphs-after", place]);
+  expect(order()).toEqual([above, below, written]);
+  window.dispatch(event(":undo"));
+  expect(order()).toEqual([above, below]);
 });
 
 test("choosing what is chosen already leaves what can be redone", () => {

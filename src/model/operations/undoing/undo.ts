@@ -105,17 +105,8 @@ function withoutTyped([typed, ...others]: TextChange, gone: TextChange): TextCha
   return undefined;
 }
 
-/** Whether the insertion brings back what was removed, in its place. */
-const isTakenBack = (removal: DocumentOperation, insertion: DocumentOperation): boolean =>
-  isKind(removal, ":remove-paragraphs-after") &&
-  isKind(insertion, ":insert-paragraphs-after") &&
-  Boolean(insertion[1]["undo?"]) &&
-  equal(removal[1].paragraphs, insertion[1].paragraphs) &&
-  samePlace(rearrangementOf(removal).from!, rearrangementOf(insertion).to!);
-
 /** Two edits of one text as one, or as none; nothing when they stay apart. */
 function asOneEdit(a: DocumentOperation | undefined, b: DocumentOperation): Operations | undefined {
-  if (a && isTakenBack(a, b)) return [];
   if (!a || !isKind(a, ":change-content") || !isKind(b, ":change-content")) return undefined;
   const [kind, params] = b;
   if (a[1]["paragraph-id"] !== params["paragraph-id"] || !isSameField(a[1].field, params.field))
@@ -128,16 +119,47 @@ function asOneEdit(a: DocumentOperation | undefined, b: DocumentOperation): Oper
 }
 
 /**
+ * From where on the operations are others when what the last one brings back has never gone, and which then. Nothing when
+ * it does something else.
+ */
+function withoutRemoval(
+  operations: Operations,
+  last: DocumentOperation,
+): readonly [from: number, Operations] | undefined {
+  if (!isKind(last, ":insert-paragraphs-after") || !last[1]["undo?"]) return undefined;
+  const { paragraphs } = last[1];
+  const from = operations.findLastIndex(
+    (each) => isKind(each, ":remove-paragraphs-after") && equal(each[1].paragraphs, paragraphs),
+  );
+  if (from < 0) return undefined;
+  // Whoever pastes what they have cut may have made a line for it first.
+  const { operations: others, remote } = leavingOut(operations.slice(from), new Set([operations[from]!]));
+  const [back, ...more] = remote;
+  const isBack =
+    back &&
+    more.length === 0 &&
+    isKind(back, ":insert-paragraphs-after") &&
+    equal(back[1].paragraphs, paragraphs) &&
+    samePlace(rearrangementOf(back).to!, rearrangementOf(last).to!);
+  return isBack ? [from, others] : undefined;
+}
+
+/**
  * What others have done to a text since and taken back counts as never done. Else letters that they have typed would keep
  * a line that goes, and what they took back with them, written before the step, would return with the line. Letters that
  * they have deleted and brought back would stay as theirs.
  */
-const withoutTakenBack = (remote: Operations): Operations =>
-  remote.reduce<DocumentOperation[]>((left, operation) => {
+function withoutTakenBack(remote: Operations): Operations {
+  const left: DocumentOperation[] = [];
+  for (const operation of remote) {
     const joined = asOneEdit(left.at(-1), operation);
-    left.splice(joined ? -1 : left.length, 1, ...(joined ?? [operation]));
-    return left;
-  }, []);
+    const [from, others] = joined
+      ? [left.length - 1, joined]
+      : (withoutRemoval(left, operation) ?? [left.length, [operation]]);
+    left.splice(from, left.length, ...others);
+  }
+  return left;
+}
 
 /** Whether it writes in a translation that a dual dialogue keeps: that shows none. */
 function isUnseen(operation: DocumentOperation): boolean {
