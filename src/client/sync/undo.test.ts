@@ -248,7 +248,8 @@ test("a sentence that a co-writer has cut goes with its undo once they have past
   const document = { paragraphs: dictById([above, below]), "paragraph-order": [above.id, below.id] };
   const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
   const order = () => orderParagraphs(window.state);
-  const receive = (...operations: readonly DocumentOperation[]) => {
+  const receive = (...given: readonly DocumentOperation[]) => {
+    const operations = exactOperations(window.state, given);
     applyToState(window.system, noteRemoteOps(window.state, operations));
     for (const each of remoteOpEvents(operations)) window.dispatch(each);
   };
