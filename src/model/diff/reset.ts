@@ -5,14 +5,20 @@ import {
   equal,
   finishAtOnce,
   getIn,
-  has,
   type Keyword,
   lookup,
   remembered,
 } from "@model/data";
 import { allOrderPaths, childOrderFields } from "@model/document/orders";
-import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
+import {
+  type Document,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+} from "@model/document/paragraph";
 import { emptyRichText, type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { fewestMoves } from "./order-diff";
@@ -20,7 +26,11 @@ import { textDiffOps } from "./text-diff";
 
 type Operations = readonly DocumentOperation[];
 
-const idsIn = (document: Document, path: OrderPath) => orderIds({ document }, path);
+const isThere = ({ paragraphs }: Document, id: ParagraphId) => lookup(paragraphs, id)?.id !== undefined;
+
+/** The paragraphs of an order that are there. Late edits may have left ids of others, or remnants without an id. */
+export const idsIn = (document: Document, path: OrderPath): readonly ParagraphId[] =>
+  orderIds({ document }, path).filter((id) => isThere(document, id));
 
 const containerOf = (path: OrderPath): ParagraphId | undefined =>
   path[1] === ":paragraphs" ? String(path[2]) : undefined;
@@ -50,6 +60,12 @@ export const withoutChildren = (paragraph: Paragraph): Paragraph => ({
     childOrderFields.filter((field) => getIn(paragraph, [field])).map((field) => [field.slice(1), []]),
   ),
 });
+
+/** In the text only a dual dialogue has lines. Odd edits have brought them elsewhere. */
+const inOneLine = (paragraph: Paragraph): Paragraph =>
+  paragraph.kind !== ":dual" && paragraph.content?.t.includes("\n")
+    ? { ...paragraph, content: { ...paragraph.content, t: paragraph.content.t.replaceAll("\n", " ") } }
+    : paragraph;
 
 /** Operations for every text field that differs. */
 export function fieldTextOps(from: Paragraph, to: Paragraph): Operations {
@@ -135,18 +151,16 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
         ? [[":paragraphs/move", { "paragraph-ids": ids, "from-path": from, "to-path": path, "to-id": after }]]
         : [];
     }
-    const exists = has(current.paragraphs, id) || made.has(id);
+    const exists = isThere(current, id) || made.has(id);
     made.add(id);
-    const paragraph = withoutChildren(lookup(target.paragraphs, id)!);
+    const whole = withoutChildren(lookup(target.paragraphs, id)!);
+    const paragraph = equal(path, mainOrder) ? inOneLine(whole) : whole;
     const paragraphs = joinLast(exists, path, after, id, paragraph);
     const place = { path, "after-paragraph-id": after, ...(exists && { "only-refs?": true }) };
     return paragraphs ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
   };
   for (const path of ordersFromOutside(target)) {
-    const [before, order] = [
-      idsIn(current, path),
-      idsIn(target, path).filter((id) => has(target.paragraphs, id)),
-    ];
+    const [before, order] = [idsIn(current, path), idsIn(target, path)];
     yield;
     if (equal(before, order)) continue;
     const moving = fewestMoves(before, order);
@@ -163,7 +177,7 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
     const gone = movedOut.get(path);
     const left = idsIn(current, path).filter((id) => !isWantedIn(id, path) && !gone?.has(id));
     for (const isReference of [true, false]) {
-      const ids = left.filter((id) => has(target.paragraphs, id) === isReference);
+      const ids = left.filter((id) => isThere(target, id) === isReference);
       const paragraphs = ids.flatMap((id) => lookup(current.paragraphs, id) ?? []);
       if (paragraphs.length > 0)
         operations.push([
@@ -177,10 +191,18 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
 }
 
 function cardOps(kind: ":cards/add" | ":cards/remove", holder: Document, other: Document): Operations {
-  const cards = [...(holder.cards ?? [])].filter((id) => !other.cards?.has(id));
-  return cards.flatMap((id): Operations => {
+  return [...(holder.cards ?? [])].flatMap((id): Operations => {
     const paragraph = lookup(holder.paragraphs, id);
-    return paragraph ? [[kind, { paragraph: withoutChildren(paragraph) }]] : [];
+    return paragraph?.id && !isThere(other, id) ? [[kind, { paragraph: withoutChildren(paragraph) }]] : [];
+  });
+}
+
+function strayOps(document: Document): Operations {
+  return allOrderPaths(document).flatMap((path): Operations => {
+    const strays = orderIds({ document }, path).filter((id) => !isThere(document, id));
+    // Safe: a removal looks at nothing but the id, and there is no more.
+    const paragraphs = strays.map((id) => ({ id }) as Paragraph);
+    return strays.length > 0 ? [[":remove-paragraphs-after", { path, paragraphs, "only-refs?": true }]] : [];
   });
 }
 
@@ -188,7 +210,9 @@ function cardOps(kind: ":cards/add" | ":cards/remove", holder: Document, other: 
 export const resetToDocumentOps = (current: Document, target: Document): Operations =>
   finishAtOnce(resetInSteps(current, target));
 
-export function* resetInSteps(current: Document, target: Document): Generator<undefined, Operations> {
+export function* resetInSteps(now: Document, target: Document): Generator<undefined, Operations> {
+  const strays = strayOps(now);
+  const current = strays.length > 0 ? applyDocumentOperations({ document: now }, strays).document : now;
   const fieldOps: DocumentOperation[] = [];
   for (const [id, to] of entries(target.paragraphs)) {
     const from = lookup(current.paragraphs, id);
@@ -196,7 +220,8 @@ export function* resetInSteps(current: Document, target: Document): Generator<un
       fieldOps.push(...otherFieldOps(from, to), ...fieldTextOps(from, to));
     yield;
   }
-  return yield* exactInSteps({ document: current }, [
+  return yield* exactInSteps({ document: now }, [
+    ...strays,
     ...cardOps(":cards/add", target, current),
     ...(yield* orderOps(current, target)),
     ...cardOps(":cards/remove", current, target),

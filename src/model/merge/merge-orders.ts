@@ -100,7 +100,7 @@ export function* arrange(
   const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.length);
   for (const isOfMain of [true, false])
     for (const [above, run] of changes.companions[isOfMain ? "main" : "branch"]) {
-      if (isPlaced(above) !== isOfMain || !homes.has(above)) continue;
+      if (isPlaced(above) !== isOfMain || homes.get(above)?.length !== 1) continue;
       // What goes along may be what the line itself follows in the other draft.
       const isGoing = (id: ParagraphId) =>
         homes.has(id) && isPlaced(id) !== isOfMain && !leaders.has(id) && !follows(above, id);

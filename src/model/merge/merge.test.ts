@@ -1,4 +1,4 @@
-import { dict, dictById, type Keyword, keys, lookup, put, setOf, values } from "@model/data";
+import { dict, dictById, type Keyword, keys, lookup, put, removeIn, setIn, setOf, values } from "@model/data";
 import { addsProblems } from "@model/diff/revert";
 import { summariseOperations } from "@model/diff/summary";
 import {
@@ -1082,5 +1082,31 @@ test("with all accepted no word of the branch is lost, and of main only what a c
       const withOptions = letters(merged(versions, dict(), strategyOf(changes, true)));
       expect(withOptions, which).toEqual(expect.arrayContaining([...writtenIn(main, base)]));
     }
+  }
+});
+
+/** As edits leave it that no window sends: some lines are broken, and of some only a remnant is there, or their id. */
+const damaged = (document: Document, random: Random): Document =>
+  [...values(document.paragraphs)].reduce((result, own) => {
+    const at = [":paragraphs", own.id] as const;
+    const content = { t: `${own.content?.t}\n` };
+    const damages = [
+      removeIn(result, at),
+      setIn(result, at, { content }),
+      setIn(result, at, { ...own, content }),
+    ];
+    return damages[random.below(20)] ?? result;
+  }, document);
+
+test("drafts that odd edits have damaged can be merged", { timeout: 600_000 }, () => {
+  for (const { versions, random, newId, which } of randomForks(6)) {
+    const worse = {
+      ...versions,
+      base: damaged(versions.base, random),
+      main: damaged(versions.main, random),
+      branch: damaged(versions.branch, random),
+    };
+    const strategy = random.pick([accept, reject, strategyOf(":accept", true)]);
+    expect(() => merged(worse, dict(), strategy, newId), which).not.toThrow();
   }
 });

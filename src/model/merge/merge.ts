@@ -102,13 +102,26 @@ function withLine(document: Document, main: Document, makeId: () => ParagraphId)
   return setIn({ ...document, "paragraph-order": [blank.id] }, [":paragraphs", blank.id], blank);
 }
 
+/** Late edits of a removed paragraph leave a remnant without an id, which is none. */
+function withoutRemnants(document: Document): Document {
+  const all = [...entries(document.paragraphs)];
+  const whole = all.filter(([, { id }]) => id);
+  return whole.length < all.length ? { ...document, paragraphs: dict(whole) } : document;
+}
+
 function* mergedInSteps(
-  versions: Versions,
+  given: Versions,
   decisions: Decisions,
   strategy: Strategy,
   makeId: () => ParagraphId = newId,
 ): Generator<undefined, Document> {
-  const { main } = versions;
+  const main = withoutRemnants(given.main);
+  const versions = {
+    ...given,
+    base: withoutRemnants(given.base),
+    main,
+    branch: withoutRemnants(given.branch),
+  };
   const changes = yield* changesInSteps(versions);
   yield;
   const actions = settledActions(changes, decisions, strategy);
@@ -178,7 +191,7 @@ function replacedWordings({ base, main }: Versions, merged: Document) {
   return [...entries(merged.paragraphs)].flatMap(
     ([id, to]): (readonly [from: Paragraph, to: Paragraph])[] => {
       const [before, from] = [lookup(base.paragraphs, id), lookup(main.paragraphs, id)];
-      if (!before || !from || from === to) return [];
+      if (!before?.id || !from?.id || from === to) return [];
       const [old, wanted] = [textsOf(before), differingTexts(from, to)];
       const keys = differingTexts(before, from).filter((key) => wanted.includes(key));
       const texts = Object.fromEntries(keys.map((key) => [key, old.get(key) ?? emptyRichText]));

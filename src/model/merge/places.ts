@@ -1,8 +1,8 @@
 // Where the paragraphs of one version stand, and what they point to.
-import { has, print, remembered } from "@model/data";
-import { ordersFromOutside } from "@model/diff/reset";
+import { lookup, print, remembered } from "@model/data";
+import { idsIn, ordersFromOutside } from "@model/diff/reset";
 import { childIds, childOrderFields } from "@model/document/orders";
-import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
+import type { Document, OrderPath, Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -25,13 +25,12 @@ export const cardsPath: OrderPath = [":document", ":cards"];
 export const ownerOf = (path: OrderPath | undefined): ParagraphId | undefined =>
   path?.[1] === ":paragraphs" ? String(path[2]) : undefined;
 
-/** An id that an order names without its paragraph stands nowhere. */
+/** An id that an order names without its paragraph, or of which only a remnant is left, stands nowhere. */
 export const placesIn = remembered((document: Document): Places => {
-  const idsIn = (path: OrderPath) =>
-    orderIds({ document }, path).filter((id) => has(document.paragraphs, id));
+  const cards = [...(document.cards ?? [])].filter((id) => lookup(document.paragraphs, id)?.id);
   const lists = [
-    ...ordersFromOutside(document).map((path) => ({ path, ids: idsIn(path) })),
-    { path: cardsPath, ids: [...(document.cards ?? [])].sort() },
+    ...ordersFromOutside(document).map((path) => ({ path, ids: idsIn(document, path) })),
+    { path: cardsPath, ids: cards.sort() },
   ];
   const orders = new Map(lists.map((list) => [orderKey(list.path), list]));
   const homes = new Map<ParagraphId, OrderKey[]>();
