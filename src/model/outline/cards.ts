@@ -25,7 +25,8 @@ declare module "@model/document/paragraph" {
     readonly minute?: number | null;
     /** Characters: `:male`, `:female`, or what the writer typed. */
     readonly gender?: string | null;
-    /** Blocks of a document: what their heading was called when it went. */
+    /** Blocks of a document without a heading: which one they had, and what it was called when it went. */
+    readonly "heading-id"?: ParagraphId | null;
     readonly "heading-name"?: string | null;
     /** Locations. */
     readonly ie?: ":int" | ":ext" | null;

@@ -6,7 +6,7 @@ import { type Field, markSegments, type ParagraphId } from "@model/document/rich
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { exactOperations } from "@model/operations/making/exact-operations";
-import { mergedText } from "@model/operations/text/merged-text";
+import { mergedText, mergingChange } from "@model/operations/text/merged-text";
 import { isDelete, isInsert, respellingOf, stretchesBeside } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { isTyping } from "@model/operations/undoing/squash";
@@ -77,40 +77,38 @@ export function nameOps(
   const beat = paragraphById(state, beatId);
   if (!isBeat(beat)) return [];
   const [old, heading] = [before, state].map((each) => headingOf(each, beatId));
-  const { title } = beat;
-  // An undo may bring the heading back and forget this.
-  const lastName = paragraphById(before, beatId)?.["heading-name"];
   const [oldWords, words] = [old, heading].map(wordsOf) as [string, string];
+  const { title } = beat;
+  const name = title?.t ?? "";
+  // An undo may bring the heading back and forget what that was called.
+  const known = paragraphById(before, beatId);
   // Nobody writes there: when a co-writer removes it at this moment, only what is written in stays.
-  const following = (name: string) =>
-    doneEverywhere(rewording(beatId, ":title", respellingOf(title ?? { t: "" }, { t: name })));
+  const following = (words: string) =>
+    doneEverywhere(rewording(beatId, ":title", respellingOf(title ?? { t: "" }, { t: words })));
   if (!heading) {
     if (!old) return [];
-    const isBehind = oldWords !== "" && paragraphById(before, beatId)?.title?.t === title?.t;
+    const isBehind = oldWords !== "" && known?.title?.t === title?.t;
     return [
       ...(isBehind ? following(oldWords) : []),
-      ...doneEverywhere(setFieldOps(beat, ":heading-name", oldWords)),
+      ...doneEverywhere([
+        ...setFieldOps(beat, ":heading-id", old.id),
+        ...setFieldOps(beat, ":heading-name", oldWords),
+      ]),
     ];
   }
-  const name = title?.t ?? "";
   const isSame = old?.id === heading.id;
   // Older versions of the application have left many headings empty, where the page shows the block's title.
   if (name === words || (isSame && !isTitleTyped && !words && !oldWords)) return [];
-  const isNew = !paragraphById(before, heading.id);
-  // Since its heading went, which may have been written in as well. A card may have got some of those letters, too.
-  const isRenamed =
-    !isNew && lastName && lastName !== name && (lastName === words || !stretchesBeside(name, words));
-  const isCalledAlone = isSame
-    ? isTitleTyped && oldWords === words
-    : !words || (!old && name !== "" && (isNew || isRenamed));
-  if (!isCalledAlone) return following(words);
-  const content = heading.content ?? { t: "" };
-  const last = !isSame && words && isRenamed ? lastName : words;
-  // Its footnotes stay.
-  const wanted = { t: mergedText(last, content.t, name) };
+  const isCalledAlone = isSame ? isTitleTyped && oldWords === words : !words;
+  const isBack = !old && known?.["heading-id"] === heading.id && name !== "";
+  const lastName = known?.["heading-name"] ?? "";
+  // The title may have got some of the letters, too, that were written in the line meanwhile.
+  const isRenamed = isBack && !(stretchesBeside(lastName, name) && stretchesBeside(name, words));
+  /** What both were called before the block alone got its name. */
+  const common = isCalledAlone ? words : isRenamed ? lastName : name;
   return [
-    ...rewording(heading.id, ":content", respellingOf(content, wanted)),
-    ...following(mergedText(last, words, name)),
+    ...rewording(heading.id, ":content", mergingChange(common, heading.content?.t ?? "", name)),
+    ...following(mergedText(common, words, name)),
   ];
 }
 

@@ -386,6 +386,21 @@ test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[
     "xBeans",
     "xBeans1",
   ],
+  [
+    "typed on the board over words with a footnote",
+    written,
+    [
+      () => typing(heading, [{ ...footnote, p: 2 }]),
+      () =>
+        typing(beat.id, [
+          { p: 0, i: "P" },
+          { p: 1, d: "Beans" },
+        ]),
+      () => typing(beat.id, [{ p: 1, i: "eas" }]),
+    ],
+    "Peas",
+    "Peas1",
+  ],
   ["typed where older versions left two", parted, [() => typing(heading, [{ p: 4, i: "!" }])], "Peas!"],
   [
     "written by both edits",
@@ -405,6 +420,20 @@ test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[
     [
       (state) => [...removeOps(state, mainOrder, [heading]), ...passing(beat.id)(state)],
       (state) => [insertOp(mainOrder, null, [paragraphById(followed, heading)!]), ...passing(null)(state)],
+    ],
+    "Beans",
+  ],
+  [
+    "given on the board before another line became the heading",
+    followed,
+    [
+      (state) => [
+        ...setFieldOps(paragraphById(state, heading), ":kind", ":general"),
+        ...passing(beat.id)(state),
+      ],
+      (state) => removeOps(state, mainOrder, [next.id]),
+      () => typing(beat.id, [{ p: 0, i: "Sweet " }]),
+      (state) => setFieldOps(paragraphById(state, heading), ":kind", ":heading-2"),
     ],
     "Beans",
   ],

@@ -24,6 +24,7 @@ export default {
       ...card,
       assignees: flags,
       status: isText,
+      "heading-id": isUuid,
       "heading-name": isText,
       minute: between(-1e6, 1e6),
       "key-beat?": isFlag,

@@ -4,8 +4,7 @@ import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
-import { mergedText } from "@model/operations/text/merged-text";
-import { respellingOf } from "@model/operations/text/text-change";
+import { mergedText, mergingChange } from "@model/operations/text/merged-text";
 import { scheduleItem } from "../document";
 import { type Ops, setPathsOps } from "./basics";
 import { latestId } from "./versions";
@@ -39,7 +38,7 @@ export function goingOnOps(state: HoldsDocument, operations: Ops): Ops {
     const forms = [before, first, later];
     if (forms.some(isRichText)) {
       const [old, theirs, own] = forms.map((form) => (isRichText(form) ? form : { t: "" }));
-      const change = respellingOf(theirs!, { t: mergedText(old!.t, theirs!.t, own!.t) });
+      const change = mergingChange(old!.t, theirs!.t, own!.t);
       return change.length > 0 ? [[":change-content", { "paragraph-id": next.id, field, change }]] : [];
     }
     if (equal(before ?? null, first ?? null)) return setPathsOps(next, [[field, later]]);
