@@ -433,12 +433,17 @@ test("a length follows the arrows and is stored in minutes", async () => {
   await page.getByLabel("Hours").focus();
   await press("ArrowUp", "Tab", "9", "9");
   await value(":sample/length").toBe(2 * 60 + 59);
-  await page.getByLabel("Hours").focus();
-  await page.keyboard.type("9:30");
-  await value(":sample/length").toBe(9 * 60 + 30);
-  await page.getByLabel("Hours").focus();
-  await page.keyboard.type("830");
-  await value(":sample/length").toBe(8 * 60 + 30);
+  for (const [typed, minutes] of [
+    ["9:30", 9 * 60 + 30],
+    ["830", 8 * 60 + 30],
+    ["130", 60 + 30],
+    ["1305", 13 * 60 + 5],
+    ["13:5", 13 * 60 + 5],
+  ] as const) {
+    await page.getByLabel("Hours").focus();
+    await page.keyboard.type(typed);
+    await value(":sample/length").toBe(minutes);
+  }
 });
 
 test("text areas grow; a list of addresses takes them from a dropped file and is sent by its keys", async () => {

@@ -129,13 +129,17 @@ export function DurationInput(props: DurationInputProps) {
   const run = useAction();
   /** What was entered since the keyboard came. */
   const latest = useRef<{ readonly value: number | undefined }>(undefined);
+  /** Whether the digits went on from the hours to the minutes by themselves: "130" is half past one. */
+  const isInOneGo = useRef(false);
   const id = valueElementId(setting);
   const [hours = "00", minutes = "00"] = clockText(defaultValue).split(":");
   const most = convertInput("time", maxTime) as number;
 
   const change = (frame: HTMLElement) => {
     const [hourField, minuteField] = frame.querySelectorAll("input");
-    const texts = [hourField!.value.trim(), minuteField!.value.trim()];
+    const entered = [hourField!.value.trim(), minuteField!.value.trim()];
+    const inOneGo = isInOneGo.current ? /^(\d)(\d\d)$/.exec(entered.join("")) : null;
+    const texts = inOneGo?.slice(1) ?? entered;
     const minutes = Number(texts[0]) * 60 + Math.min(Number(texts[1]), 59);
     // Whoever empties the hours of "10:00" has entered nothing, not a length of nothing.
     const isEmpty = minutes === 0 && texts.includes("");
@@ -165,7 +169,10 @@ export function DurationInput(props: DurationInputProps) {
       disabled={disabled}
       aria-label={part === "hours" ? text("ui/hours", "Hours") : text("ui/minutes", "Minutes")}
       className="tc w2c"
-      onFocus={(focus) => focus.target.select()}
+      onFocus={(focus) => {
+        focus.target.select();
+        isInOneGo.current = false;
+      }}
       onChange={(typed) => {
         const { parentElement: frame, value } = typed.target;
         const entered = value.replace(/\D/g, "");
@@ -176,6 +183,7 @@ export function DurationInput(props: DurationInputProps) {
         if (part === "hours" && /^(\d\d|\d\D)$/.test(value)) {
           const minutes = frame!.querySelectorAll("input")[1]!;
           minutes.focus();
+          isInOneGo.current = true;
           if (next.length > 0) {
             minutes.value = next.join("");
             minutes.setSelectionRange(next.length, next.length);
@@ -184,6 +192,7 @@ export function DurationInput(props: DurationInputProps) {
         change(frame!);
       }}
       onKeyDown={(key) => {
+        if (/^\D$/.test(key.key)) isInOneGo.current = false;
         const by = { ArrowUp: 1, ArrowDown: -1 }[key.key];
         if (!by) return;
         key.preventDefault();

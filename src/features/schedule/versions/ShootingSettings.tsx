@@ -24,7 +24,6 @@ type LengthFieldProps = {
   readonly setting: SettingKey;
   readonly label: string;
   readonly minutes: number | null | undefined;
-  readonly maxTime?: string;
   readonly onChange: (key: SettingKey, minutes: unknown) => void;
 };
 
@@ -35,7 +34,7 @@ const leaveByKeys = (key: KeyboardEvent<HTMLElement>) => {
   key.target.blur();
 };
 
-const LengthField = ({ setting, label, minutes, maxTime, onChange }: LengthFieldProps) => (
+const LengthField = ({ setting, label, minutes, onChange }: LengthFieldProps) => (
   <div>
     <span className="field-label">{label}</span>
     <DurationInput
@@ -44,7 +43,7 @@ const LengthField = ({ setting, label, minutes, maxTime, onChange }: LengthField
       setting={[":schedule/length", setting]}
       aria-label={label}
       defaultValue={minutes ?? undefined}
-      maxTime={maxTime}
+      maxTime="23:59:00"
       disabled={useQuery(":write-access?") === false}
       onKeyDown={leaveByKeys}
       onBlur={(entered) => onChange(setting, entered)}
@@ -104,7 +103,6 @@ export function ShootingSettings({
           setting=":day-length"
           label={text("schedule/day-length", "Day Length")}
           minutes={settings["day-length"]}
-          maxTime="23:59:00"
           onChange={onChange}
         />
         <ClockField
