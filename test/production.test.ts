@@ -68,7 +68,9 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
     return { marked, titles: documentTaggings({ document }).map(taggingTitle).sort() };
   };
   await selectLastLetters(page, "Rain ticks", 5);
-  await press(page, "x", "p");
+  // What is typed at an open list tags nothing.
+  await page.getByRole("combobox", { name: "Scene" }).click();
+  await press(page, "w", "Escape", "x", "p");
   await expect.poll(tagged, patient).toEqual({ marked: ["knife"], titles: ["knife"] });
   expect(await ada.texts(draft)).toEqual(script);
   await other

@@ -29,16 +29,14 @@ function Highlights() {
   );
 }
 
-/** The script takes no letters in this mode; every other field and open list does. */
-function takesLetters(target: HTMLElement): boolean {
-  if (
-    target.closest(
-      "input, textarea, select, [role=menu], [role=listbox], [aria-haspopup][aria-expanded=true]",
-    )
-  )
-    return true;
-  return target.isContentEditable && !target.matches('[aria-readonly="true"], .selection-keys');
-}
+/**
+ * The script takes no letters in this mode; every other field does, and so does an open list, though a letter that means
+ * nothing to it is led back to the text.
+ */
+const takesLetters = (target: HTMLElement): boolean =>
+  document.querySelector("[aria-haspopup][aria-expanded=true]") !== null ||
+  target.closest("input, textarea, select, [role=menu], [role=listbox]") !== null ||
+  (target.isContentEditable && !target.matches('[aria-readonly="true"], .selection-keys'));
 
 function useTagKeys(): void {
   const { dispatch } = useApp();
