@@ -46,6 +46,8 @@ const isKept = ({ store }: Service, accountId: string): boolean =>
 async function backUp(service: Service, accountId: string, drive: Drive, folderId: string, waiting: Waiting) {
   const { store, documents, url } = service;
   const { script, name, formats } = waiting;
+  await documents.load(script["master-id"], accountId);
+  if (!isKept(service, accountId)) return;
   const { "change-id": changeId, document } = documents.head(script["master-id"]);
   const source = await encodeInTurns({ document, script } satisfies BackupSource);
   const texts = await makeFiles({ source, formats, "image-folder": `${url}/scripts/${script.id}` });

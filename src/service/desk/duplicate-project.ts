@@ -25,7 +25,7 @@ const copiedScripts = ({ store }: Service, source: Project) =>
 export async function prepareCopies(service: SignedIn, source: Project): Promise<void> {
   const { documents, account } = service;
   for (const { "master-id": draftId } of copiedScripts(service, source)) {
-    if (documents.isAway(draftId)) await documents.load(draftId, account.id);
+    await documents.load(draftId, account.id);
     await storedForm(documents.head(draftId).document);
   }
 }

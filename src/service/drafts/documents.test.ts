@@ -48,12 +48,15 @@ test("a draft that is read in turns is there at once, with every word of its log
   const again = openDocuments(store);
   expect([again.isAway("draft"), again.isAway("none")]).toEqual([true, false]);
   await again.load("draft", "account");
+  const earlier = openDocuments(store);
+  await earlier.loadAt("draft", last - 1, "account");
   const reads = vi.spyOn(store.documents, "nearest");
   expect([again.isAway("draft"), again.head("draft")]).toEqual([
     false,
     { "change-id": last, document: whole },
   ]);
   expect(again.since("draft", last - 2)).toHaveLength(2);
+  expect(earlier.at("draft", last - 1)).toBeDefined();
   expect(reads).not.toHaveBeenCalled();
 });
 

@@ -282,6 +282,10 @@ export function openDocuments(
   /** Each takes up to half of the memory. */
   const readers = fairTurns(2, 1);
 
+  /** Whether the draft would have to be read before it is used, and that takes long. */
+  const isAway = (draftId: string): boolean =>
+    !open.has(draftId) && !tooHeavy.has(draftId) && store.documents.bytesToRead(draftId) > BYTES_READ_AT_ONCE;
+
   async function read(draftId: string): Promise<void> {
     const last = store.changes.last(draftId);
     const stored = last && store.documents.nearest(draftId, last["change-id"]);
@@ -296,16 +300,21 @@ export function openDocuments(
     }
   }
 
+  /** Reads a draft that is away while others are answered; to use it before holds everybody up. */
+  async function load(draftId: string, accountId: string): Promise<void> {
+    if (isAway(draftId)) await readers.run(accountId, () => read(draftId));
+  }
+
   /** Long earlier states, for the requests that have waited for them. */
   const earlier = new Map<string, { readonly document: Document; readonly weight: number }>();
   const earlierKey = (draftId: string, changeId: number) => `${draftId} ${changeId}`;
 
   /** What a long earlier state is read from; nothing when it can be had at once. */
   function awayAt(draftId: string, changeId: number): Stored | undefined {
-    const stored = store.documents.nearest(draftId, changeId);
     const isThere =
       earlier.has(earlierKey(draftId, changeId)) || open.get(draftId)?.head["change-id"] === changeId;
-    if (!stored || isThere) return undefined;
+    const stored = isThere ? undefined : store.documents.nearest(draftId, changeId);
+    if (!stored) return undefined;
     const isLong =
       stored.document.length >= BYTES_PACKED_AT_ONCE ||
       store.changes.lengthBetween(draftId, stored["change-id"], changeId) >= BYTES_READ_AT_ONCE;
@@ -330,9 +339,11 @@ export function openDocuments(
     keepEarlier(draftId, await finishInTurns(rebuild(draftId, changeId, stored, text)));
   }
 
-  /** Reads an earlier state while others are answered, if it is long; `at` has it for some seconds. */
-  const loadAt = (draftId: string, changeId: number, accountId: string): Promise<void> =>
-    readers.run(accountId, () => readAt(draftId, changeId));
+  /** The same for an earlier state, which `at` has for some seconds if it is long. */
+  async function loadAt(draftId: string, changeId: number, accountId: string): Promise<void> {
+    await load(draftId, accountId);
+    await readers.run(accountId, () => readAt(draftId, changeId));
+  }
 
   /** The document as it was after the change; nothing when the log doesn't know it. */
   function at(draftId: string, changeId: number): Document | undefined {
@@ -419,14 +430,9 @@ export function openDocuments(
         : store.documents.removeAll(draftId).map((first) => gunzipSync(first).toString("utf8"));
     },
 
-    /** Whether the draft would have to be read before it is used, and that takes long. */
-    isAway: (draftId: string): boolean =>
-      !open.has(draftId) &&
-      !tooHeavy.has(draftId) &&
-      store.documents.bytesToRead(draftId) > BYTES_READ_AT_ONCE,
+    isAway,
 
-    /** Reads the draft while others are answered; to use one that is away holds everybody up. */
-    load: (draftId: string, accountId: string): Promise<void> => readers.run(accountId, () => read(draftId)),
+    load,
 
     loadAt,
 
@@ -475,14 +481,6 @@ export function openDocuments(
       return store.isClosed() ? undefined : at(draftId, changeId);
     },
 
-    /** Reads and packs the draft as it was then, in steps, so that the next seconds a copy of it is quickly made. */
-    *prepareCopy(draftId: string, changeId: number): Generator<undefined, void> {
-      const away = awayAt(draftId, changeId) && (yield* draftAtInSteps(draftId, changeId));
-      const document = away?.head.document ?? at(draftId, changeId);
-      if (document) yield* packInSteps(document);
-      if (away) keepEarlier(draftId, away);
-    },
-
     /** The same for many changes, by their ids, in steps: each document goes on from the one before, if that is near. */
     *atAll(
       draftId: string,
@@ -503,6 +501,14 @@ export function openDocuments(
         before = { "change-id": id, document };
       }
       return found;
+    },
+
+    /** Reads and packs the draft as it was then, in steps, so that the next seconds a copy of it is quickly made. */
+    *prepareCopy(draftId: string, changeId: number): Generator<undefined, void> {
+      const away = awayAt(draftId, changeId) && (yield* draftAtInSteps(draftId, changeId));
+      const document = away?.head.document ?? at(draftId, changeId);
+      if (document) yield* packInSteps(document);
+      if (away) keepEarlier(draftId, away);
     },
 
     /** The changes after that one; nothing when the log doesn't know it. */

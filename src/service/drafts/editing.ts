@@ -337,18 +337,19 @@ const isOfEnvelope = (change: LoggedChange, id: string): boolean =>
 const tried = new WeakMap<Operations, ReadonlyMap<Document, Document>>();
 
 /**
- * Makes and tries a long edit while others are answered; only who writes in its draft waits. `publish` then takes less
- * time. What writes there without a window doesn't wait, and the edit may no longer fit.
+ * Tries a long edit while others are answered, and makes it first if these are the steps to it; only who writes in its
+ * draft waits. `publish` then takes less time. What writes there without a window doesn't wait, and the edit may no
+ * longer fit.
  */
 export function editAhead(
   service: Service,
   draftId: string,
-  making: Generator<undefined, Operations>,
+  edit: Operations | Generator<undefined, Operations>,
 ): Promise<Operations> {
   const { documents } = service;
   const { document } = documents.head(draftId);
   function* steps() {
-    const ops = yield* making;
+    const ops = "next" in edit ? yield* edit : edit;
     if (documents.head(draftId).document === document)
       tried.set(ops, yield* documentsAhead(service, draftId, partsOf(ops)));
     return ops;

@@ -65,9 +65,9 @@ serveQuery(":outline/episodes", async (request, id) => {
   const { draft, script: bible } = draftFor(request.store, request.account.id, String(id), "readonly");
   const scripts = bible.info["bible?"] ? episodeScripts(request, bible) : [];
   const episodes: Episode[] = [];
-  // Each may have to be read from the disk.
   for await (const script of inTurns(scripts)) {
     if (!mayRead(request, request.account.id, script)) continue;
+    await request.documents.load(script["master-id"], request.account.id);
     const state = outlineOf(request, script["master-id"]);
     const beats = boardBeats(state);
     episodes.push({

@@ -28,7 +28,9 @@ serveQuery(":reports/bible", async (request, projectId) => {
     .filter(isEpisode)
     .sort((a, b) => episodeOf(a) - episodeOf(b) || a.title.localeCompare(b.title, "en", { numeric: true }));
   const episodes: { readonly title: string; readonly encoded: string }[] = [];
-  for (const { title, "master-id": id } of scripts)
+  for (const { title, "master-id": id } of scripts) {
+    await documents.load(id, account.id);
     episodes.push({ title, encoded: await encodeInTurns(documents.head(id).document) });
+  }
   return dict([[[":reports/bible", project.id], await reportOfSeries(episodes, account.id)]]);
 });

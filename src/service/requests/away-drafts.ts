@@ -19,7 +19,7 @@ export async function loadDraftsOf(
   const drafts = ids.map((id) => store.get(":scripts", id)?.["master-id"] ?? id);
   for (const id of new Set(drafts)) {
     await documents.longEditIn(id)?.end;
-    if (documents.isAway(id)) await documents.load(id, accountId);
+    await documents.load(id, accountId);
   }
   for (const id of new Set(ids)) {
     const version = store.get(":snapshots", id) ?? store.get(":reviews", id);

@@ -93,10 +93,11 @@ function scriptStatus(service: Service, script: Script, document: Document | und
   };
 }
 
-serveQuery(":project/schedule-status", (request, projectId) => {
+serveQuery(":project/schedule-status", async (request, projectId) => {
   const { store, documents, account } = request;
   const project = projectFor(request, account.id, String(projectId), "readonly");
   const masterId = scheduleOf(request, project)?.["master-id"];
+  if (masterId) await documents.load(masterId, account.id);
   const document = masterId ? documents.head(masterId).document : undefined;
   const scripts = store
     .find(":scripts", "project-id", project.id)

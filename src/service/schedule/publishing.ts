@@ -1,7 +1,6 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { decodeInSteps } from "@model/data";
 import { exactOperations } from "@model/operations/making/exact-operations";
-import type { DocumentOperation } from "@model/operations/types";
 import { renamedElementsOps } from "@model/production/renamed-elements";
 import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";
@@ -52,11 +51,6 @@ async function published(publishing: Publishing, accountId: string): Promise<Pub
 
 const MOST_TRIES = 5;
 
-// biome-ignore lint/correctness/useYield: it is made already
-function* making(ops: readonly DocumentOperation[]): Generator<undefined, readonly DocumentOperation[]> {
-  return ops;
-}
-
 /** The script as it was published last. */
 async function lastPublished(request: SignedIn, scheduleId: string, scriptId: string) {
   const { documents, store, account } = request;
@@ -74,6 +68,7 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
   const scheduleId = draftFor(store, account.id, scheduleOf(request, project)?.["master-id"] ?? "", "author")
     .draft.id;
   const changeId = wholeNumber(fields, "change-id");
+  await documents.load(scheduleId, account.id);
   const before = await lastPublished(request, scheduleId, script.id);
   const document = await documents.atInTurns(draft.id, changeId, account.id);
   if (!document) throw notFound();
@@ -112,7 +107,7 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
     const { ops, renaming } = await published({ schedule, publication, before }, account.id);
     if (!ops) throw refused("A script without scenes can't be published.");
     const isStill = () => documents.head(scheduleId).document === schedule && snapshotHere() === known;
-    if (isStill()) await editAhead(request, scheduleId, making(ops));
+    if (isStill()) await editAhead(request, scheduleId, ops);
     // The rights may have gone meanwhile.
     for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
     if (!isStill()) continue;

@@ -145,15 +145,16 @@ serveChange(":statuses/set-order", (statuses, kind, { "new-order": order }) => {
 
 /** How many scripts have a status, or cards of their main drafts. */
 serveQuery(":statuses/uses", async (request, kind, id, owner) => {
-  const { store, account } = request;
+  const { store, documents, account } = request;
   const scripts = store.get(":projects", String(owner))
     ? store.find(":scripts", "project-id", projectFor(request, account.id, String(owner), "readonly").id)
     : [scriptFor(store, account.id, String(owner), "readonly").script];
   let count = 0;
   for await (const script of inTurns(scripts.filter((each) => !each["deleted-at"]))) {
+    if (kind === ":beat") await documents.load(script["master-id"], account.id);
     const having =
       kind === ":beat"
-        ? orderParagraphs(request.documents.head(script["master-id"]), beatsPath).map(({ status }) => status)
+        ? orderParagraphs(documents.head(script["master-id"]), beatsPath).map(({ status }) => status)
         : [script["current-status"]?.step];
     count += having.filter((each) => each === id).length;
   }

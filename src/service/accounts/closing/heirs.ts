@@ -38,14 +38,6 @@ export function passProjectOn(store: Store, projectId: string): boolean {
   return heir !== undefined;
 }
 
-/** Before a project goes: what belonged to it alone, such as its schedule, gets the project's owner. */
-export function keepWithOwner(store: Store, projectId: string, script: Script): void {
-  const owner = grants(store, "project-id", projectId).find(({ role }) => role === "owner");
-  const own = grants(store, "script-id", script.id);
-  if (owner && !own.some(({ role }) => role === "owner"))
-    makeOwner(store, owner, { "script-id": script.id }, own);
-}
-
 /** The same for a script. One that its owner has deleted passes to nobody. */
 export function passScriptOn(store: Store, script: Script): boolean {
   const holders = collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id));
@@ -58,4 +50,12 @@ export function passScriptOn(store: Store, script: Script): boolean {
     if (grant["draft-id"] && grant["account-id"] === heir["account-id"])
       store.put(":collaborators", grant.id, { ...grant, role: "owner" });
   return true;
+}
+
+/** Before a project goes: what belonged to it alone, such as its schedule, gets the project's owner. */
+export function keepWithOwner(store: Store, projectId: string, script: Script): void {
+  const owner = grants(store, "project-id", projectId).find(({ role }) => role === "owner");
+  const own = grants(store, "script-id", script.id);
+  if (owner && !own.some(({ role }) => role === "owner"))
+    makeOwner(store, owner, { "script-id": script.id }, own);
 }
