@@ -169,10 +169,11 @@ handle(":drafts/pass-cache", ({ state }, { topic }) =>
     : undefined,
 );
 
-const isUsable = (draft: LoadedDraft | null | undefined, topic: Topic): draft is LoadedDraft =>
+const isUsable = (
+  draft: LoadedDraft | null | undefined,
+  topic: Topic,
+): draft is LoadedDraft & { readonly "change-id": number } =>
   Boolean(draft?.document && draft["change-id"] && draft.id === topic[1]);
-
-const changeIdOf = (draft: LoadedDraft) => draft["change-id"] as number;
 
 handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-data": data }) => {
   const { state } = context;
@@ -185,11 +186,11 @@ handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-d
       ? undefined
       : [draftAt(state, topic), cached]
           .filter((copy) => isUsable(copy, topic))
-          .sort((a, b) => changeIdOf(b) - changeIdOf(a))[0];
+          .sort((a, b) => b["change-id"] - a["change-id"])[0];
   // Another window may have left a newer one on the disk. With a line, what it lacks comes by itself.
   const hasLooked = isAnswer || cache?.["loaded?"] || isChannelConnected(state);
   if (wip?.["not-found?"] && draft && hasLooked)
-    return loadDraftEffects(context, draft, { "base-id": changeIdOf(draft) }, false);
+    return loadDraftEffects(context, draft, { "base-id": draft["change-id"] }, false);
   return {
     "apply-ops": isAnswer
       ? [setAt([":edit", ":cache", ":loaded?"], true), setAt([":edit", ":cache", ":draft"], cached ?? null)]

@@ -50,8 +50,7 @@ declare module "@client/core/views/queries" {
     ":notes/importing": () => NotesState["sources-importing"];
     ":notes/brief-id": () => ParagraphId | undefined;
     ":notes/readme-id": () => ParagraphId | null | undefined;
-    /** The oldest first. */
-    /** Those that a note of the open script can be given. */
+    /** Those that a note of the open script can be given, the oldest first. */
     ":notes/categories": () => readonly NoteCategory[];
     /** With those of the season outline, whose notes every episode shows. */
     ":notes/shown-categories": () => readonly NoteCategory[];

@@ -1,4 +1,5 @@
 import type { Events } from "@client/core/loop/events";
+import type { AccountSettings } from "@client/core/state/account";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -86,7 +87,6 @@ declare module "@client/core/views/queries" {
     ":spellcheck/dicts": () => readonly string[] | undefined;
     ":spellcheck/popover": () => Suggestions | null | undefined;
     ":spellcheck/tour": () => Tour | null | undefined;
-    ":spellcheck/chosen-dict": () => string | null | undefined;
     ":spellcheck/in-english?": () => boolean | undefined;
     ":spellcheck/dict": () => string;
     ":spellcheck/disabled?": () => boolean | undefined;
@@ -100,19 +100,19 @@ pathQueries({
   ":spellcheck/popover": [...spellcheckPath, ":popover"],
   ":spellcheck/tour": [...spellcheckPath, ":tour"],
   ":spellcheck/in-english?": [...spellcheckPath, ":in-english?"],
-  ":spellcheck/chosen-dict": [":current-account", ":settings", ":spelling", ":dict"],
   ":spellcheck/disabled?": [":current-account", ":settings", ":spelling", ":disabled?"],
 });
 
+const dictionaryOf = (
+  settings: AccountSettings | undefined,
+  info: State["env-info"],
+  isInEnglish: boolean | undefined,
+): string =>
+  dictionaryFor(settings?.spelling?.dict, settings?.locale ?? info?.["browser-language"], isInEnglish);
+
 query(":spellcheck/dict", () => ({
-  inputs: [
-    question(":spellcheck/chosen-dict"),
-    question(":settings/value", [":locale"]),
-    question(":env-info"),
-    question(":spellcheck/in-english?"),
-  ],
-  derive: (chosen, locale, info, isInEnglish) =>
-    dictionaryFor(chosen, locale ?? info?.["browser-language"], isInEnglish),
+  inputs: [question(":settings"), question(":env-info"), question(":spellcheck/in-english?")],
+  derive: dictionaryOf,
 }));
 
 const nothing: SpellcheckState = {};
@@ -145,20 +145,11 @@ export function shownTextOf(state: State, id: ParagraphId): string {
 }
 
 /** Only a draft that the writer may edit is checked. */
-export function wantedLocale({
-  "current-account": account,
-  "env-info": info,
-  topic,
-  edit,
-  document,
-}: State): string | null {
+export function wantedLocale(state: State): string | null {
+  const { topic, edit, document } = state;
+  const settings = state["current-account"]?.settings;
   const isWritable = topic?.[0] === ":drafts" && !edit?.["readonly?"] && !document?.schedule;
-  const { dict, "disabled?": isOff } = account?.settings?.spelling ?? {};
-  return isOff || !isWritable
-    ? null
-    : dictionaryFor(
-        dict,
-        account?.settings?.locale ?? info?.["browser-language"],
-        edit?.spellcheck?.["in-english?"],
-      );
+  return isWritable && !settings?.spelling?.["disabled?"]
+    ? dictionaryOf(settings, state["env-info"], edit?.spellcheck?.["in-english?"])
+    : null;
 }

@@ -23,6 +23,7 @@ import { pushTyping, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
 import { nextMark, pairKey, rootOf } from "./records";
 import { draftsShowing, seesComment } from "./visibility";
+
 export type NewComment = Pick<
   CommentRecord,
   "account-id" | "content" | "topic" | "snapshot-id" | "review-id"

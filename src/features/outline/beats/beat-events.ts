@@ -212,13 +212,12 @@ handle(":outline.beats/remove-scenes", ({ state }, { "beat-ids": ids, ...how }) 
 );
 
 /** As the page shows them; a paragraph that isn't measured yet counts as one. */
-export const sectionLineCount = (state: State, beatId: ParagraphId): number =>
-  sectionIds(state, beatId).reduce(
-    (sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1),
-    0,
-  );
+export const sectionLineCount = (state: State, beatIds: Ids): number =>
+  beatIds
+    .flatMap((id) => sectionIds(state, id))
+    .reduce((sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1), 0);
 
-/** Names what no card shows. */
+/** `loss`, with the names of the headings that go along and that no card shows. */
 export function lossOf({ state, text }: HandlerContext, loss: string, ids: Ids): string {
   const names = headingsWithin(state, ids);
   return names.length > 0 ? text("board/loss-with", "%1, including %2", [loss, names.join(", ")]) : loss;
@@ -227,7 +226,7 @@ export function lossOf({ state, text }: HandlerContext, loss: string, ids: Ids):
 function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, label: string) {
   const { state, text } = context;
   if (!column?.length) return undefined;
-  const lines = column.reduce((sum, id) => sum + sectionLineCount(state, id), 0);
+  const lines = sectionLineCount(state, column);
   const loss =
     lines === 1
       ? text("board/remove-line", "Remove 1 line of your script")

@@ -133,7 +133,7 @@ function lossDescription(context: HandlerContext, ids: Ids): string | undefined 
   const { state, text } = context;
   if (isDocumentFlavour(state))
     return lossOf(context, text("board/removes-content", "This will remove content from your script"), ids);
-  const lines = ids.reduce((sum, id) => sum + sectionLineCount(state, id), 0);
+  const lines = sectionLineCount(state, ids);
   return lines > ids.length
     ? lossOf(context, text("board/remove-lines", "Remove %1 lines of your script", [lines]), ids)
     : undefined;
