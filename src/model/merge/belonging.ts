@@ -151,7 +151,8 @@ export function writtenBehind(
     // What the other side took out of a passage that it moved may stay after all.
     const isNew = (id: ParagraphId, above: ParagraphId) =>
       !old.has(id) ||
-      (there.homes.has(above) && (!there.homes.has(id) || (cameHere(id) && !isWith(above, id))));
+      (there.homes.has(above) &&
+        (!there.homes.has(id) || ((cameHere(id) || apart.has(id)) && !isWith(above, id))));
     for (const [k, above] of ids.entries()) {
       if (!old.has(above)) continue;
       let end = k + 1;

@@ -99,7 +99,7 @@ export function* arrange(
     id !== undefined && (id === other || follows(leaders.get(id), other));
   const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.length);
   for (const isOfMain of [true, false])
-    for (const [above, run] of changes.companions[isOfMain ? "main" : "branch"]) {
+    for (const [above, run] of [...changes.companions[isOfMain ? "main" : "branch"]].toReversed()) {
       if (isPlaced(above) !== isOfMain || homes.get(above)?.length !== 1) continue;
       // What goes along may be what the line itself follows in the other draft.
       const isGoing = (id: ParagraphId) =>
@@ -109,6 +109,8 @@ export function* arrange(
     }
   const withFollowers = (id: ParagraphId): Order => [id, ...(followers.get(id) ?? []).flatMap(withFollowers)];
   const reach = (id: ParagraphId) => reachIn(versions, changes, id);
+
+  const isInBoth = (id: ParagraphId) => main.homes.has(id) && branch.homes.has(id);
 
   /** The order that the review shows, of which each paragraph keeps the place that was decided. */
   function* mergedIds(key: OrderKey): Generator<undefined, Order> {
@@ -124,7 +126,7 @@ export function* arrange(
       if (leaders.has(row.id)) continue;
       const isCloser = (id: ParagraphId) =>
         isPlaced(id) ? reach(id) <= reach(row.id) : reach(id) < reach(row.id);
-      const later = base.homes.has(row.id) ? -1 : waiting.findIndex((id) => !isCloser(id));
+      const later = isInBoth(row.id) ? -1 : waiting.findIndex((id) => !isCloser(id));
       const count = later < 0 ? waiting.length : later;
       merged.push(...waiting.slice(0, count));
       waiting = waiting.slice(count);

@@ -300,6 +300,7 @@ const kinds: Record<string, Keyword> = {
   P: ":parens",
   Q: ":character",
   R: ":dialogue",
+  S: ":scene",
 };
 const script = (written: string) => {
   const document = documentOf(written);
@@ -324,6 +325,12 @@ test.each([
     expect([shown(merged(versions)), shown(merged(versions, dict(), reject))]).toEqual([accepted, rejected]);
   },
 );
+
+test("a line that the copy took out of a scene goes along with that if only the scene's move is accepted", () => {
+  const base = script("F G H I S A E");
+  const versions = { base, main: base, branch: script("S A F G E H I") };
+  expect(shown(merged(versions, dict([[["E", ":move"], { action: ":drop" }]])))).toBe("S A E F G H I");
+});
 
 test.each<[string, string, Record<string, MergeAction>, string]>([
   ["accepted", "A B C Z", {}, "A C Z"],
