@@ -498,6 +498,14 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await button(page, "Write").click();
   await page.keyboard.type("nd peas");
   await text.getByText("Beans and peas").waitFor(patient);
+
+  // The sign of a footnote is no part of a name.
+  await button(page, "Insert footnote").click();
+  await page.locator(".notes-picker input:focus").waitFor();
+  await page.keyboard.type("Of 1788\n");
+  await text.locator("[data-reference=footnote]").waitFor(patient);
+  await page.keyboard.type("!");
+  await titles(page, ".row-title").toContain("Beans and peas!");
 });
 
 test("the assistant drafts an outline, and its later suggestions are decided one by one", async () => {

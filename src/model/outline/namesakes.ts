@@ -26,7 +26,7 @@ function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undef
 }
 
 /** Without the signs of its footnotes. */
-const wordsOf = (heading: Paragraph | undefined): string =>
+export const wordsOf = (heading: Paragraph | undefined): string =>
   heading?.content
     ? markSegments((text, marks) => (marks.footnote ? "" : text), heading.content).join("")
     : "";

@@ -9,6 +9,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { startsAct } from "@model/outline/cards";
+import { wordsOf } from "@model/outline/namesakes";
 import { type CSSProperties, type DragEvent, memo } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { CardField } from "../cards/CardField";
@@ -135,7 +136,7 @@ function Words({ go, ...props }: Shown & { readonly go: () => void }) {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isEditable = useQuery(":outline/editable?");
-  const heading = paragraph?.content?.t.trim();
+  const heading = wordsOf(paragraph).trim();
   const untitled = beat
     ? beat.role || text("board/untitled-beat", "Untitled beat")
     : text("board/untitled-scene", "Untitled Scene");
