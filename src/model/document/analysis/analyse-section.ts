@@ -130,7 +130,7 @@ function ledTo(
     // A cue is never left alone with its parenthetical.
     const isOfCue =
       led.length === 1 && current.paragraph.kind === ":character" && last.paragraph.kind === ":parens";
-    if (last.format["may-be-last?"] && !isOfCue) return led;
+    if (last.format["may-be-last?"] !== false && !isOfCue) return led;
     const next = upcoming(led.length + 1);
     if (!next || beginsOwnPage(next)) return led;
     led.push(next);

@@ -59,6 +59,10 @@ describe("pages of a screenplay", () => {
     expect(starts(analyse(many(60, action)))).toEqual([1, 28, 55]);
   });
 
+  test("prose fills the page also where the text ends soon after it", () => {
+    expect(starts(analyse(many(26, () => p(":general", "He waits."))))).toEqual([1, 25]);
+  });
+
   test("a heading moves on with its scene, but stays at the end of the script", () => {
     const heading = p(":scene", "INT. HOUSE - DAY");
     expect(starts(analyse([...many(26, action), heading]))).toEqual([1]);
