@@ -11,7 +11,7 @@ import { onTopic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import { focusOps } from "@client/editing/focus/focus-ops";
-import { type Dict, dict, equal, getIn, lookup, type Path, values } from "@model/data";
+import { type Dict, dict, equal, getIn, lookup, type Path, print, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -681,7 +681,8 @@ test("when a backup is restored, words of an account that it lacks go to who con
   const restore = await backUp();
   const lost = await signedUp(service, "Lou");
   const browser = await TestBrowser.of(lost);
-  const window = await open(browser, (await newScript(lost)).draft);
+  const { draft } = await newScript(lost, { title: "Tides" });
+  const window = await open(browser, draft);
   type(window, "Saved.");
   await window.settled();
   await restore();
@@ -700,8 +701,15 @@ test("when a backup is restored, words of an account that it lacks go to who con
   const again = await signedUp(service, "Lou");
   const next = newWindow(await browser.usedBy(again));
   next.leave();
-  await next.until(() => recovered(next).length > 0);
-  expect(body((await storedDraft(again, recovered(next)[0]!)).document)).toBe("Saved.");
+  // The line comes while the desk opens, and both send the work.
+  await next.until(() => isChannelConnected(next.state));
+  for (let time = 0; time < 2; time++)
+    next.app.dispatch(event(":sync/send-left-work", { topic: topicOf(":drafts", draft as DraftId) }));
+  await next.until(() => recovered(next).length > 1);
+  const [made, second] = recovered(next);
+  expect(second).toBe(made);
+  expect(body((await storedDraft(again, made!)).document)).toBe("Saved.");
+  expect(print((await again.query(":desk")).body)).toContain("Tides");
   expect(recovered(stranger)).toEqual([]);
 });
 

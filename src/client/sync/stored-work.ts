@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { editedScript } from "@client/core/records/script-records";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
@@ -25,6 +26,8 @@ export type WipRecord = {
   readonly "app-version"?: string | undefined;
   readonly outbox: Outbox;
   readonly draft: LoadedDraft;
+  /** Of its script. */
+  readonly title?: string | undefined;
   /** What turns the draft's document into the one before the outbox's edits. */
   readonly "to-base"?: readonly PathOperation[];
 };
@@ -138,6 +141,7 @@ export function wipRecord(state: State, now: number, context?: string): WipRecor
     outbox: wholeOutbox(state) ?? {},
     // Safe: work is stored only of a draft that has been installed.
     draft: { ...state.edit?.draft, document } as LoadedDraft,
+    title: editedScript(state)?.title ?? undefined,
     "to-base": changesBetween(document, state.edit?.["base-document"]),
   };
 }

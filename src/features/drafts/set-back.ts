@@ -12,6 +12,7 @@ import type { LeftWork } from "@client/core/storage/database-commands";
 import { COPY_NOTICE, forkEffects, untilCopy } from "@client/sync/forks";
 import { baseOfWork, handOver } from "@client/sync/left-work";
 import { handOverOps, type Outbox, unsentOperations } from "@client/sync/outbox";
+import type { WipRecord } from "@client/sync/stored-work";
 import { encode, equal } from "@model/data";
 import { resetToDocumentOps } from "@model/diff/reset";
 import type { Document, DraftId } from "@model/document/paragraph";
@@ -55,7 +56,8 @@ const outboxFrom = (changeId: number, document: Document, newer: Document): Outb
 function recover({ topic, "work-id": id }: SetBack, title: string, newer: Document): Effects {
   const lost = { "draft-id": topic[1] as DraftId, data: encode(newer), title, "only-if-different?": false };
   const then = event(":drafts/recovered", { topic, "work-id": id });
-  return { mutate: [{ action: action(":backups/recover", lost), then }] };
+  // Kept work is handed over several times before it is cleaned, perhaps by several windows.
+  return { mutate: [{ action: action(":backups/recover", lost), then, ...(id && { once: id }) }] };
 }
 
 handle(":backend/draft-set-back", ({ state, text }, lost) => {
@@ -107,7 +109,9 @@ handle(":drafts/kept-work-set-back", ({ text }, lost) => {
   const base = work && baseOfWork(work);
   if (!base) return;
   const newer = withUnsent(base, work.outbox);
-  if (!document || changeId === undefined) return recover(lost, displayTitle({}, text), newer);
+  // Safe: with a draft it was written as a record.
+  const { title } = work as Partial<WipRecord>;
+  if (!document || changeId === undefined) return recover(lost, displayTitle({ title }, text), newer);
   const outbox = outboxFrom(changeId, document, newer);
   return outbox.buffer
     ? { backend: [handOver({ ...work, outbox, "copy?": true })] }
@@ -119,6 +123,7 @@ handle(":drafts/recovered", ({ state, text }, { topic, "work-id": workId, "draft
   const isOpen = !workId && equal(topic, state.topic);
   const next = event(":transition", { topic: topicOf(":drafts", id) });
   const notice = event(":notifications/show", {
+    "notification-id": `recovered ${id}`,
     kind: ":warn",
     "disappear-after": null,
     title: text("drafts/set-back", "The service has gone back to an older text"),
