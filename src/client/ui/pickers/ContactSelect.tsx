@@ -9,6 +9,7 @@ import {
   GrayAvatar,
   matchingCandidates,
   type PeopleProps,
+  type PersonEntry,
   useCandidates,
 } from "../displays/people";
 import { useAnswers } from "../use-answers";
@@ -29,9 +30,15 @@ type ContactSelectProps = PeopleProps &
  * `:contacts/when-named`.
  */
 export function ContactSelect(props: ContactSelectProps) {
-  const { chosen, invited = [], inviteLabel, onAdd, onRemove: _, projectId, ...options } = props;
+  const { chosen, invited = [], inviteLabel, onRemove: _, projectId, ...options } = props;
   const { dispatch, text } = useApp();
   const [typed, setTyped] = useState("");
+  /** A larger set has no order, and Backspace takes the last. */
+  const [order] = useState<string[]>([]);
+  const onAdd = (entry: PersonEntry) => {
+    order.push(entryKey(entry));
+    props.onAdd(entry);
+  };
   const rejected = useQuery(":ui/setting-value", rejectedAddress);
   const left = useQuery(":ui/setting-value", leftAddress);
   const address = typed.trim();
@@ -82,7 +89,7 @@ export function ContactSelect(props: ContactSelectProps) {
       openFlag=":contact-select/open?"
       icon=":ui/users"
       placeholder={text("select/enter-names-emails", "Enter names or emails...")}
-      chips={useChips(props)}
+      chips={useChips(props).toSorted((a, b) => order.lastIndexOf(a.key) - order.lastIndexOf(b.key))}
       text={typed}
       onText={(next) => {
         setTyped(next);

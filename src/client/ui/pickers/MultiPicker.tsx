@@ -169,6 +169,8 @@ export function MultiPicker(props: MultiPickerProps) {
             dispatch(event(":ui/toggle-off-soon", { flag, "delay-ms": 50 }));
           }}
           onKeyDown={(key) => {
+            // React hears nothing of it when a dialog that closes gives the keyboard back.
+            setFocus(true);
             const last = chips.at(-1);
             if (!isAsked && !isTyped && /^Arrow(Up|Down)$/.test(key.key)) {
               key.preventDefault();
