@@ -52,6 +52,8 @@ function ScriptSwitcher({
       draftId && {
         key: draftId,
         label: nameOf(each, text) ?? text("untitled", "Untitled"),
+        // The copies of an assignment have one title until their students change it.
+        description: each.info?.["assigned-to"],
         ...(icon && { icon }),
         "icon-color": each.id === script.id ? ":primary" : ":text",
         "on-click": navigate(topic(":drafts", draftId)),
