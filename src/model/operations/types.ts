@@ -93,6 +93,7 @@ type InOrder = {
 /** Keys that operations of every kind may carry. */
 type Common = {
   readonly "remote?"?: boolean;
+  /** Undoes or redoes. What two bring back at once has the words of both. */
   readonly "undo?"?: boolean;
   readonly "skip-changemarks?"?: boolean;
   readonly "squashed?"?: boolean;
@@ -120,6 +121,7 @@ export type OperationParams = {
   };
   readonly ":insert-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];
+    /** A step of undo of its own, also in the middle of typing. */
     readonly "paste?"?: boolean;
     /** The paragraphs were cut elsewhere, and bring their beats along. */
     readonly "cut?"?: boolean;
