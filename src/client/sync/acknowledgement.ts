@@ -159,11 +159,9 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     tryApplyOps(state.document, remote) && showRemoteOps(state, remote),
     next && !edit?.wip?.["buffer-dirty?"] ? sendEffects(state, now, next) : undefined,
     {
-      dispatch: [
-        ...(ack.sessions ? caretsOfGone(state, ack.sessions) : []),
-        ...Array.from(values(edit?.["coming-carets"])).flat(),
-      ],
+      dispatch: ack.sessions ? caretsOfGone(state, ack.sessions) : [],
       "dispatch-after": [
+        ...values(edit?.["coming-carets"]),
         ...(ack["joined?"] ? [event(":selection/show-co-writers")] : []),
         event(":sync/check-document", { "doc-hash": ack["doc-hash"] }),
         ...(carried.length > 0 ? [event(":sync/carry-over", { ops: carried })] : []),

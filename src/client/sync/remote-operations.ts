@@ -1,4 +1,5 @@
-import type { Delayed, Effects } from "@client/core/loop/effects";
+import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
@@ -40,7 +41,7 @@ declare module "@client/core/state/state" {
     /** What others did while the writer was away. */
     readonly "catch-up"?: { readonly "open?": boolean } | null;
     /** Where co-writers' carets go with the text that the next acknowledgement brings. */
-    readonly "coming-carets"?: Dict<AccountId, readonly Delayed[]> | null;
+    readonly "coming-carets"?: Dict<AccountId, AppEvent> | null;
   }
 }
 
@@ -80,20 +81,19 @@ export function showRemoteOps(state: State, ops: OperationList): Effects {
   };
 }
 
-const CURSOR_DELAY = 50;
-
-function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations): readonly Delayed[] {
-  if (!account || stays) return [];
+/** To be handled right after the operations: other letters that come before it would push the caret off its word. */
+function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations): AppEvent | undefined {
+  if (!account || stays) return undefined;
   const ops = opss.flat();
   const carets = ops.map(cursor);
   const last = carets.at(-1);
-  if (!last) return [];
+  if (!last) return undefined;
   const orderPath = carets
     .map((at) => (at && "offset" in at ? at["order-path"] : undefined))
     .findLast(Boolean);
   const { "paragraph-id": id, field, offset = 0, length } = "offset" in last ? last : {};
   const at = id ? { "paragraph-id": id, "order-path": orderPath, field, offset, length } : null;
-  return [{ event: event(":collab/cursor", { account, cursor: at }), "delay-ms": CURSOR_DELAY }];
+  return event(":collab/cursor", { account, cursor: at });
 }
 
 /**
@@ -146,9 +146,10 @@ handle(":backend/remote-ops", (context, payload) => {
   if (!equal(payload.topic, state.topic) || !edit?.["subscribed?"] || baseId === undefined) return;
   if (payload["envelope-id"]) return takeBelow(context, payload);
   if (hasUnsentWork(state) || edit.wip?.["init-id"] || edit.wip?.["persisted?"]) {
-    const carets = followWriter(payload);
-    if (!payload.account || carets.length === 0) return;
-    return { "apply-ops": [setAt([":edit", ":coming-carets", payload.account], carets)] };
+    const caret = followWriter(payload);
+    return payload.account && caret
+      ? { "apply-ops": [setAt([":edit", ":coming-carets", payload.account], caret)] }
+      : undefined;
   }
   if (payload["base-id"] < baseId) return;
   // Something was missed; joining brings it.
@@ -168,11 +169,11 @@ handle(":backend/remote-ops", (context, payload) => {
       setAt([":edit", ":base-document"], base),
       ...(shown["apply-ops"] ?? []),
     ],
-    "dispatch-after": [
+    "dispatch-after": eventList(
       ...(shown["dispatch-after"] ?? []),
+      followWriter(payload),
       event(":sync/check-document", { "doc-hash": payload["doc-hash"] }),
-    ],
-    dispatch: followWriter(payload),
+    ),
   };
 });
 
