@@ -242,6 +242,44 @@ test("the undo after a change of the title page takes nothing back in the text, 
   ]);
 });
 
+test("a cut line in which a co-writer writes on once it is pasted stays whole while paste and cut are undone", () => {
+  const [above, line, below, own] = ["Above", "The boat waits.", "Below", ""].map((t) =>
+    newParagraph(":action", { content: { t } }),
+  ) as [Paragraph, Paragraph, Paragraph, Paragraph];
+  const lines = [above, line, below];
+  const document = { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const texts = () => orderParagraphs(window.state).map(({ content }) => content?.t);
+  const at = (id: string, paragraph: Paragraph) => ({
+    path: mainOrder,
+    "after-paragraph-id": id,
+    paragraphs: [paragraph],
+  });
+  const steps: (readonly DocumentOperation[])[] = [];
+  const now = () => applyDocumentOperations({ document }, steps.flat());
+  const add = (...step: readonly DocumentOperation[]) => steps.push(exactOperations(now(), step));
+  add([":remove-paragraphs-after", at(above.id, line)]);
+  add([":insert-paragraphs-after", at(below.id, own)]);
+  const back = bringBack(now(), steps[0]![0] as never, steps[1]!)!;
+  add(...back.operations, ...movingTo(back, mainOrder, own.id), [
+    ":remove-paragraphs-after",
+    at(below.id, own),
+  ]);
+  const undos = steps.map((change) => ({ change }));
+  const typing: DocumentOperation[] = [
+    [":change-content", { "paragraph-id": line.id, change: [{ p: 4, i: "old " }] }],
+  ];
+  applyToState(window.system, [
+    setAt([":document"], now().document),
+    setAt([":edit"], { history: { undos } }),
+  ]);
+  applyToState(window.system, noteRemoteOps(window.state, typing));
+  for (const each of remoteOpEvents(typing)) window.dispatch(each);
+  expect(texts()).toEqual(["Above", "Below", "The old boat waits."]);
+  for (const _ of steps) window.dispatch(event(":undo"));
+  expect(texts()).toEqual(["Above", "The old boat waits.", "Below"]);
+});
+
 test("a sentence that a co-writer has cut goes with its undo once they have pasted it into a line of their own", () => {
   const [above, below] = [newParagraph(":action"), newParagraph(":action", { content: { t: "Below" } })];
   const [written, theirs] = [newParagraph(":action", { content: { t: "Rain" } }), newParagraph(":action")];

@@ -6,13 +6,19 @@ import { opOrderPath, paragraphPath } from "../applying/document-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
 import { isKind } from "../pairs/pair-basics";
 import { removedParagraphs } from "../pairs/removal-pairs";
-import { deletionOf } from "../text/text-change";
+import { deletionOf, isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isRow } from "./squash";
 
 type Operations = readonly DocumentOperation[];
 
-type Made = { readonly paragraph: Paragraph; readonly holder: unknown; readonly isLine: boolean };
+type Made = {
+  readonly paragraph: Paragraph;
+  readonly holder: unknown;
+  readonly isLine: boolean;
+  /** The step has only brought it back, with words that aren't its own. */
+  readonly isBack: boolean;
+};
 
 const holderIn = (path: Path): unknown => (path[1] === ":paragraphs" ? path[2] : undefined);
 
@@ -23,9 +29,10 @@ function madeParagraphs(undoing: Operations): ReadonlyMap<unknown, Made> {
     const isRemoval = isKind(operation, ":remove-paragraphs-after");
     if (isKind(operation, ":merge") || (isRemoval && operation[1]["dual-texts"])) continue;
     const holder = isRemoval && holderIn(opOrderPath(operation[1]));
-    const isLine = isRemoval && !isRow(operation);
+    const isBack = isRemoval && Boolean(operation[1]["undo?"]);
+    const isLine = isRemoval && !isRow(operation) && !isBack;
     for (const paragraph of removedParagraphs(operation))
-      made.set(paragraph.id, { paragraph, holder, isLine });
+      made.set(paragraph.id, { paragraph, holder, isLine, isBack });
   }
   return made;
 }
@@ -33,6 +40,10 @@ function madeParagraphs(undoing: Operations): ReadonlyMap<unknown, Made> {
 /** The paragraph to which a co-writer has given a value or others to hold, and that has them still. */
 function builtOnBy(operation: DocumentOperation, made: ReadonlyMap<unknown, Made>, state: unknown): unknown {
   if (operation[1]["everywhere?"]) return undefined;
+  if (isKind(operation, ":change-content")) {
+    const { "paragraph-id": id, change } = operation[1];
+    return made.get(id)?.isBack && change.some(isInsert) ? id : undefined;
+  }
   if (isKind(operation, ":set-fields")) {
     const { "paragraph-id": id, to } = operation[1];
     const paragraph = id && made.get(id)?.paragraph;
