@@ -45,6 +45,7 @@ async function sharedScript() {
     branch: (await head(copy))["change-id"],
   });
   return {
+    script,
     main,
     first,
     second,
@@ -99,7 +100,7 @@ test("a copy for everyone is for those, too, who share the main draft alone", as
 });
 
 test("two copies are merged one after the other, each once, and never over unseen words", async () => {
-  const { main, first, second, fork, heads, run, texts } = await sharedScript();
+  const { script, main, first, second, fork, heads, run, texts } = await sharedScript();
   const [one, two] = [await fork(), await fork({ description: "Two" })];
   const [a, b] = await texts();
   await write(one, first, "1");
@@ -107,6 +108,7 @@ test("two copies are merged one after the other, each once, and never over unsee
   const reviewed = await heads(two);
   await run(one, "done");
   await run(one, "done");
+  expect((await ada.ask([":scripts", script]))["copy-count"]).toBe(1);
   await run(two, "blocked", { "change-ids": reviewed });
   await run(two, "failed", { decisions: dict([[[second, ":change"], { action: ":other" }]]) });
   await run(two, "failed", { topic: [":drafts", one] });

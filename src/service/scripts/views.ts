@@ -96,6 +96,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
     script,
     all.filter((draft) => draft.master || managed.includes(draft)),
   );
+  const unmerged = managed.filter((draft) => !draft.master && !draft["merged-at"]);
   const invitations = invitationsOf(store, accountId, script, managed);
   const threadIds = openThreadIds(service, accountId, drafts);
   const edited = drafts.map((draft) => lastEditedAt(service, draft));
@@ -107,9 +108,8 @@ export function scriptView(service: Service, accountId: string, script: Script):
       ...script,
       "draft-ids": drafts.map(({ id }) => id),
       "hidden-draft-ids": managed.flatMap((draft) => (draft.master || draft["published?"] ? [] : draft.id)),
-      "unmerged-by": managed.flatMap((draft) =>
-        draft.master || draft["published?"] || draft["merged-at"] ? [] : draft["created-by"],
-      ),
+      "copy-count": unmerged.length,
+      "unmerged-by": unmerged.flatMap((draft) => (draft["published?"] ? [] : draft["created-by"])),
       "collab-ids": collaborators.map(({ id }) => id),
       "invite-ids": invitations.map(({ id }) => id),
       "review-ids": reviewsOfScript(store, accountId, script.id).map(({ id }) => id),

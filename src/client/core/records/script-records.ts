@@ -60,7 +60,9 @@ export type Script = {
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
   /** For its admins: the copies that are not published, which only their writers open. */
   readonly "hidden-draft-ids"?: readonly DraftId[];
-  /** The maker of each such copy that is not merged yet. */
+  /** Of all that are not merged yet. */
+  readonly "copy-count"?: number;
+  /** The maker of each copy that is neither published nor merged. */
   readonly "unmerged-by"?: readonly string[];
   readonly "project-id"?: ProjectId | null;
   readonly "folder-id"?: FolderId | null;

@@ -17,8 +17,23 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const isConfirmed = typed.normalize() === phrase.normalize();
   const student = script?.info?.["assigned-to"];
   const isTaken = student && (script["collab-ids"]?.length ?? 0) > 1;
-  const drafts = new Set([...(script?.["draft-ids"] ?? []), ...(script?.["hidden-draft-ids"] ?? [])]);
-  const copies = drafts.size - 1;
+  const copies = script?.["copy-count"] ?? 0;
+  const warnings = isTaken
+    ? [
+        text("desk/student-keeps", "%1 keeps this script with all that is written in it. You lose it.", [
+          student,
+        ]),
+      ]
+    : [
+        text(
+          "desk/delete-warning",
+          "Deleting your script is irreversible. We recommend archiving it instead.",
+        ),
+        copies > 0 &&
+          text("desk/delete-copies", "All its branch copies go with it, also those of co-writers: %1", [
+            copies,
+          ]),
+      ];
   const submit = (form: FormEvent) => {
     form.preventDefault();
     if (isConfirmed) dispatch(event(":scripts/delete-confirm"));
@@ -28,24 +43,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
       <h2 id="delete-script-title" className="dialog-title is-bold">
         {text("desk/delete-script-n", 'Delete Script "%1"', [name])}
       </h2>
-      <p className="message-box f7 bg-orange-10 orange-90">
-        {isTaken
-          ? text("desk/student-keeps", "%1 keeps this script with all that is written in it. You lose it.", [
-              student,
-            ])
-          : text(
-              "desk/delete-warning",
-              "Deleting your script is irreversible. We recommend archiving it instead.",
-            )}
-        {!isTaken && copies > 0 && (
-          <>
-            {" "}
-            {text("desk/delete-copies", "All its branch copies go with it, also those of co-writers: %1", [
-              copies,
-            ])}
-          </>
-        )}
-      </p>
+      <p className="message-box f7 bg-orange-10 orange-90">{warnings.filter(Boolean).join(" ")}</p>
       <p id="delete-confirm-instructions" className="f7 lh-control muted pre-wrap">
         {text(
           "desk/confirm-delete",

@@ -1,5 +1,6 @@
 import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
+import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { contactFieldId } from "@features/contacts/contact-events";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -57,8 +58,10 @@ export function createContactEvents(
 
 handle(":schedule.resource/create-contact", ({ state }, { "resource-id": id }) => {
   const resource = resourceById(state, id);
-  const making = resource && createContactEvents(state, resource);
-  return making && { dispatch: making, ...(making.length > 0 && { "focus-field": contactFieldId("name") }) };
+  const making = resource ? createContactEvents(state, resource) : [];
+  // Without a line the service makes none, and the next keys would wait for its field.
+  const opens = making.length > 0 && isChannelConnected(state);
+  return { dispatch: making, ...(opens && { "focus-field": contactFieldId("name") }) };
 });
 
 handle(":schedule.resource/contact-created", ({ state }, created) => ({
