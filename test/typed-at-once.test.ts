@@ -66,6 +66,8 @@ type Opener = {
   readonly open: (page: Page) => Promise<unknown>;
   /** Its control is there only with the late code. */
   readonly "is-late"?: boolean;
+  /** In milliseconds, when the late code takes longer than the typing. */
+  readonly "waits-for"?: number;
 };
 
 const beatRow = (page: Page) => page.locator(".contents-row.is-beat").first();
@@ -103,7 +105,14 @@ const buttons: Readonly<Record<keyof typeof samples, readonly Opener[]>> = {
       "is-late": true,
     },
   ],
-  plumetta: [{ name: "Insert footnote", open: (page) => button(page, "Insert footnote").click() }],
+  plumetta: [
+    { name: "Insert footnote", open: (page) => button(page, "Insert footnote").click() },
+    {
+      name: "a comment, long after the last letter",
+      open: (page) => press(page, "Control+Alt+m"),
+      "waits-for": 6000,
+    },
+  ],
 };
 
 /** Several windows at once, each of which takes the next one when it is ready. */
@@ -132,7 +141,6 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     const left = [...openers];
     const opened: string[] = [];
     const missed: string[] = [];
-    const tried = new Set<Opener>();
     async function work(): Promise<void> {
       const writer = await Writer.signUp(product);
       const page = await writer.open("/img/logo.svg");
@@ -153,6 +161,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
         await page.keyboard.press("End");
         await next.open(page);
         await page.keyboard.type(TYPED);
+        await page.waitForTimeout(next["waits-for"] ?? 0);
         arrive();
         await lateCode(page);
         // As long as it takes to save all and to ask the service for a snapshot.
@@ -167,11 +176,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
         const { field, held = "", script } = seen;
         if (field) opened.push(next.name);
         if (!field || (held.includes(TYPED) && !script.includes(TYPED))) continue;
-        // Keys wait for some seconds only, and the service of a busy machine may take longer.
-        if (tried.has(next))
-          missed.push(`${next.name}: "${held}" in ${field}, "${script.slice(-30)}" in the script`);
-        else left.push(next);
-        tried.add(next);
+        missed.push(`${next.name}: "${held}" in ${field}, "${script.slice(-30)}" in the script`);
       }
     }
     await Promise.all(Array.from({ length: WINDOWS }, work));

@@ -12,7 +12,7 @@ import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { query } from "../views/queries";
-import { areKeysHeld, holdKeys, isModifier } from "../window/held-keys";
+import { holdKeys, isModifier, mustWait } from "../window/held-keys";
 import { hearKeys } from "../window/key-order";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
@@ -93,7 +93,7 @@ export function awaitLateCode(system: System): () => void {
   const closed = new Set<AppEvent>();
   let wentOnAt = 0;
   const goOn = (pressed: Event) => {
-    const isWaiting = pressed instanceof KeyboardEvent && (isModifier(pressed) || areKeysHeld());
+    const isWaiting = pressed instanceof KeyboardEvent && (isModifier(pressed) || mustWait(pressed));
     if (pressed.isTrusted && !isWaiting) wentOnAt = pressed.timeStamp;
   };
   window.addEventListener("pointerdown", goOn, { capture: true });

@@ -10,8 +10,10 @@ import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-
 export type FieldPlace =
   string | { readonly "paragraph-id": ParagraphId; readonly field?: Field | undefined };
 
-/** Longer than this nobody types without seeing the words. */
-const MOST_MS = 4000;
+/** Longer than this nobody types for a field without seeing the words. */
+const BLIND_MS = 4000;
+/** Who has stopped typing by then waits for the field, too, on a busy machine or a slow line. */
+const MOST_MS = 30_000;
 /** Who pauses for so long in typing has seen what the page shows now. */
 export const SEEN_MS = 2000;
 /** In this time a view that takes the keyboard by itself is drawn, if the page also had its turns. */
@@ -103,6 +105,8 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
 type Awaited = {
   readonly hasKeyboard: () => boolean;
   until: number;
+  /** Whoever types later than this goes on in the text. */
+  readonly blindUntil: number;
   /** How many held keys were pressed before it was asked for, for something else. */
   readonly behind: number;
   /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
@@ -142,6 +146,12 @@ let holding: AbortController | undefined;
 
 /** Keys wait for a field at present, or for their turn. */
 export const areKeysHeld = (): boolean => holding !== undefined;
+
+const goesOn = (pressed: KeyboardEvent): boolean =>
+  awaited !== undefined && pressedAt(pressed) > awaited.blindUntil;
+
+/** False for somebody who has typed on for so long that they have no field in mind. */
+export const mustWait = (pressed: KeyboardEvent): boolean => areKeysHeld() && !goesOn(pressed);
 
 /** The keyboard will go to something that isn't there yet. */
 export const isFieldAwaited = (): boolean => awaited !== undefined;
@@ -267,6 +277,7 @@ export function hold(pressed: KeyboardEvent): void {
     if (!awaited?.isOnItsWay) letGo();
     return;
   }
+  if (awaited && goesOn(pressed)) awaited.until = 0;
   pressed.stopImmediatePropagation();
   held.push(pressed);
   // The clipboard opens only for what the browser does by itself.
@@ -289,10 +300,13 @@ function waitFor(
   window: Window,
   hasKeyboard: () => boolean,
   milliseconds: number,
-  more: Omit<Awaited, "hasKeyboard" | "until" | "behind"> = {},
+  more: Omit<Awaited, "hasKeyboard" | "until" | "blindUntil" | "behind"> = {},
 ): Awaited {
   const behind = awaited ? held.length : 0;
-  const next = { hasKeyboard, until: performance.now() + milliseconds, behind, ...more };
+  const now = performance.now();
+  // A text is worth any wait.
+  const blindUntil = more.write ? Number.POSITIVE_INFINITY : now + BLIND_MS;
+  const next = { hasKeyboard, until: now + milliseconds, blindUntil, behind, ...more };
   awaited = next;
   turns = 0;
   const isGoingOn = holding !== undefined;
@@ -375,7 +389,7 @@ export function holdWords(window: Window, isLoading: () => boolean, write: Write
     asked.isText ||= isNowhere(document);
     if (!asked.isText) return false;
     if (!isLoading()) return isInText(document);
-    asked.until = performance.now() + MOST_MS;
+    asked.until = performance.now() + BLIND_MS;
     return false;
   };
   const isText = awaited?.isText ?? !areKeysHeld();
@@ -383,7 +397,7 @@ export function holdWords(window: Window, isLoading: () => boolean, write: Write
   const { activeElement } = document;
   if (isText && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
     activeElement.blur();
-  const asked = waitFor(window, hasKeyboard, MOST_MS, { isText, write });
+  const asked = waitFor(window, hasKeyboard, BLIND_MS, { isText, write });
 }
 
 /**
@@ -408,7 +422,7 @@ export function holdForText(
   if (!isPasting(pressed)) pressed.preventDefault();
   const asked = waitFor(window, () => false, Number.POSITIVE_INFINITY, { isText: true, write });
   void code.then(() => {
-    if (awaited === asked) waitFor(window, hasKeyboard, MOST_MS, { write });
+    if (awaited === asked) waitFor(window, hasKeyboard, BLIND_MS, { write });
   });
 }
 
