@@ -85,16 +85,15 @@ export function nameOps(
   // Nobody writes there: when a co-writer removes it at this moment, only what is written in stays.
   const following = (words: string) =>
     doneEverywhere(rewording(beatId, ":title", respellingOf(title ?? { t: "" }, { t: words })));
+  const remembering = (last: Paragraph, called: string) =>
+    doneEverywhere([
+      ...setFieldOps(beat, ":heading-id", last.id),
+      ...setFieldOps(beat, ":heading-name", called),
+    ]);
   if (!heading) {
     if (!old) return [];
     const isBehind = oldWords !== "" && known?.title?.t === title?.t;
-    return [
-      ...(isBehind ? following(oldWords) : []),
-      ...doneEverywhere([
-        ...setFieldOps(beat, ":heading-id", old.id),
-        ...setFieldOps(beat, ":heading-name", oldWords),
-      ]),
-    ];
+    return [...(isBehind ? following(oldWords) : []), ...remembering(old, oldWords)];
   }
   const isSame = old?.id === heading.id;
   // Older versions of the application have left many headings empty, where the page shows the block's title.
@@ -106,9 +105,12 @@ export function nameOps(
   const isRenamed = isBack && !(stretchesBeside(lastName, name) && stretchesBeside(name, words));
   /** What both were called before the block alone got its name. */
   const common = isCalledAlone ? words : isRenamed ? lastName : name;
+  const both = mergedText(common, words, name);
   return [
     ...rewording(heading.id, ":content", mergingChange(common, heading.content?.t ?? "", name)),
-    ...following(mergedText(common, words, name)),
+    ...following(both),
+    // A co-writer may be removing this heading and the one before it.
+    ...(old && !isSame ? remembering(heading, both) : []),
   ];
 }
 
