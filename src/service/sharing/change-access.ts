@@ -9,7 +9,7 @@ import { refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
-import { collaboratorsOf, grants, roleInDraft } from "./access";
+import { addGrant, collaboratorsOf, grants, isSeen, roleInDraft, scriptRole } from "./access";
 import { noteLastSeen } from "./last-seen";
 import { draftsAround } from "./levels";
 import type { Collaborator } from "./records";
@@ -39,6 +39,20 @@ function concernedBy(store: Store, kind: string, record: unknown): Concerned {
     accounts: script ? accountsOf(collaboratorsOf(store, script, all)) : [],
     drafts: draft ? [draft] : all,
   };
+}
+
+/** An unpublished copy that nobody has any more but the script's owner. */
+const isLeftBehind = (store: Store, draft: Draft): boolean =>
+  !draft.master && !draft["published?"] && !isSeen(store, draft);
+
+/** Somebody has come back to the copy, and the owner may have gone on there. */
+function shareWithOwner(store: Store, draftId: string): void {
+  const draft = store.get(":drafts", draftId);
+  const script = store.get(":scripts", draft?.["script-id"]);
+  if (!draft || !script || !isSeen(store, draft)) return;
+  for (const id of new Set(accountsOf(collaboratorsOf(store, script, []))))
+    if (scriptRole(store, id, script) === "owner" && !roleInDraft(store, id, draftId))
+      addGrant(store, { "draft-id": draftId }, id, "author", { "auto?": true });
 }
 
 type Before = { readonly accountId: string; readonly draft: Draft; readonly role: Role | undefined };
@@ -79,6 +93,12 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
   // What it had asked for before, such as an import, would belong to nobody.
   if (store.get(":accounts", by)?.["deleted-at"]) throw refused("This account has been closed.");
   const known = new Map<string, Before>();
+  const leftBehind = new Map<string, boolean>();
+  const workAndShare = () => {
+    const result = work();
+    for (const [draftId, wasLeft] of leftBehind) if (wasLeft) shareWithOwner(store, draftId);
+    return result;
+  };
   return store.transaction(() => {
     const result = store.changingAccess((kind, before, after) => {
       // What is new takes nothing from anybody, but for a grant: the nearest counts.
@@ -86,6 +106,8 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
       for (const record of [before, after]) {
         if (!record) continue;
         const concerned = concernedBy(store, String(kind), record);
+        for (const draft of concerned.drafts)
+          if (!leftBehind.has(draft.id)) leftBehind.set(draft.id, isLeftBehind(store, draft));
         for (const accountId of new Set(concerned.accounts))
           for (const draft of concerned.drafts) {
             const key = `${accountId} ${draft.id}`;
@@ -93,7 +115,7 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
               known.set(key, { accountId, draft, role: roleInDraft(store, accountId, draft.id) });
           }
       }
-    }, work);
+    }, workAndShare);
     for (const each of known.values()) settle(service, each, by);
     return result;
   });

@@ -513,6 +513,9 @@ test.each(["is removed", "leaves", "loses the script"])(
     );
     expect(await bea.ask([":scripts", own])).toMatchObject({ title: "Low Tide (Night)", role: "owner" });
     expect(bea.received.map(([message]) => message)).not.toContain(":sharing/words-kept");
+    if (!isThere) return;
+    await accept(bea, await link({ "script-id": script }));
+    for (const client of [ada, bea]) expect((await client.query(...topic)).status).toBe(200);
   },
 );
 
