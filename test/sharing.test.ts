@@ -280,6 +280,7 @@ test("invitations wait on the desk of a new account, and come to one that is ope
 test("a writer hears at once that they may only read, and writes on when they may again", async () => {
   const draft = await newDraft();
   await ada.share(draft, bob);
+  await bob.client.mutate(":drafts/fork", { "draft-id": draft });
   const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
   await typeAtEndOf(page, "Lower", " one");
   await saved(draft).toEqual(["Upper", "Lower one"]);
@@ -295,6 +296,7 @@ test("a writer hears at once that they may only read, and writes on when they ma
   await button(page, "Share").click();
   await button(page, "Options for Bob").click();
   await page.getByRole("menuitem", { name: "Remove myself from" }).click();
+  await sees(page, "Branch copies with work that is not merged: 1");
   await button(page, "OK").click();
   await sees(page, "You removed yourself as collaborator");
   await page.waitForURL("/desk");

@@ -69,7 +69,9 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
       other !== grant && (!implies(grant.role, other.role) || (other["draft-id"] && !other.info?.["auto?"])),
   );
   const makers = useQuery(":share-modal")?.target["unmerged-by"] ?? [];
-  const unmerged = grant["draft-id"] ? 0 : makers.filter((id) => id === accountId).length;
+  // The copies go with the main draft.
+  const isCopyAlone = grant["draft-id"] && grant["draft-id"] !== mainId;
+  const unmerged = isCopyAlone ? 0 : makers.filter((id) => id === accountId).length;
   const items = canManage || isOwn ? menuItems(text, grant, { isOwn, canManage, unmerged }) : [];
   return (
     <ShareRow

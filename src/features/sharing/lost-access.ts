@@ -140,7 +140,7 @@ handle(
           )
         : text(
             "share/words-kept-info",
-            "You can no longer edit where you wrote them. The paragraphs you changed are in a new script of your own.",
+            "You can no longer edit there. The paragraphs you changed are in a new script of your own.",
           ),
     } as const;
     // A guest has no desk to find it on later.
