@@ -5,6 +5,7 @@ import { removeBeatOps } from "@model/outline/beat-ops";
 import { isBeat } from "@model/outline/cards";
 import { arrivalOps, travellingBeats } from "@model/outline/travelling-beats";
 import { tellWriters } from "@service/drafts/moved-text";
+import { takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
@@ -80,6 +81,8 @@ const move: Step = (service, connection, accountId, fields) => {
       "paragraph-ids": travelling.text.map(({ id }) => id),
       "now-in": { "draft-id": target.draft.id, name: target.script.title },
     });
+    // Alternates and whatever else stays behind is still in the history.
+    takeSnapshot(service, source.draft, { accountId });
     changeOutline(service, accountId, source.draft.id, removeBeatOps(from, beatId));
   } else if (!isBeat(paragraphById(to, beatId))) throw gone();
 

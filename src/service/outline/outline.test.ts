@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, lookup, type Path } from "@model/data";
+import { type Dict, keys, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import { beatsPath } from "@model/outline/cards";
@@ -98,6 +98,7 @@ describe("a series", () => {
 
   test("a beat arrives with its text, and only once", async () => {
     const { first, second, move } = await season();
+    await writeActs(first["draft-id"], "C");
     await share(ada, ben, { "script-id": first["script-id"] });
     const topic = topicOf(first["draft-id"]);
     const { "change-id": base } = await ben.ask(topic);
@@ -114,6 +115,15 @@ describe("a series", () => {
     expect(told["now-in"]).toBeUndefined();
     expect(await textOf(second["draft-id"])).toBe("B1 B2 A1 A2");
     expect(await textOf(first["draft-id"])).not.toContain("A");
+    // What stays behind, such as alternates, is in the history of the script that it left.
+    const index = await ada.ask([":snapshots/for-draft", first["draft-id"]], [":snapshots", ...topic]);
+    const ids = [...keys(index["by-id"] as Dict<string, unknown>)];
+    const versions = await Promise.all(
+      ids.map((id) => ada.ask([":snapshot-data", { "snapshot-id": id }], [":snapshot-data", id])),
+    );
+    // Safe: a version holds a document.
+    const texts = versions.map(({ document }) => scriptOf({ document: document as Document }));
+    expect(texts).toContain("C1 C2 A1 A2");
   });
 
   test("nothing moves out of a script that one may only read", async () => {

@@ -16,6 +16,7 @@ import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/se
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
+import { takeSnapshot } from "@service/drafts/snapshots";
 import { inTurns } from "@service/in-turns";
 import { tellAbout } from "@service/requests/news";
 import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
@@ -161,6 +162,7 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
     const made = wanted.map((column) =>
       createEpisode(request, bible, state, column, columns.indexOf(column) + 1),
     );
+    if (made.length > 0) takeSnapshot(request, draft, { accountId: account.id });
     changeOutline(
       request,
       account.id,

@@ -227,8 +227,10 @@ function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, lab
   const { state, text } = context;
   if (!column?.length) return undefined;
   const lines = sectionLineCount(state, column);
-  const loss =
-    lines === 1
+  // The text of a season outline is nowhere to be seen.
+  const loss = state.edit?.["bible?"]
+    ? text("board/beats-go", "Beats that go with it: %1", [column.length])
+    : lines === 1
       ? text("board/remove-line", "Remove 1 line of your script")
       : text("board/remove-lines", "Remove %1 lines of your script", [lines]);
   const prompt = event(":ui.prompt/open", {

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { useApp, useQuery } from "@client/core/views/view";
+import { type App, useApp, useQuery } from "@client/core/views/view";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -50,6 +50,15 @@ export function MoveSlot({ beatId, draftId, columnIndex }: Place & { readonly be
   );
 }
 
+/** What doesn't go with beats to another script. */
+export const leftBehind = (text: App["text"]): readonly string[] => [
+  text("board/move-warning-2", "We will not move history, alternates, or comments of affected paragraphs"),
+  text(
+    "board/stays-behind",
+    "Notes, breakdown tags and shots stay behind, too. The history keeps the version from before.",
+  ),
+];
+
 export function MoveWarnings() {
   const { text } = useApp();
   const move = useQuery(":outline/move-locked");
@@ -61,12 +70,9 @@ export function MoveWarnings() {
         <li>{text("board/move-others", "These scenes move along: %1", [others.join(", ")])}</li>
       )}
       <li>{text("board/move-warning-1", "Make sure that nobody is editing the affected scripts")}</li>
-      <li>
-        {text(
-          "board/move-warning-2",
-          "We will not move history, alternates, or comments of affected paragraphs",
-        )}
-      </li>
+      {leftBehind(text).map((each) => (
+        <li key={each}>{each}</li>
+      ))}
       <li>{text("board/move-warning-3", "Story elements referenced by the beats will not be moved")}</li>
     </ul>
   );

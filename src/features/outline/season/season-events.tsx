@@ -12,7 +12,7 @@ import { type Dict, getIn, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { actsOf } from "@model/outline/outline";
-import { MoveWarnings } from "./move-controls";
+import { leftBehind, MoveWarnings } from "./move-controls";
 import { type LockedMove, movePath } from "./season-state";
 
 type Fetched = { readonly "draft-id": DraftId };
@@ -125,10 +125,7 @@ handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
             "We will create %1 scripts for %1 episodes with the corresponding plot outline and the bible's format pre-configured. This cannot be undone.",
             [count],
           ),
-      text(
-        "board/move-warning-2",
-        "We will not move history, alternates, or comments of affected paragraphs",
-      ),
+      ...leftBehind(text),
     ],
     "beta?": true,
     then: event(":scripts.new/create-episodes", payload ?? {}),
