@@ -6,7 +6,17 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { tagOfKind } from "@model/production/tags";
 import type { ProductionTag, TagId } from "@model/production/types";
 import type { Derived, ScheduleAnalysis } from "./derivation/result";
-import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
+import {
+  dayById,
+  dayStripIds,
+  documentSettings,
+  isStrip,
+  itemsOf,
+  rowById,
+  scheduleItem,
+  sheetById,
+  shotStrips,
+} from "./document";
 import type { Day, DayNotice, IsoDate, KeyContact, Sheet, Strip, Weather } from "./types";
 
 type MaybeId = ParagraphId | null | undefined;
@@ -93,12 +103,18 @@ export const dayDepartmentNotes = (state: HoldsDocument, dayId: MaybeId) =>
 export const dayNotice = (state: HoldsDocument, dayId: MaybeId): DayNotice =>
   dayById(state, dayId)?.notice ?? {};
 
-/** Whether somebody has written for this day alone: notes, a notice, or what its cast is told. */
-export function hasDayTexts(state: HoldsDocument, dayId: MaybeId): boolean {
+/** Whether more goes with this day than its place on the board: banners, or what its call sheet says. */
+export function dayHoldsMore(state: HoldsDocument, dayId: MaybeId): boolean {
   const { title, message } = dayNotice(state, dayId);
-  const { note, "cast-calls": calls } = dayById(state, dayId) ?? {};
+  const { note, "cast-calls": calls, "call-sheet-template-id": ownSheet } = dayById(state, dayId) ?? {};
   return Boolean(
-    title || message || note || dayDepartmentNotes(state, dayId).length || (calls && size(calls)),
+    title ||
+      message ||
+      note ||
+      ownSheet ||
+      dayDepartmentNotes(state, dayId).length ||
+      (calls && size(calls)) ||
+      itemsOf(state, dayStripIds(state, dayId), rowById).some((row) => !isStrip(row)),
   );
 }
 

@@ -55,6 +55,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
   const isHighlighted = useQuery(":ui/setting-value", ":stash/highlight-id") === id;
   const mayWrite = Boolean(useQuery(":write-access?"));
   const fontClass = useQuery(":layout/font-class");
+  const omittedHeading = useQuery(":paragraph-raw", item?.["placeholder-id"] ?? "");
   if (!item) return null;
   const ids = item["paragraph-order"] ?? [];
   const remove = event(":stash/delete", { id });
@@ -103,7 +104,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
             color={isOpen ? ":primary" : ":strong-muted"}
             hoverColor=":primary"
             tooltip={{ label: text("stash/delete", "Delete stash"), placement: ":bottom" }}
-            onClick={item["omitted?"] ? askFirst : remove}
+            onClick={item["omitted?"] && omittedHeading ? askFirst : remove}
           />
         )}
       </header>

@@ -13,7 +13,7 @@ import {
   rowById,
   sheetById,
 } from "@model/schedule/document";
-import { hasDayTexts } from "@model/schedule/lookups";
+import { dayHoldsMore } from "@model/schedule/lookups";
 import { travelSets } from "@model/schedule/operations/fields";
 import { travelMinutes } from "@model/schedule/resources";
 import type { Row, Strip } from "@model/schedule/types";
@@ -136,8 +136,8 @@ function changeEntries(app: App, row: Row): readonly (MenuItem | false | null | 
         icon: ":phosphor/trash",
         "on-click": event(":schedule/delete-day", { "day-id": row.id }),
         description:
-          hasDayTexts(heldBy(app), row.id) &&
-          text("schedule/with-day-texts", "With its notes and what its cast is told"),
+          dayHoldsMore(heldBy(app), row.id) &&
+          text("schedule/with-all-of-day", "With its banners, notes and call sheet"),
       },
     ];
   const banner = entry(
