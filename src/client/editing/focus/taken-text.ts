@@ -29,7 +29,6 @@ import { defaultKind } from "../paragraphs/kind-choices";
 import type { CaretGap } from "../state";
 import type { Caret } from "./caret-follows";
 import { closedWith, placeOfLeft, takesCaret } from "./focus-ops";
-
 import { openingEvents } from "./holders";
 import {
   goneWith,

@@ -1,0 +1,220 @@
+// Where an undo or a redo leads: nobody shall wonder what has changed.
+
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
+import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { type EditorView, editorView } from "@client/core/state/editor-view";
+import { isHidden } from "@client/core/state/page-mask";
+import type { State } from "@client/core/state/state";
+import { shownTranslationId } from "@client/core/state/translation-mode";
+import type { UndoEntry } from "@client/core/state/undo-steps";
+import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
+import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { openingEvents } from "@client/editing/focus/holders";
+import { holdsTexts, orderHolding, type Place } from "@client/editing/focus/text-place";
+import { entries, equal, has, lookup, setIn } from "@model/data";
+import { containerKind } from "@model/document/containers";
+import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
+import { isRichText, type ParagraphId } from "@model/document/rich-text";
+import { notesPath } from "@model/notes/note-ops";
+import { opOrderPath } from "@model/operations/applying/document-operations";
+import { cursor } from "@model/operations/cursor";
+import { isMarkChange } from "@model/operations/text/text-change";
+import type { DocumentOperation } from "@model/operations/types";
+import type { OperationList } from "@model/operations/undoing/squash";
+import { beatsPath, isBeat, isElementKind } from "@model/outline/cards";
+import { cardTypedIn } from "@model/outline/namesakes";
+import { isOnBoard } from "@model/outline/outline";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Puts the caret where a step was undone or redone, unless that is out of sight. */
+    ":undo/focus": Events[":focus/set"] & { readonly "paragraph-id": ParagraphId };
+  }
+}
+
+function caretAfter(operation: DocumentOperation) {
+  const [kind, params] = operation;
+  if (kind === ":remove-paragraphs-after") {
+    const { "after-paragraph-id": before } = params;
+    const path = opOrderPath(params);
+    const owner = !before && path[1] === ":paragraphs" ? String(path[2]) : undefined;
+    // Before the first line of a note stands its title.
+    if (owner && equal(path, childOrder(owner)))
+      return { "paragraph-id": owner, field: ":title" as const, offset: ":end" as const };
+    return { "paragraph-id": before, "order-path": path, offset: ":end" as const };
+  }
+  if (kind === ":set-fields") return { "paragraph-id": params["paragraph-id"], offset: ":end" as const };
+  const at = cursor(operation);
+  if (!at || !("offset" in at)) return undefined;
+  const { path: _, ...place } = at;
+  return place;
+}
+
+/** Which translation the operation writes in that isn't shown: it stands beside the text only in its own mode. */
+function hiddenTranslation(state: State, [kind, params]: DocumentOperation): string | undefined {
+  const [key, id] = kind === ":change-content" ? fieldPath(params.field) : [];
+  return key === ":translations" && id !== shownTranslationId(state) ? String(id) : undefined;
+}
+
+/**
+ * A translation that isn't shown takes no caret. Alternates take none that only follow their line. Of a dual dialogue and
+ * its speeches, the caret goes into what has come for the other.
+ */
+function isUnseen(state: State, operation: DocumentOperation): boolean {
+  const [kind, params] = operation;
+  if (kind === ":remove-paragraphs-after") return Boolean(params["dual-texts"]);
+  if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
+  if (kind === ":set-fields") return has(params.to, ":parent-id");
+  if (kind === ":change-content" && params["other-id"])
+    return paragraphById(state, params["paragraph-id"])?.["parent-id"] !== undefined;
+  return hiddenTranslation(state, operation) !== undefined;
+}
+
+/** The last place that the operations name and leave; when they take the caret's, the one that it had beside the page before. */
+function lastPlace(
+  state: State,
+  operations: OperationList,
+  before: UndoEntry["beside-page"],
+): Events[":undo/focus"] | undefined {
+  const removed = (operation: DocumentOperation) =>
+    operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.map(({ id }) => id) : [];
+  const way = operations.flatMap(removed).includes(focusedId(state) ?? "") ? before : undefined;
+  const gone = new Set<ParagraphId>();
+  const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
+  const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
+  const cards = operations.flatMap((operation) => cardTypedIn(operation) ?? []);
+  for (const operation of operations.toReversed()) {
+    const ids = removed(operation);
+    // What only points to something that comes or goes is no place of the step, nor is what stood beside that.
+    const isLink = operation[0] === ":set-fields" && comesOrGoes;
+    const isBeside = way && ids.length > 0;
+    // Nor is a text that only had the same letters as the one that was written, such as the heading of a card.
+    const { "beat-id": card } =
+      (operation[0] === ":change-content" && paragraphById(state, operation[1]["paragraph-id"])) || {};
+    const isAlong = (hasOwnText && operation[1]["everywhere?"]) || (card && cards.includes(card));
+    const isPlace = !(isLink || isBeside || isAlong || isUnseen(state, operation));
+    const place = isPlace ? caretAfter(operation) : undefined;
+    const id = place?.["paragraph-id"];
+    if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
+    for (const each of ids) gone.add(each);
+  }
+  return way;
+}
+
+const isMarking = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":change-content" && params.change.every(isMarkChange);
+
+/** No words come or go with it, such as the numbers of all scenes. */
+const isSetting = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && !Array.from(entries(params.to)).some(([, value]) => isRichText(value));
+
+/** The step's own panel may have taken the place of that in which one was writing before. */
+function reopening(state: State, { "paragraph-id": id, field, offset }: Place): readonly AppEvent[] {
+  const paragraph = paragraphById(state, id);
+  const order = paragraph?.["parent-id"] && orderHolding(state, id);
+  if (order) return openingEvents(state, order);
+  const caret = { field, offset };
+  if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
+  if (!isBeat(paragraph)) return [];
+  if (editorView(state) !== ":script") return [event(":outline/open-card", { "card-id": id, caret })];
+  const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret };
+  return [event(":nav-outline/select-item", row)];
+}
+
+/** At once, so that the next key finds the caret where the step was. */
+function focusEvents(
+  state: State,
+  operations: OperationList,
+  before: UndoEntry["beside-page"],
+): readonly AppEvent[] {
+  const found = operations.every(isSetting) ? undefined : lastPlace(state, operations, before);
+  if (!found) return [];
+  const { offset, length = 0, ...place } = found;
+  // Words are selected again when only their marks have changed. Else the next letter would take their place.
+  const isSelected = typeof offset !== "number" || operations.every(isMarking);
+  const range = isSelected ? { offset, length } : { offset: offset + length };
+  const scroll = { "scroll?": true, "scroll-mode": ":conservatively" } as const;
+  const opening = before && found === before ? reopening(state, before) : [];
+  return [...opening, event(":undo/focus", { ...place, ...range, ...scroll })];
+}
+
+const showsBeats = (view: EditorView | undefined): boolean => view === ":board" || view === ":treatment";
+
+/** The story arc has no text of its own; only a note beside it may have the caret. */
+const showsArc = (state: State): boolean =>
+  isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
+
+handle(":undo/focus", ({ state }, place) => {
+  if (showsArc(state) && !focusedId(state)) return;
+  const { "paragraph-id": id, field, offset, "order-path": named } = place;
+  // Text outside the section that the page shows leaves the caret where it is. Beside the page a card may be closed.
+  if (isHidden(state, id) || (holdsCards(named) && editorView(state) === ":script")) return;
+  const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
+  const order = [mainOrder, currentOrder(state)].find(isIn) ?? orderHolding(state, id) ?? named;
+  // What was only moved or coloured stays closed, and who names an act above a card goes on there.
+  if (!order || (!field && !named && [beatsPath, notesPath].some((own) => equal(own, order)))) return;
+  // A record beside the text, such as a breakdown element or a shot, has no place for a caret.
+  const isOpenCard =
+    equal(order, currentOrder(state)) || (equal(order, beatsPath) && showsBeats(editorView(state)));
+  if (!(holdsTexts(order) || holdsCards(named) || isOpenCard)) return;
+  const opening = openingEvents(state, order, id);
+  // No typed word comes or goes unseen. But a whole line that goes to the stash or an alternate leaves the caret behind.
+  const isWritten = typeof offset === "number" || containerKind(state, order) === ":note";
+  if (opening.length > 0 && !isWritten) return;
+  return { "dispatch-after": [...opening, event(":focus/set", { ...place, "order-path": order })] };
+});
+
+/** A step can take away the stash item or the card that the writer is in; writing then goes on in the text. */
+const toTextEvents = (state: State): readonly AppEvent[] =>
+  state.edit?.tfm?.stash || isInCardBesidePage(state) ? [backToText(state)] : [];
+
+/** Back to where the step was made, or words would come and go that nobody sees. */
+function wayBack(state: State, made: EditorView | undefined): readonly AppEvent[] {
+  const shown = editorView(state);
+  if (!made || !shown || made === shown || (showsBeats(made) && showsBeats(shown))) return [];
+  // The page goes to the step, and not to where it was left.
+  const toPage = made === ":script" ? [event(":outline/hide-board", { "keep-scroll?": true })] : [];
+  return [...toPage, event(":nav-bar/set-view", { view: made })];
+}
+
+/**
+ * The same for a step in a translation that has been closed since, with the state as it is there. In a small window none
+ * has room.
+ */
+function wayToTranslation(state: State, operations: OperationList) {
+  const [id, ...others] = new Set(operations.map((operation) => hiddenTranslation(state, operation)));
+  if (!id || others.length > 0 || isNarrowWindow(state) || !lookup(state.document?.translations, id))
+    return undefined;
+  const isOpen = state.edit?.["translation-mode"]?.["open?"];
+  return {
+    way: [
+      ...(isOpen ? [] : [event(":translation-mode/toggle", {})]),
+      event(":translation-mode/load-translation", { "translation-id": id }),
+    ],
+    there: setIn(state, [":edit", ":translation-mode", ":translation-id"], id),
+  };
+}
+
+/**
+ * Leads to where the step was made, and puts the caret where it was undone. `before` is the one that the step has found
+ * beside the page.
+ */
+export function toStepEffects(
+  state: State,
+  operations: OperationList,
+  view: EditorView | undefined,
+  before: UndoEntry["beside-page"],
+): Effects {
+  const translation = wayToTranslation(state, operations);
+  const way = [...wayBack(state, view), ...(translation?.way ?? [])];
+  const focus = state.edit?.selection?.["selecting?"]
+    ? []
+    : focusEvents(translation?.there ?? state, operations, before);
+  return {
+    dispatch: [...way, ...(way.length > 0 ? [] : focus), ...toTextEvents(state)],
+    // A view that opens takes the caret away first.
+    "when-drawn": way.length > 0 ? focus : [],
+  };
+}
