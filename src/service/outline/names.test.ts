@@ -274,27 +274,30 @@ test("a heading that one cuts and pastes while another splits it is whole when t
   for (const window of windows) window.crash();
 });
 
-test("a heading comes back with its own words after another has given its block to the next one", async () => {
-  const { draft, windows } = await start();
-  const [one, other] = windows as [TestWindow, TestWindow];
-  const [alpha = "", onAlpha, bravo = ""] = orderIds(one.state);
-  const beatId = paragraphById(one.state, bravo)!["beat-id"]!;
-  one.app.dispatch(event(":outline.beats/remove", { "beat-id": beatId, "keep-script?": true }));
-  await settle(draft, windows);
-  const before = await shown(draft);
-  other.disconnect();
-  other.app.dispatch(select(alpha, onAlpha));
-  other.app.dispatch(event(":selection/delete", { direction: ":up" }));
-  one.app.dispatch(select(alpha, bravo));
-  one.app.dispatch(event(":selection/delete", { direction: ":up" }));
-  await one.settled();
-  other.reconnect();
-  await settle(draft, windows);
-  one.app.dispatch(event(":undo"));
-  await settle(draft, windows);
-  expect(await shown(draft)).toEqual(before);
-  for (const window of windows) window.crash();
-});
+test.each([0, 1])(
+  "a heading comes back with its own words after another has given its block to the next one (%i)",
+  async (late) => {
+    const { draft, windows } = await start();
+    const [one, other] = windows as [TestWindow, TestWindow];
+    const [alpha = "", onAlpha, bravo = ""] = orderIds(one.state);
+    const beatId = paragraphById(one.state, bravo)!["beat-id"]!;
+    one.app.dispatch(event(":outline.beats/remove", { "beat-id": beatId, "keep-script?": true }));
+    await settle(draft, windows);
+    const before = await shown(draft);
+    windows[late]!.disconnect();
+    other.app.dispatch(select(alpha, onAlpha));
+    other.app.dispatch(event(":selection/delete", { direction: ":up" }));
+    one.app.dispatch(select(alpha, bravo));
+    one.app.dispatch(event(":selection/delete", { direction: ":up" }));
+    await windows[1 - late]!.settled();
+    windows[late]!.reconnect();
+    await settle(draft, windows);
+    one.app.dispatch(event(":undo"));
+    await settle(draft, windows);
+    expect(await shown(draft)).toEqual(before);
+    for (const window of windows) window.crash();
+  },
+);
 
 test("a merge calls a block as its heading, whatever was decided about its card", async () => {
   const { draft, windows } = await start();

@@ -2,7 +2,7 @@
 // version of the application.
 import type { HoldsDocument } from "@model/document/paragraph";
 import { hasBlockColumns } from "@model/outline/beat-ops";
-import { blocksTouched, isTypedAlone, nameOps } from "@model/outline/namesakes";
+import { blocksTouched, headingName, isTypedAlone, nameOps } from "@model/outline/namesakes";
 import { afterPublish } from "@service/drafts/editing";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
@@ -32,6 +32,8 @@ afterPublish((service, draftId, document, operations, accountId) => {
     const isTitleTyped = known?.isTitleTyped || isTypedAlone(operations, beatId);
     if (nameOps(before, state, beatId, isTitleTyped).length === 0) continue;
     clearTimeout(known?.timer);
+    // A heading that has gone may be back at once.
+    const wait = headingName(state, beatId) === undefined ? 0 : QUIET_MS;
     const timer = setTimeout(() => {
       all.delete(key);
       if (service.store.isClosed() || !service.store.get(":drafts", draftId)) return;
@@ -41,7 +43,7 @@ afterPublish((service, draftId, document, operations, accountId) => {
       } catch (error) {
         log.error(`Draft ${draftId}: a block and its heading keep two names`, error);
       }
-    }, QUIET_MS);
+    }, wait);
     all.set(key, { before, isTitleTyped, timer: timer.unref() });
   }
 });
