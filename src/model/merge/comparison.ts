@@ -64,6 +64,7 @@ export function compareForMerge(versions: Versions): Comparison {
 
   for (const [key, { path }] of new Map([...base.orders, ...branch.orders])) {
     const changed = [...new Set([...idsAt(branch, key), ...idsAt(base, key)])].filter((id) => kinds.has(id));
+    const own = changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path));
     const owner = ownerOf(path);
     const holder =
       owner && (lookup(versions.branch.paragraphs, owner) ?? lookup(versions.base.paragraphs, owner));
@@ -74,20 +75,13 @@ export function compareForMerge(versions: Versions): Comparison {
       // A container's own row is its title.
       for (const id of changed) add(id, [alone(id, path)]);
     } else if (!owner) {
-      const own = changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path));
       if (path[1] === ":footnotes") add(null, own);
       else if (path[1] === ":outline" || path[1] === ":cards") add(":board", own);
     } else if (holder?.kind === ":footnote" || holder?.kind === ":citation") {
       // What a footnote cites and what a quotation quotes is read with the text around it.
-      const around = ownerOf((homeOf(branch, owner) ?? homeOf(base, owner))?.path) ?? null;
-      add(
-        around,
-        changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path)),
-      );
-    } else if (path[3] === ":paragraph-order" && changed.length > 0) {
-      add(owner, threeWayOrder(versions, changes, path));
-    } else if (path[3] === ":alts" && changed.some((id) => !leaders.has(id))) {
-      alternates.add(owner);
+      add(ownerOf((homeOf(branch, owner) ?? homeOf(base, owner))?.path) ?? null, own);
+    } else if (path[3] === ":alts" ? own.length > 0 : path[3] === ":paragraph-order" && changed.length > 0) {
+      if (path[3] === ":alts") alternates.add(owner);
       add(owner, threeWayOrder(versions, changes, path));
     }
   }

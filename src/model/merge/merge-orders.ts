@@ -123,14 +123,13 @@ export function* arrange(
     const merged: ParagraphId[] = [];
     let waiting: Order = [];
     for (const row of rows) {
-      if (leaders.has(row.id)) continue;
+      if (leaders.has(row.id) || !isHere(row)) continue;
       const isCloser = (id: ParagraphId) =>
         isPlaced(id) ? reach(id) <= reach(row.id) : reach(id) < reach(row.id);
       const later = isInBoth(row.id) ? -1 : waiting.findIndex((id) => !isCloser(id));
       const count = later < 0 ? waiting.length : later;
       merged.push(...waiting.slice(0, count));
       waiting = waiting.slice(count);
-      if (!isHere(row)) continue;
       const [id, ...own] = withFollowers(row.id);
       merged.push(id!);
       waiting = [...own, ...waiting];
@@ -138,12 +137,10 @@ export function* arrange(
     return merged.concat(waiting);
   }
 
-  const exists = (id: ParagraphId) =>
-    lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id);
   const orders: { readonly path: OrderPath; readonly ids: Order }[] = [];
   for (const key of new Set([...main.orders.keys(), ...branch.orders.keys()])) {
     yield;
-    orders.push({ path: pathOf(key), ids: (yield* mergedIds(key)).filter(exists) });
+    orders.push({ path: pathOf(key), ids: yield* mergedIds(key) });
   }
   yield;
   return { orders, standing: reachable(orders) };
