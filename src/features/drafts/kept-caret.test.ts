@@ -1,11 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { opensAtTheTop } from "@client/core/state/reading-position";
+import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { focusPosition } from "@client/editing/focus/focus-ops";
 import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder } from "@model/document/paragraph";
+import { childOrder, mainOrder, paragraphById } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import "@client/editing/client";
 import "@client/ui/client";
@@ -57,7 +58,7 @@ test.each([
   expect(caretOnPage(left)).toMatchObject({ offset: after.indexOf("|") });
 });
 
-test("who reloads while a co-writer has cut their line goes on in it as soon as it is pasted", () => {
+test("who reloads while a co-writer has cut their line goes on in it, also when it is pasted before", () => {
   const [first, last] = [text[0]!, text.at(-1)!];
   const window = testSystem({ state });
   const type = { "paragraph-id": first.id, change: [{ p: 0, i: "Tide" }] };
@@ -68,6 +69,12 @@ test("who reloads while a co-writer has cut their line goes on in it as soon as 
   window.dispatch(event(":remove-paragraphs-after", { ...place, "after-paragraph-id": null }));
   window.dispatch(event(":settings/keep-caret", {}));
   expect(caretOnPage(window.state)).toBeUndefined();
+  const { edit: _, ...left } = window.state;
+  const reloaded = testSystem({ state: { ...left, edit: (state as State).edit } as never });
+  reloaded.dispatch(event(":settings/focus-last"));
+  reloaded.dispatch(event(":focus/write-on"));
+  expect(paragraphById(reloaded.state, first.id)?.content?.t).toBe("Tide");
+  expect(focusPosition(reloaded.state, first.id)).toMatchObject({ offset: 4 });
   window.dispatch(event(":insert-paragraphs-after", { ...place, "after-paragraph-id": last.id }));
   expect(caretOnPage(window.state)).toMatchObject({ "paragraph-id": first.id, offset: 4 });
 });

@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { keepOverReload } from "@client/core/window/over-reload";
 import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
-import type { CaretLeft } from "@client/editing/state";
+import type { CaretGap, CaretLeft } from "@client/editing/state";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { type Dict, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -26,6 +26,8 @@ type Caret = {
   readonly offset: number;
   /** All of the field's text at that time. */
   readonly text?: string;
+  /** A co-writer had taken the line away. */
+  readonly gap?: CaretGap;
 };
 
 declare module "@client/core/loop/events" {
@@ -85,7 +87,8 @@ function caretToKeep(state: State, left = leftBehind(state) ?? leftWithLine(stat
   if (!isTextOrder(state, path) || !isKeyword(field) || typeof offset !== "number") return undefined;
   if (!line && !isInView(id, field)) return undefined;
   const text = fieldValue(line ?? paragraphById(state, id), field).t;
-  return { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset, text };
+  const caret = { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset, text };
+  return left.gap ? { ...caret, gap: left.gap } : caret;
 }
 
 /** Also after Escape or a search, while its place can be seen. */
@@ -131,6 +134,13 @@ const isOnPage = (place: Pick<Caret, "order-path">) => equal(place["order-path"]
 
 /** Somebody has deleted the line since. */
 export const isCaretGone = (state: State): boolean => Boolean(keptCaret(state)) && !keptPlace(state);
+
+/** The next key brings the line back, as it would have done without the reload. */
+export function caretInTakenLine(state: State): CaretLeft | undefined {
+  const { gap, "paragraph-id": id, field, offset } = (isCaretGone(state) && keptCaret(state)) || {};
+  if (!gap || !id || (gap.after && !orderIds(state, gap.path).includes(gap.after))) return undefined;
+  return { "paragraph-id": id, pos: { field, offset }, "scrolled?": true, gap };
+}
 
 export function caretOnPage(state: State) {
   const place = keptPlace(state);

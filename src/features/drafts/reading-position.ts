@@ -17,12 +17,19 @@ import { accountSetting } from "@client/core/state/account-settings";
 import { isHidden } from "@client/core/state/page-mask";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
-import { backToPage, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { backToPage, currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { caretInShownNote, caretOnPage, forgetCaret, isCaretGone, wasCaretInNote } from "./kept-caret";
+import {
+  caretInShownNote,
+  caretInTakenLine,
+  caretOnPage,
+  forgetCaret,
+  isCaretGone,
+  wasCaretInNote,
+} from "./kept-caret";
 
 type TypingPlace = {
   readonly "paragraph-id": ParagraphId;
@@ -172,6 +179,12 @@ handle(":settings/notes-shown", ({ state }) => {
 handle(":settings/focus-last", ({ state }) => {
   const last = lastPlace(state);
   if (!last) return;
+  const taken = caretInTakenLine(state);
+  if (taken)
+    return {
+      "apply-ops": [forgetCaret(state), ...selectionOps(state, { blurred: taken })],
+      "drop-typing": true,
+    };
   const { id, remembered, caret, place } = last;
   // The fingers of whoever begins a draft, or reloads it while they write, are on the keys.
   const isNew = !remembered && !lookup(state.document?.paragraphs, place["paragraph-id"])?.content?.t;
