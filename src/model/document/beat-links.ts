@@ -69,10 +69,25 @@ function readAfter(before: Reading, document: Document): Reading {
   return holders || isTouched ? readLinks(document, holders ?? before.holders) : { ...before, document };
 }
 
+type Holders = ReadonlyMap<ParagraphId, readonly ParagraphId[]>;
+/** By their beats, for as long as no link changes. */
+const sortedHolders = new WeakMap<Reading["holders"], Holders>();
+
+function sortHolders({ document, holders }: Reading): Holders {
+  const sorted = new Map<ParagraphId, ParagraphId[]>();
+  for (const id of holders) {
+    const beatId = lookup(document.paragraphs, id)?.["beat-id"];
+    if (beatId) sorted.set(beatId, [...(sorted.get(beatId) ?? []), id]);
+  }
+  sortedHolders.set(holders, sorted);
+  return sorted;
+}
+
 /** The paragraphs that name a beat, wherever they stand; those of the script come first. */
-export function beatHoldersOf(document: Document): Iterable<ParagraphId> {
+export function beatHoldersOf(document: Document, beatId: ParagraphId): readonly ParagraphId[] {
   beatLinksOf(document);
-  return readings.get(document)!.holders;
+  const reading = readings.get(document)!;
+  return (sortedHolders.get(reading.holders) ?? sortHolders(reading)).get(beatId) ?? [];
 }
 
 /** Every beat that a paragraph of the script names, whether the link counts or not. */

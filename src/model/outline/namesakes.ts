@@ -1,8 +1,7 @@
 // In a document a block and its heading have one name, wherever it is typed and whatever becomes of the two.
 
-import { lookup, remembered } from "@model/data";
 import { beatHoldersOf } from "@model/document/beat-links";
-import { type Document, type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { type Field, markSegments, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { doneEverywhere } from "@model/operations/making/everywhere";
@@ -16,23 +15,14 @@ import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } fr
 import { isBeat, nameOfBeat, setFieldOps } from "./cards";
 import { linkedParagraph } from "./outline";
 
-const isHeading = (paragraph: Paragraph | undefined) => isHeadingKind(paragraph?.kind) && !paragraph?.del;
-
-/** The first heading that names each block, wherever it stands. */
-const headingsOf = remembered((document: Document): ReadonlyMap<ParagraphId, Paragraph> => {
-  const headings = new Map<ParagraphId, Paragraph>();
-  for (const id of beatHoldersOf(document)) {
-    const paragraph = lookup(document.paragraphs, id);
-    const beatId = paragraph?.["beat-id"];
-    if (beatId && isHeading(paragraph) && !headings.has(beatId)) headings.set(beatId, paragraph);
-  }
-  return headings;
-});
-
 /** The heading of a block. It may lie in the stash, also while another line of the text stands for the block. */
 function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undefined {
+  const isHeading = (each: Paragraph | undefined) => isHeadingKind(each?.kind) && !each?.del;
   const linked = linkedParagraph(state, beatId);
-  return isHeading(linked) || !state.document ? linked : headingsOf(state.document).get(beatId);
+  if (isHeading(linked) || !state.document) return linked;
+  return beatHoldersOf(state.document, beatId)
+    .map((id) => paragraphById(state, id))
+    .find(isHeading);
 }
 
 /** Without the signs of its footnotes. */
