@@ -324,7 +324,8 @@ export function openDocuments(
   function keepEarlier(draftId: string, { head, ofDocument }: OpenDraft): void {
     const key = earlierKey(draftId, head["change-id"]);
     let room = mostInMemory / 2 - ofDocument;
-    for (const [other, { weight: taken }] of earlier) {
+    // The oldest go first: whoever has waited for the newest is about to use them.
+    for (const [other, { weight: taken }] of [...earlier].reverse()) {
       room -= taken;
       if (room < 0) earlier.delete(other);
     }
@@ -342,7 +343,7 @@ export function openDocuments(
   /** The same for an earlier state, which `at` has for some seconds if it is long. */
   async function loadAt(draftId: string, changeId: number, accountId: string): Promise<void> {
     await load(draftId, accountId);
-    await readers.run(accountId, () => readAt(draftId, changeId));
+    if (awayAt(draftId, changeId)) await readers.run(accountId, () => readAt(draftId, changeId));
   }
 
   /** The document as it was after the change; nothing when the log doesn't know it. */
