@@ -214,6 +214,13 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
     .getByRole("button", { name: /^Assign/ })
     .click();
   await other.locator(".scene-navigator .scene-item", { hasText: /^1INT\. KITCHEN.*p\.1$/ }).waitFor(patient);
+  // The camera of a heading with two numbers leaves that of the line above free.
+  await page.getByRole("dialog").getByRole("switch").first().click();
+  await other.locator(".scene-number.is-right").last().waitFor(patient);
+  const line = other.locator("#page-container .paragraph", { hasText: "nine minutes late" });
+  await line.hover();
+  await line.locator(".shot-badge button").click();
+  await expect.poll(titles, patient).toHaveLength(4);
   await page.getByRole("dialog").getByText("Locked Pages").first().click();
   await button(page, "Lock").click();
   await sees(page, "Locked once");
