@@ -34,7 +34,7 @@ function TagMenu({ tag, dismiss }: { readonly tag: CustomTag; readonly dismiss: 
   });
   const removeTag = asking({
     message: text("sidebar.comments/delete-tag-confirmation", "Delete tag?"),
-    info: text("comments/cannot-undo", "This cannot be undone"),
+    info: text("comments/lose-tag", "All comments lose it. This cannot be undone"),
     "info-kind": ":warn",
     then: event(":comments/delete-tag", ofTag),
   });

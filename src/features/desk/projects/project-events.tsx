@@ -217,6 +217,14 @@ handle(":projects/delete-prompt", (context, { "project-id": id }) => {
     info: [
       text("desk/delete-project-final", "Deleting this project is irreversible"),
       text("desk/delete-project-scripts", "All linked scripts will be archived"),
+      ...((lookup(state.projects, id)?.["member-ids"]?.length ?? 0) > 1
+        ? [
+            text(
+              "desk/delete-project-members",
+              "Its members lose the scripts that they have through the project alone",
+            ),
+          ]
+        : []),
       <span key="confirm">
         {text("desk/confirm-by-typing", "Please confirm by typing")} "
         <span className="desk-phrase">{confirmationFor(context, id)}</span>" {text("below", "below")}
