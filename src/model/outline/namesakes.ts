@@ -66,7 +66,7 @@ export const isTypedAlone = (operations: Operations, beatId: ParagraphId): boole
 
 /**
  * The words of the heading are the name, and the title of its block follows them. Only what somebody has called the block
- * alone goes into the heading: on the board, or while it had none. For that it keeps what its last one was called.
+ * alone goes into the heading: on its card, or while that heading was away. So the block remembers its last one.
  */
 export function nameOps(
   before: HoldsDocument,
