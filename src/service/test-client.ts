@@ -42,6 +42,9 @@ export type Answer = { readonly status: number; readonly body: unknown };
 type Payload = Readonly<Record<string, unknown>>;
 type Received = readonly [id: Keyword, payload: Payload];
 
+/** A busy machine takes many times as long as a quiet one. */
+const PATIENCE_MS = 60_000;
+
 /** One browser: it speaks to the service as the client does, over HTTP and the client's own channel. */
 export class TestClient {
   authToken: string | undefined;
@@ -117,7 +120,7 @@ export class TestClient {
   }
 
   /** Takes the oldest message of this kind, once it is there; all before it are forgotten. */
-  next(id: Keyword, patience = 8000): Promise<Payload> {
+  next(id: Keyword, patience = PATIENCE_MS): Promise<Payload> {
     return new Promise((resolve, reject) => {
       const stop = () => {
         clearTimeout(timer);

@@ -87,7 +87,7 @@ export function* forkOutbox(
 
   const head = documents.head(draft.id);
   const wanted = wholeNumber(outbox, "base-id");
-  yield* documents.prepareCopy(draft.id, beginOfCopy(service, draft, wanted));
+  yield* longerSteps(documents.prepareCopy(draft.id, beginOfCopy(service, draft, wanted)));
   // It may have been asked for on another line, too.
   const made = find();
   if (made) return made;
@@ -123,6 +123,6 @@ serveMessage(":editor/fork", function* (service, connection, payload) {
   const account = signedInAccount(service, connection);
   const draft = allowedDraft(service, account.id, draftIdOf(topic), "author");
   if (!draft) return refuseAccess(service, connection, draftIdOf(topic));
-  const copy = yield* longerSteps(forkOutbox(service, draft, account, fieldsOf(outbox)));
+  const copy = yield* forkOutbox(service, draft, account, fieldsOf(outbox));
   connection.send(":backend/forked", { topic, "draft-id": copy.id });
 });

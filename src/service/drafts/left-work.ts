@@ -1,6 +1,5 @@
 import { finishAtOnce, isRecord } from "@model/data";
 import { carriedByAnswer } from "@model/schedule/operations/carry-over";
-import { longerSteps } from "@service/in-turns";
 import { hourlyLimit } from "@service/requests/limits";
 import { type Steps, serveMessage, takesLong } from "@service/requests/registry";
 import {
@@ -94,8 +93,7 @@ serveMessage(":editor/left-work", function* (service, connection, payload) {
     return isKept ? answer({ "refused?": true }) : decline();
   }
   const copy = function* (): Steps {
-    const made = yield* longerSteps(forkOutbox(service, draft, writer, outbox));
-    answer({ "draft-id": made.id });
+    answer({ "draft-id": (yield* forkOutbox(service, draft, writer, outbox)).id });
   };
   if (fields["copy?"]) return yield* copy();
   try {
