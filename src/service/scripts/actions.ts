@@ -105,10 +105,10 @@ serveAction(":scripts/unarchive", (request, _, { script }) =>
 /** What a student has written in the copy of an assignment stays theirs. False while nobody has taken up the copy. */
 function leaveToStudent({ store, account }: SignedIn, script: Script): boolean {
   const { "assigned-to": student, ...info } = script.info;
-  if (!student) return false;
-  for (const grant of grants(store, "script-id", script.id))
-    if (grant["account-id"] === account.id)
-      store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  const given = grants(store, "script-id", script.id);
+  const own = given.filter((grant) => grant["account-id"] === account.id);
+  if (!student || own.length === given.length) return false;
+  for (const grant of own) store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
   return passScriptOn(
     store,
     store.put(":scripts", script.id, { ...script, info, "project-id": null, "folder-id": null }),
