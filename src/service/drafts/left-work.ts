@@ -87,7 +87,7 @@ serveMessage(":editor/left-work", function* (service, connection, payload) {
     if (!mayKeep(account.id)) return decline();
     const work = { ownerId: account.id, draftId: draftIdOf(topic), id, outbox };
     const keptIn =
-      writer && hasBase ? keepUnsentWords(service, { ...work, accountId: writer.id }) : undefined;
+      writer && hasBase ? yield* keepUnsentWords(service, { ...work, accountId: writer.id }) : undefined;
     if (keptIn !== undefined) return answer({ "kept-in": keptIn });
     const isKept = tryToKeepReport(service, "wip", { account: account.id, topic, outbox });
     return isKept ? answer({ "refused?": true }) : decline();

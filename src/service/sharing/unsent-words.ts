@@ -18,6 +18,7 @@ import { firstDocument } from "@service/drafts/first-document";
 import { readableLists } from "@service/drafts/forks";
 import { applied, Conflict } from "@service/drafts/rebase";
 import { TooMuch } from "@service/drafts/weight";
+import { longerSteps } from "@service/in-turns";
 import { type Fields, wholeNumber } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
@@ -159,24 +160,29 @@ type Work = {
 };
 
 /** The draft that now holds the words; null when there were none, nothing when the account never could write them. */
-export function keepUnsentWords(
+export function* keepUnsentWords(
   service: Service,
   { accountId, ownerId, draftId, id, outbox }: Work,
-): string | null | undefined {
+): Generator<undefined, string | null | undefined> {
   const { store, documents } = service;
-  const kept = store.get(":kept-words", `${accountId} ${id}`);
-  if (kept) return kept["draft-id"];
+  const key = `${accountId} ${id}`;
   const seen = store.get(":last-seen", `${accountId} ${draftId}`);
   const baseId = wholeNumber(outbox, "base-id");
   // A later base would show them what has been written since.
-  const base = seen && baseId <= seen["change-id"] ? documents.at(draftId, baseId) : undefined;
+  const mayKnow = seen && baseId <= seen["change-id"] && !store.get(":kept-words", key);
+  const states = mayKnow
+    ? yield* longerSteps(documents.atAll(draftId, new Set([baseId, seen["change-id"]])))
+    : undefined;
+  // Another window may have brought the same words meanwhile.
+  const kept = store.get(":kept-words", key);
+  if (kept) return kept["draft-id"];
+  const base = states?.get(baseId);
   if (!seen || !base) return undefined;
-  const arrived = documents.at(draftId, seen["change-id"]);
-  const words = changedText([base, arrived], withOutbox(base, outbox));
+  const words = changedText([base, states?.get(seen["change-id"])], withOutbox(base, outbox));
   if (words.text.length === 0) return null;
   const title = `${seen.title || "Untitled"} (unsent changes)`;
   const keptIn = scriptOf(service, ownerId, { like: base, kept: words, title });
-  return store.put(":kept-words", `${accountId} ${id}`, { "draft-id": keptIn })["draft-id"];
+  return store.put(":kept-words", key, { "draft-id": keptIn })["draft-id"];
 }
 
 // Its maker, or the last who wrote there, loses an unpublished copy with their access; their words stay theirs.
