@@ -19,7 +19,7 @@ import { type Field, isRichText, type ParagraphId } from "@model/document/rich-t
 import { notesPath } from "@model/notes/note-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import type { CaretGap, CaretLeft } from "../state";
-import { holdsAlternates, holdsCards, isInCardBesidePage } from "./back-to-text";
+import { holdsCards, isInCardBesidePage } from "./back-to-text";
 import {
   backToPage,
   caretEffects,
@@ -34,6 +34,7 @@ import {
   selectionOps,
   writableBeside,
 } from "./focus-ops";
+import { openingEvents } from "./holders";
 import { gapAfter, handedOn, inWhole, joinedGap, takenGap } from "./taken-text";
 import {
   goneWith,
@@ -204,13 +205,12 @@ export function followingEffects(state: State, followed: Caret | undefined): Eff
     return { "apply-ops": focusOps(state, path, id, position) };
   const { field, offset, length } = position;
   const focus = command(":quill/focus", offset, length, { "yields?": true });
-  const alternates = { "paragraph-id": String(path[2]), tab: ":alts", "open?": true } as const;
   const { "apply-ops": placing = [] } = caretEffects(state, path, id, position);
   return {
     "apply-ops": [...placing, ...typedIn],
     "send-commands": [{ "paragraph-id": id, field, command: focus }],
     // Nobody writes on unseen.
-    "dispatch-after": holdsAlternates(path) ? [event(":history/open", alternates)] : [],
+    "dispatch-after": equal(path, currentOrder(state)) ? [] : openingEvents(state, path, id),
   };
 }
 

@@ -37,7 +37,10 @@ function madeParagraphs(undoing: Operations): ReadonlyMap<unknown, Made> {
   return made;
 }
 
-/** The paragraph to which a co-writer has given a value or others to hold, and that has them still. */
+/**
+ * The paragraph to which a co-writer has given a value or others to hold, and that has them still, or in which they write
+ * on since it is back.
+ */
 function builtOnBy(operation: DocumentOperation, made: ReadonlyMap<unknown, Made>, state: unknown): unknown {
   if (operation[1]["everywhere?"]) return undefined;
   if (isKind(operation, ":change-content")) {
