@@ -12,7 +12,7 @@ import { carriedByAnswer } from "@model/schedule/operations/carry-over";
 import { forkEffects } from "./forks";
 import { hasUnsentWork, makeOpsEnvelope, sendEffects } from "./outbox";
 import { caretsOfGone, type SessionKey } from "./presence";
-import { showRemoteOps, tryApplyOps } from "./remote-operations";
+import { caretThrough, showRemoteOps, tryApplyOps } from "./remote-operations";
 
 type Acknowledgement = {
   readonly "envelope-id": string;
@@ -141,6 +141,7 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
   const { remote, buffer, base, carried } = rebased;
   const next = buffer.length > 0 ? makeOpsEnvelope(newId(), buffer, changeId, topic) : null;
   const time = new Date(now);
+  const own = [...sent.opss, ...(outbox.buffer ?? [])].flat();
   return mergeEffects(
     {
       "apply-ops": [
@@ -161,7 +162,9 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     {
       dispatch: ack.sessions ? caretsOfGone(state, ack.sessions) : [],
       "dispatch-after": [
-        ...values(edit?.["coming-carets"]),
+        ...Array.from(values(edit?.["coming-carets"]), (caret) =>
+          event(":collab/cursor", caretThrough(state, caret, own)),
+        ),
         ...(ack["joined?"] ? [event(":selection/show-co-writers")] : []),
         event(":sync/check-document", { "doc-hash": ack["doc-hash"] }),
         ...(carried.length > 0 ? [event(":sync/carry-over", { ops: carried })] : []),

@@ -1206,14 +1206,16 @@ test("the caret of a co-writer who writes at the same time comes with their text
   const { window } = await start();
   const carets = () =>
     window.app.events().flatMap(([id, payload]) => (id === ":collab/cursor" ? [payload] : []));
+  type(window, "Tide");
+  await window.settled();
   window.line = "deaf";
-  type(window, "a");
+  type(window, "A ", 0);
   const { state } = window;
   const id = bodyId(state.document!);
   const at = state.outbox!["base-id"]!;
   const line = newParagraph(":general", { content: { t: "A line" } });
   const written: [string, DocumentOperation][] = [
-    ["ben", change(window, { p: 1, i: "b" })],
+    ["ben", change(window, { p: 4, i: "s" })],
     ["cem", [":insert-paragraphs-after", { paragraphs: [line], "after-paragraph-id": id }]],
   ];
   for (const [index, [account, operation]] of written.entries()) {
@@ -1225,7 +1227,7 @@ test("the caret of a co-writer who writes at the same time comes with their text
   window.disconnect();
   window.reconnect();
   await expect.poll(carets).toMatchObject([
-    { account: "ben", cursor: { "paragraph-id": id, offset: 2 } },
+    { account: "ben", cursor: { "paragraph-id": id, offset: 7 } },
     { account: "cem", cursor: { "paragraph-id": line.id, offset: ":end" } },
   ]);
 });

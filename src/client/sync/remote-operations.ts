@@ -7,7 +7,8 @@ import type { AccountId } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
-import { type Dict, entries, equal, setOf } from "@model/data";
+import { type Place, placeAfter } from "@client/editing/focus/text-place";
+import { type Dict, dict, entries, equal, mapValues, put, setOf } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { cursor } from "@model/operations/cursor";
@@ -41,7 +42,7 @@ declare module "@client/core/state/state" {
     /** What others did while the writer was away. */
     readonly "catch-up"?: { readonly "open?": boolean } | null;
     /** Where co-writers' carets go with the text that the next acknowledgement brings. */
-    readonly "coming-carets"?: Dict<AccountId, AppEvent> | null;
+    readonly "coming-carets"?: Dict<AccountId, WriterCaret> | null;
   }
 }
 
@@ -81,8 +82,10 @@ export function showRemoteOps(state: State, ops: OperationList): Effects {
   };
 }
 
+type WriterCaret = Events[":collab/cursor"];
+
 /** To be handled right after the operations: other letters that come before it would push the caret off its word. */
-function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations): AppEvent | undefined {
+function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations): WriterCaret | undefined {
   if (!account || stays) return undefined;
   const ops = opss.flat();
   const carets = ops.map(cursor);
@@ -93,7 +96,23 @@ function followWriter({ account, opss, "no-cursor?": stays }: RemoteOperations):
     .findLast(Boolean);
   const { "paragraph-id": id, field, offset = 0, length } = "offset" in last ? last : {};
   const at = id ? { "paragraph-id": id, "order-path": orderPath, field, offset, length } : null;
-  return event(":collab/cursor", { account, cursor: at });
+  return { account, cursor: at };
+}
+
+/** Where the caret is after edits that its writer didn't have. */
+export function caretThrough(state: State, caret: WriterCaret, operations: OperationList): WriterCaret {
+  const { cursor: at, account } = caret;
+  if (typeof at?.offset !== "number") return caret;
+  const start: Place = {
+    "paragraph-id": at["paragraph-id"],
+    field: at.field ?? undefined,
+    offset: at.offset,
+  };
+  const place = operations.reduce<Place | undefined>(
+    (before, operation) => before && placeAfter(() => state, before, operation, false),
+    start,
+  );
+  return { account, cursor: { ...at, ...place } };
 }
 
 /**
@@ -147,9 +166,11 @@ handle(":backend/remote-ops", (context, payload) => {
   if (payload["envelope-id"]) return takeBelow(context, payload);
   if (hasUnsentWork(state) || edit.wip?.["init-id"] || edit.wip?.["persisted?"]) {
     const caret = followWriter(payload);
-    return payload.account && caret
-      ? { "apply-ops": [setAt([":edit", ":coming-carets", payload.account], caret)] }
-      : undefined;
+    const others = mapValues(edit["coming-carets"] ?? dict<AccountId, WriterCaret>(), (each) =>
+      caretThrough(state, each, payload.opss.flat()),
+    );
+    const carets = caret ? put(others, caret.account, caret) : others;
+    return { "apply-ops": [setAt([":edit", ":coming-carets"], carets)] };
   }
   if (payload["base-id"] < baseId) return;
   // Something was missed; joining brings it.
@@ -162,6 +183,7 @@ handle(":backend/remote-ops", (context, payload) => {
   if (!base) return reloadEffects(state, "sync--remote-ops-misfit");
   const fits = edit["base-document"] === state.document || tryApplyOps(state.document, ops);
   const shown = fits ? showRemoteOps(state, ops) : {};
+  const caret = followWriter(payload);
   return {
     ...shown,
     "apply-ops": [
@@ -171,7 +193,7 @@ handle(":backend/remote-ops", (context, payload) => {
     ],
     "dispatch-after": eventList(
       ...(shown["dispatch-after"] ?? []),
-      followWriter(payload),
+      caret && event(":collab/cursor", caret),
       event(":sync/check-document", { "doc-hash": payload["doc-hash"] }),
     ),
   };
