@@ -78,23 +78,15 @@ export function nameOps(
   if (!isBeat(beat)) return [];
   const [old, heading] = [before, state].map((each) => headingOf(each, beatId));
   const [oldWords, words] = [old, heading].map(wordsOf) as [string, string];
-  const { title } = beat;
-  const name = title?.t ?? "";
+  const title = beat.title ?? { t: "" };
+  const name = title.t;
   // An undo may bring the heading back and forget what that was called.
   const known = paragraphById(before, beatId);
-  // Nobody writes there: when a co-writer removes it at this moment, only what is written in stays.
-  const following = (words: string) =>
-    doneEverywhere(rewording(beatId, ":title", respellingOf(title ?? { t: "" }, { t: words })));
-  const remembering = (last: Paragraph, called: string) =>
-    doneEverywhere([
-      ...setFieldOps(beat, ":heading-id", last.id),
-      ...setFieldOps(beat, ":heading-name", called),
-    ]);
-  if (!heading) {
-    if (!old) return [];
-    const isBehind = oldWords !== "" && known?.title?.t === title?.t;
-    return [...(isBehind ? following(oldWords) : []), ...remembering(old, oldWords)];
-  }
+  const remembering = (last: Paragraph, called: string) => [
+    ...setFieldOps(beat, ":heading-id", last.id),
+    ...setFieldOps(beat, ":heading-name", called),
+  ];
+  if (!heading) return old ? doneEverywhere(remembering(old, known?.title?.t ?? "")) : [];
   const isSame = old?.id === heading.id;
   // Older versions of the application have left many headings empty, where the page shows the block's title.
   if (name === words || (isSame && !isTitleTyped && !words && !oldWords)) return [];
@@ -108,9 +100,12 @@ export function nameOps(
   const both = mergedText(common, words, name);
   return [
     ...rewording(heading.id, ":content", mergingChange(common, heading.content?.t ?? "", name)),
-    ...following(both),
-    // A co-writer may be removing this heading and the one before it.
-    ...(old && !isSame ? remembering(heading, both) : []),
+    // Nobody writes there: when a co-writer removes it at this moment, only what is written in stays.
+    ...doneEverywhere([
+      ...rewording(beatId, ":title", respellingOf(title, { t: both })),
+      // A co-writer may be removing this heading and the one before it.
+      ...(old && !isSame ? remembering(heading, both) : []),
+    ]),
   ];
 }
 

@@ -437,6 +437,14 @@ test.each<[string, HoldsOutline, readonly ((state: HoldsOutline) => Operations)[
     ],
     "Beans",
   ],
+  [
+    "that of a heading again, where older versions left two",
+    parted,
+    [":general", ":heading-2"].map(
+      (kind) => (state) => setFieldOps(paragraphById(state, heading), ":kind", kind),
+    ),
+    "Peas",
+  ],
   ["brought back with two", parted, [dropped({ "inbox?": true }), dropped({})], "Peas"],
 ])("a block and its heading have one name: %s", (_, state, edits, name, inText = name) => {
   expect(names(edits.reduce(doing, state))).toEqual([name, inText]);
