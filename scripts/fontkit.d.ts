@@ -6,7 +6,7 @@ declare module "fontkit" {
     hasGlyphForCodePoint(code: number): boolean;
     layout(
       text: string,
-      features?: readonly string[],
+      features?: readonly string[] | Readonly<Record<string, boolean>>,
     ): { readonly advanceWidth: number; readonly glyphs: readonly unknown[] };
   };
   export function create(data: Uint8Array): Font;

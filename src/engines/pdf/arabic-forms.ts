@@ -28,3 +28,7 @@ export const inArabicForms = (text: string): string =>
       })
       .join("");
   });
+
+/** Also those that stand alone are left whole, unless a word beside them needs the parts. */
+export const shapingOf = (text: string) =>
+  /[\ufb50-\ufefc]/.test(text) && !/[\u0621-\u064a\u066e-\u06d3]/.test(text) ? { ccmp: false } : [];

@@ -4,6 +4,7 @@ import type { ExportRequest, FontId } from "@model/files/export-form";
 import { LINE, type Paper, type Print, type PrintedItem, type PrintedLine } from "@model/print/sheets";
 import { appName } from "@model/product/build";
 import PdfDocument from "pdfkit";
+import { shapingOf } from "./arabic-forms";
 import { cutByFont, type Piece, widthOf } from "./fonts";
 import { printablePicture } from "./pictures";
 import { inVisualOrder } from "./reading-order";
@@ -27,9 +28,12 @@ const BLACK = "#000000";
 /** Below the top of a line. */
 const BASELINE = 0.78 * LINE;
 
+/** Safe: they are handed on to the library that reads the fonts, and only the types know nothing but lists. */
+const featuresOf = (text: string) => shapingOf(text) as PDFKit.Mixins.OpenTypeFeatures[];
+
 function drawPiece({ pdf }: Canvas, { text, face }: Piece, x: number, y: number, size: number): void {
   // Without features a text is shaped word by word, which is far quicker, but wrong from right to left.
-  const shaping = /^[ -~]*$/.test(text) ? {} : { features: [] };
+  const shaping = /^[ -~]*$/.test(text) ? {} : { features: featuresOf(text) };
   const characterSpacing = (face.spacing ?? 0) * size;
   pdf.registerFont(face.name, face.bytes).font(face.name).fontSize(size);
   pdf.text(text, x, y, { lineBreak: false, baseline: "alphabetic", characterSpacing, ...shaping });

@@ -6,7 +6,7 @@ import { fileURLToPath } from "node:url";
 import type { FontId } from "@model/files/export-form";
 import type { RunStyle } from "@model/print/sheets";
 import { create, type Font } from "fontkit";
-import { inArabicForms } from "./arabic-forms";
+import { inArabicForms, shapingOf } from "./arabic-forms";
 
 type Family = {
   /** The files of the regular, bold, italic and bold italic face; the first stands in for those left out. */
@@ -128,6 +128,6 @@ export function cutByFont(text: string, style: RunStyle, fontId: FontId, missing
 
 export function widthOf({ text, face }: Piece, size: number): number {
   if (face.isMonospaced && isPlain(text)) return text.length * size * 0.6;
-  const { advanceWidth, glyphs } = face.font.layout(text, []);
+  const { advanceWidth, glyphs } = face.font.layout(text, shapingOf(text));
   return (advanceWidth / face.font.unitsPerEm + glyphs.length * (face.spacing ?? 0)) * size;
 }

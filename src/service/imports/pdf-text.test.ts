@@ -16,7 +16,7 @@ test("words from right to left come back from our PDF letter by letter", async (
     line(":scene", "INT. بيروت - DAY"),
     line(":action", "دانا 41 سال دارد. Ann (שירה) runs to بيروت today."),
     line(":character", "دانا"),
-    line(":dialogue", "لا، السلام في كل مكان."),
+    line(":dialogue", "لا، السلام في كل مكان. كتاب آخر إلى أبي."),
     line(":dual", "Yes.", {
       character: { t: "דנה" },
       "right-character": { t: "ANN" },
