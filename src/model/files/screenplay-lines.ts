@@ -29,8 +29,12 @@ export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
 export const TITLE_KEY =
   /^(title|subtitle|credit|authors?|source|notes|draft ?date|date|contact|copyright|revisions?):/i;
 
+/** As numbered scripts have it: "1   OVER BLACK   1". */
+const NUMBERED_HEADING = /^(\d{1,3}[A-Z]{0,2})\.?\s(?=.*\p{Lu})\P{Ll}*\s\1\.?$/u;
+
 /** Also where it is marked. */
-export const isSceneLine = (line: string): boolean => hasScenePrefix(line.replace(/^[*_]+/, ""));
+export const isSceneLine = (line: string): boolean =>
+  hasScenePrefix(line.replace(/^[*_]+/, "")) || NUMBERED_HEADING.test(line);
 
 /** Whatever its letters, such a line reads as something of its own. */
 const isMarked = (line: string): boolean =>

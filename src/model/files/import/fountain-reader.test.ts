@@ -22,6 +22,8 @@ Contact:
 # Act one
 = She arrives.
 
+1   OVER BLACK   1
+
 int. hall - day #2-B#
 
 She *runs*. [[too slow]]
@@ -51,6 +53,7 @@ CUT TO:
     "title-page": { "title/bold?": true, contact: { t: "12 Quay Road" }, "contact-left": { t: "1/2/26" } },
   });
   expect(shown(file.paragraphs)).toEqual([
+    "scene 1: OVER BLACK",
     "scene 2-B: int. hall - day",
     "action: She i<runs>.",
     "action: He waits.",
@@ -84,6 +87,7 @@ test("what is written reads back as the same kinds and texts", () => {
     "@home",
     "!Hola",
     "BANG",
+    "7 UP 7",
     "Int. means inside",
     ">not centred<",
     "a [[b]] /* c */ [d](e) C:\\*",
@@ -117,6 +121,7 @@ test("what is written reads back as the same kinds and texts", () => {
     }),
     line(":image", "A gull", { "image-id": "gull" }),
     line(":shot", "CLOSE ON"),
+    line(":shot", "7 UP 7"),
     line(":shot", "BACK TO:"),
     line(":transition", "FADE OUT."),
     line(":end-act", "END OF ACT ONE"),
