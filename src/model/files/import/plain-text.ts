@@ -1,10 +1,9 @@
 // A text without markup, or with the little that people type anyway. Its lines are paragraphs, unless they were broken
 // at a margin.
 import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
-import type { ReadFile } from "./read-file";
+import { partsScenes, type ReadFile } from "./read-file";
 
 const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
-const SCENE_BREAK = /^(?:#|([*~#_-])(?: *\1)+)$/;
 const indentOf = (line: string): number => line.length - line.trimStart().length;
 
 function isWrapped(lines: readonly string[]): boolean {
@@ -50,7 +49,7 @@ export function readPlainText(text: string): ReadFile {
   const paragraphs = blocks.flatMap((block) =>
     markdownToParagraphs(block, ":general").map((each, index): ReadParagraph => {
       if (each.kind !== ":general") return each;
-      if (SCENE_BREAK.test(each.content?.t ?? "")) return { ...each, format: { align: ":center" } };
+      if (partsScenes(each.content?.t ?? "")) return { ...each, format: { align: ":center" } };
       // Lines stand close where others are parted by an empty one.
       return index > 0 && blocks.length > 1 ? { ...each, format: { ...each.format, top: 0 } } : each;
     }),

@@ -92,6 +92,7 @@ test.each([
     ...expected,
     ":general * * *",
   ]);
+  expect(read.find(({ content }) => content?.t === "* * *")?.format).toEqual({ align: ":center" });
 });
 
 test("below a full item of a list a paragraph begins where the text does", () => {

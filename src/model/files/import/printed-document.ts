@@ -12,7 +12,7 @@ import {
   rowsOf,
   rowText,
 } from "./printed-rows";
-import type { ReadFile } from "./read-file";
+import { partsScenes, type ReadFile } from "./read-file";
 import { withoutRunningLines } from "./running-lines";
 
 /** The letters of a font of signs, which Word takes, have no meaning of their own. */
@@ -208,7 +208,9 @@ export function readPrintedDocument(
     notes.push(...footnotesOf(row.notes, words));
   }
   return {
-    paragraphs: [...drafts, ...notes].map(({ kind, t }) => newParagraph(kind, { content: { t } })),
+    paragraphs: [...drafts, ...notes].map(({ kind, t }) =>
+      newParagraph(kind, { content: { t }, ...(partsScenes(t) && { format: { align: ":center" } }) }),
+    ),
     unprinted: running,
   };
 }

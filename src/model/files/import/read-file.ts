@@ -42,6 +42,9 @@ export type ReadFile = {
 /** The file can't be imported. The message ends a sentence that names the file. */
 export class UnreadableFile extends Error {}
 
+/** A row of signs, or a lone "#". It stands in the middle. */
+export const partsScenes = (line: string): boolean => /^(?:#|([*~#_-])(?: *\1)+)$/.test(line);
+
 /** The same for two ways to write one title, as in the name of a file. */
 export const comparableTitle = (title: string): string =>
   title
