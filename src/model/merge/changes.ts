@@ -149,6 +149,9 @@ function leadersOf(
       const isApart = (link: ParagraphId) =>
         !cameOrWent &&
         (link === paragraph?.["beat-id"] || (kind === ":remove" && takesWordsAlong(versions, link)));
+      // What was to be stashed, but stays, leaves no empty card in the stash.
+      const stashed = paragraph?.kind === ":stash-item" && paragraph["paragraph-order"]?.[0];
+      if (stashed && own === ":insert" && kinds.get(stashed) === ":move") leaders.set(id, stashed);
       for (const link of paragraph ? linksOf(paragraph) : [])
         if (kinds.get(link) === kind && !leaders.has(link) && !isApart(link)) leaders.set(link, id);
       const path = homeOf(places, id)?.path;
@@ -356,6 +359,13 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
       returning.set(id, around(above));
     }
   }
+  const passages = movedPassages(versions, left, kinds);
+  // Where a scene is omitted, a heading stands for it. Only a conflict about a line's words is decided apart.
+  for (const id of kinds.keys()) {
+    const holder = lookup((branch.homes.has(id) ? versions.branch : versions.base).paragraphs, id);
+    const scene = passages.get(holder?.["omitted-scene-id"] ?? "") ?? [];
+    for (const each of scene) if (!conflicts.has(each)) pairs.push([id, each]);
+  }
   const groups = textGroups(pairs, isChanged);
   for (const id of contested) conflicts.add(id);
   return {
@@ -365,7 +375,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     contested,
     joined,
     moves,
-    passages: movedPassages(versions, left, kinds),
+    passages,
     companions,
     rests,
     returning,

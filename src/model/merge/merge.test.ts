@@ -25,6 +25,7 @@ import {
 import type { DocumentOperation } from "@model/operations/types";
 import { inverseOf } from "@model/operations/undoing/inverse";
 import { undoStep } from "@model/operations/undoing/undo";
+import { omitScene } from "@model/production/numbers";
 import { expect, test } from "vitest";
 import { branchChanges, textsOf, type Versions } from "./changes";
 import { compareForMerge, markedBranch, subdocHunks } from "./comparison";
@@ -799,6 +800,29 @@ test("a scene that was moved or removed is one decision, whatever was written in
   };
   expect(hunks("S A B C T F G H U", "T F G H U S A X B=b C")).toEqual(["SABC", "X"]);
   expect(hunks("S A X B C T F G H U", "T F G H U")).toEqual(["SABC"]);
+});
+
+test("a scene and the heading that stands for it since it was omitted are one decision", () => {
+  const whole = { ...staged("Z S A T B U C"), stash: [] };
+  const omitted = (...scenes: readonly string[]) =>
+    scenes.reduce(
+      (document, id) =>
+        applyDocumentOperations({ document }, omitScene({ document }, id, mainOrder, new Date(0))!.operations)
+          .document,
+      whole as Document,
+    );
+  const after = (base: Document, branch: Document, discarded = "") => {
+    const versions = { base, main: base, branch };
+    const hunks = subdocHunks(versions, compareForMerge(versions), null);
+    const rows = hunks.map((hunk) => hunk["paragraph-ids"].map((id) => (id.length > 1 ? "-" : id)).join(""));
+    const decisions = dict([[[discarded, ":move"], { action: ":drop" }] as const]);
+    const { stash, ...result } = merged(versions, decisions);
+    return [...rows, shown(result), stash?.length];
+  };
+  expect(after(whole, omitted("S", "T"))).toEqual(["SA-", "TB-", "Z OMITTED OMITTED U C", 2]);
+  expect(after(whole, omitted("S", "T"), "S")).toEqual(["SA-", "TB-", "Z S A OMITTED U C", 1]);
+  expect(after(whole, omitted("S", "T"), "T")).toEqual(["SA-", "TB-", "Z OMITTED T B U C", 1]);
+  expect(after(omitted("S"), whole, "S").slice(1)).toEqual(["Z OMITTED T B U C", 1]);
 });
 
 test("a chapter's name is decided about in its text, and the synopsis on its card by itself", () => {

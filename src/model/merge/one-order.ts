@@ -42,9 +42,14 @@ export function threeWayOrder(versions: Versions, changes: BranchChanges, path: 
   const placesOf = (order: Order, moved: ReadonlySet<ParagraphId> | undefined, start = 0) => {
     const staying = new Set(order.filter((id) => positions.has(id) && !moved?.has(id)));
     let at = -2;
-    // What holds the words of others stands where the first of them stood.
+    // What holds the words of others stands where the first of them stood, and what stands for a scene behind that.
+    const isBehind = (id: ParagraphId, next: ParagraphId) =>
+      changes.groups
+        .get(id)
+        ?.some((each) => changes.kinds.get(each) === ":move" && positions.get(each)! > at) ??
+      reach(next) <= reach(id);
     const isBehindNext = (id: ParagraphId, next = base[at + 1]) =>
-      next !== undefined && !staying.has(next) && !changes.groups.has(id) && reach(next) <= reach(id);
+      next !== undefined && !staying.has(next) && isBehind(id, next);
     const places = order.map((id, k) => {
       const stays = staying.has(id);
       if (stays) at = positions.get(id)!;
