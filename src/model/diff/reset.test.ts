@@ -63,6 +63,17 @@ test("a reset leads from any document to any other, and leaves nothing to reset"
     }
 });
 
+test("a note that stood nowhere comes back without what it held then", () => {
+  const [first, second] = [newParagraph(":action"), newParagraph(":action")];
+  const documentOf = (notes: readonly string[], held: readonly string[]): Document => {
+    const note = newParagraph(":document/note", { "force-id": "N", "paragraph-order": held });
+    return { paragraphs: dictById([first, second, note]), "paragraph-order": [], notes };
+  };
+  const [from, to] = [documentOf([], [first.id]), documentOf(["N"], [second.id])];
+  const { document } = applyDocumentOperations({ document: from }, resetToDocumentOps(from, to));
+  expect(lookup(document.paragraphs, "N")?.["paragraph-order"]).toEqual([second.id]);
+});
+
 // Each operation copies the order of the whole script.
 test("neighbours return together", () => {
   const paragraphs = Array.from({ length: 9 }, () => newParagraph(":action"));

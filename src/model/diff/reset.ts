@@ -173,7 +173,12 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
       }
   }
 
-  for (const path of ordersFromOutside(current).toReversed()) {
+  // What stood nowhere may have come back with all that it held.
+  const known = new Set(ordersFromOutside(current));
+  const anew = allOrderPaths(current).filter(
+    (path) => !known.has(path) && wanted.has(containerOf(path) ?? ""),
+  );
+  for (const path of [...known, ...anew].toReversed()) {
     const gone = movedOut.get(path);
     const left = idsIn(current, path).filter((id) => !isWantedIn(id, path) && !gone?.has(id));
     for (const isReference of [true, false]) {

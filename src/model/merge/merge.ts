@@ -34,7 +34,7 @@ import { type Arrangement, arrange } from "./merge-orders";
 import { mergedParagraph } from "./merge-paragraph";
 import { withNames } from "./names";
 import { strayedFromPage, unlockingOps } from "./page-locks";
-import { cardsPath, footnotesOf, ownerOf, placesIn } from "./places";
+import { cardsPath, footnotesOf, type Order, ownerOf, placesIn } from "./places";
 
 type Operations = readonly DocumentOperation[];
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
@@ -82,9 +82,15 @@ function mendBeatLinks(paragraphs: Paragraphs, main: Document, { orders }: Arran
 
 function assembled(main: Document, paragraphs: Paragraphs, { orders, standing }: Arrangement): Document {
   let state = { document: { ...main, paragraphs: dict(paragraphs) } };
-  for (const { path, ids } of orders) {
+  const owners = new Map<ParagraphId, Order>();
+  const isWithin = (id: ParagraphId, other: ParagraphId): boolean =>
+    id === other || Boolean(owners.get(id)?.some((each) => isWithin(each, other)));
+  for (const { path, ids: all } of orders) {
     const owner = ownerOf(path);
+    // Odd edits may have put each of two into the other, one in each draft.
+    const ids = owner ? all.filter((id) => !isWithin(owner, id)) : all;
     if ((owner && !standing.has(owner)) || (ids.length === 0 && !getIn(state, path))) continue;
+    if (owner) for (const id of ids) owners.set(id, [...(owners.get(id) ?? []), owner]);
     state = setIn(state, path, path === cardsPath ? setOf(ids) : ids);
     // An alternate names its line, which may be another one in each draft.
     for (const each of owner ? orderParagraphs(state, null, ids) : [])
