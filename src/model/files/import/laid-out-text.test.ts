@@ -46,6 +46,10 @@ test.each([
   ],
   ["with form feeds", `${text.replaceAll("\n\n\n\n", "\f")}\f                      3.\n\n${rest}`],
   [
+    "with the numbers of scenes in their lines",
+    `${text.replace(/ +12 +INT\. MILL - DAY.*/, `${" ".repeat(15)}12. INT. MILL - DAY`)}\n\n\n                                       3.\n\n${rest}`,
+  ],
+  [
     "set in otherwise",
     `${text}\n\n\n                                       3.\n\n${rest}`.replaceAll(/^ {15}(?=.*\S)/gm, "\t"),
   ],

@@ -17,6 +17,7 @@ import {
   rowText,
 } from "./printed-rows";
 import type { ReadFile } from "./read-file";
+import { withoutNumber } from "./scene-numbers";
 import { readTitlePage, type TitleLine } from "./title-lines";
 
 const CHAR = 7.2;
@@ -149,7 +150,8 @@ function addSpoken(drafts: Draft[], text: string, x: number): void {
 
 const paragraphOf = ({ kind, text, number, isCentred }: Draft): Paragraph =>
   newParagraph(kind, {
-    content: { t: text },
+    // A number may stand in the line itself.
+    ...(kind === ":scene" && !number ? withoutNumber({ t: text }) : { content: { t: text } }),
     ...(number && { "scene-number": parseNumberText(number.replace(/\.$/, "")) }),
     ...(isCentred && { format: { align: ":center" } }),
   });
