@@ -61,7 +61,7 @@ CUT TO:
     "action center break: THE END",
     "transition: CUT TO:",
   ]);
-  expect(file.unprinted?.join(" ")).toMatch(/too slow.*Gone.*louder.*Act one She arrives/s);
+  expect(file.unprinted?.join(" ")).toMatch(/int\. hall - day too slow.*Gone.*louder.*Act one She arrives/s);
 });
 
 test("headings of a Markdown file stay in the script", () => {

@@ -24,6 +24,8 @@ const CUT = "\0";
 /** The line of a cut passage: it parts what stands around it, but no speech. */
 const GAP = "\0\0";
 
+const NUMBER_BEHIND = /\s*#([^#]*[^#\\])#$/;
+
 /** The text without notes and cut passages. A line that held only notes goes, or it would end its speech. */
 function withoutAsides(text: string, unprinted: Unprinted): string[] {
   const headings = Array.from(text.matchAll(/^[ \t]*(\S.*)/gm)).filter(([, line = ""]) => isSceneLine(line));
@@ -32,7 +34,10 @@ function withoutAsides(text: string, unprinted: Unprinted): string[] {
     ASIDES,
     (_, note: string | undefined, cut: string | undefined, offset: number) => {
       while (headings[scene + 1] && headings[scene + 1]!.index < offset) scene++;
-      unprinted.add(headings[scene]?.[1]?.replace(ASIDES, "").trim(), note ?? cut ?? "");
+      unprinted.add(
+        headings[scene]?.[1]?.replace(ASIDES, "").trim().replace(NUMBER_BEHIND, ""),
+        note ?? cut ?? "",
+      );
       return cut === undefined ? CUT : GAP;
     },
   );
@@ -100,7 +105,7 @@ function lyricOf(kind: Keyword, line: string, format?: ElementFormat): Paragraph
 
 /** A number before a forced heading is a part of it: ".2001", ".10 DOWNING STREET". */
 function sceneOf(heading: string, isForced: boolean): Paragraph {
-  const numbered = /\s*#([^#]*[^#\\])#$/.exec(heading);
+  const numbered = NUMBER_BEHIND.exec(heading);
   const scene = paragraphOf(":scene", heading.slice(0, numbered?.index));
   if (numbered) return { ...scene, "scene-number": parseNumberText(numbered[1]!) };
   return isForced ? scene : { ...scene, ...withoutNumber(scene.content!) };
