@@ -506,6 +506,13 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await text.locator("[data-reference=footnote]").waitFor(patient);
   await page.keyboard.type("!");
   await titles(page, ".row-title").toContain("Beans and peas!");
+
+  // A block whose line is no heading any more has a name of its own, also in the contents.
+  await typeAtEndOf(page, "Planting", "", "#page-container");
+  await press(page, "Control+0");
+  await button(page, "Outline").click();
+  await typeAtEndOf(page, "Planting", " beds", ".beat-card");
+  await titles(page, ".row-title").toContain("Planting beds");
 });
 
 test("the assistant drafts an outline, and its later suggestions are decided one by one", async () => {

@@ -153,9 +153,7 @@ function Words({ go, ...props }: Shown & { readonly go: () => void }) {
       </div>
     );
   }
-  // The contents of a document say what stands in it.
-  const isNamedAbove = beat && !(isDocument && heading);
-  const title = isNamedAbove ? beat.title?.t.trim() && <RichTextLine value={beat.title} /> : heading;
+  const title = beat ? beat.title?.t.trim() && <RichTextLine value={beat.title} /> : heading;
   return (
     <div className="row-words">
       {/* biome-ignore lint/a11y/useSemanticElements: a browser would drag the link and not its row */}
