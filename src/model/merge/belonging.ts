@@ -126,10 +126,12 @@ export function writtenBehind(
   const old = placesIn(base).homes;
   const reach = (id: ParagraphId) => reachOf(lookup(own.paragraphs, id) ?? lookup(base.paragraphs, id));
 
-  /** Whether a line that is below `above` here went with it. */
+  const strayed = new Set([...moves.values()].flatMap((ids) => [...ids]));
+  /** Whether a line that is below `above` here went with it, whatever this side took out between them. */
   function isWith(above: ParagraphId, id: ParagraphId | undefined): boolean {
     let before = apart.get(id ?? "");
-    while (before && before !== above && !here.homes.has(before)) before = apart.get(before);
+    while (before && before !== above && (!here.homes.has(before) || strayed.has(before)))
+      before = apart.get(before);
     return before === above;
   }
 

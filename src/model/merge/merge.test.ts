@@ -327,6 +327,7 @@ const kinds: Record<string, Keyword> = {
   Q: ":character",
   R: ":dialogue",
   S: ":scene",
+  T: ":scene",
 };
 const script = (written: string) => {
   const document = documentOf(written);
@@ -351,6 +352,15 @@ test.each([
     expect([shown(merged(versions)), shown(merged(versions, dict(), reject))]).toEqual([accepted, rejected]);
   },
 );
+
+test("a scene that the copy has put behind one that main puts away stays in the text", () => {
+  const versions = {
+    base: script("F T G H S A B C Q R K"),
+    main: script("F T G H | S A B C Q R K"),
+    branch: script("F S A B Q R K T G H C"),
+  };
+  expect(shown(merged(versions))).toBe("F T G H | S A B C Q R K");
+});
 
 test("a line that the copy took out of a scene goes along with that if only the scene's move is accepted", () => {
   const base = script("F G H I S A E");
