@@ -16,6 +16,7 @@ import {
   type Versions,
 } from "./changes";
 import { type Decisions, decidedAction } from "./decisions";
+import { isNamesake } from "./names";
 import { type Entry, threeWayOrder } from "./one-order";
 import { homeOf, idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
 
@@ -178,14 +179,23 @@ export function markedParagraph(
   return { ...richTextKeys(current).reduce(mark, current), "edited?": true };
 }
 
+/** What a paragraph of the branch is compared with. The name that a card has from its heading is no change of the card. */
+export function comparedBase({ base, branch }: Versions, id: ParagraphId): Paragraph | undefined {
+  const before = lookup(base.paragraphs, id);
+  return before && isNamesake(branch, id)
+    ? { ...before, title: lookup(branch.paragraphs, id)?.title }
+    : before;
+}
+
 /** The branch's paragraphs with marks. Without deletions they have exactly its texts. */
 export function markedBranch(
-  { base, branch }: Versions,
+  versions: Versions,
   { kinds }: BranchChanges,
   hidesDeleted: boolean,
 ): Dict<ParagraphId, Paragraph> {
+  const { branch } = versions;
   const marked = [...kinds].flatMap(([id, kind]): (readonly [ParagraphId, Paragraph])[] => {
-    const [before, now] = [lookup(base.paragraphs, id), lookup(branch.paragraphs, id)];
+    const [before, now] = [comparedBase(versions, id), lookup(branch.paragraphs, id)];
     if (kind === ":remove") return hidesDeleted || !before ? [] : [[id, { ...asRead(before), del: true }]];
     return now ? [[id, markedParagraph(before, now, hidesDeleted)]] : [];
   });

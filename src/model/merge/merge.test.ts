@@ -882,6 +882,10 @@ test("a chapter's name is decided about in its text, and the synopsis on its car
   };
   expect(after(":keep", ":drop")).toBe("new new dull");
   expect(after(":drop", ":keep")).toBe("old old bright");
+  // So the card shows only its synopsis as changed.
+  const both = { base, main: base, branch: named("new", "bright") };
+  const card = lookup(markedBranch(both, compareForMerge(both), true), "F");
+  expect([card?.title?.ms, card?.content?.ms?.length]).toEqual([undefined, 1]);
   // Whoever has only renamed it is asked once.
   const { kinds } = branchChanges({ base, main: base, branch: named("new", "dull") });
   expect([...kinds.keys()]).toEqual(["A"]);

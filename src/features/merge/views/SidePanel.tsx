@@ -11,7 +11,7 @@ import { pageOf } from "@model/document/analysis/analysis-readers";
 import { paragraphFormat } from "@model/document/document-format";
 import { elementKindList } from "@model/document/element-kinds";
 import { emptyRichText, markSegments } from "@model/document/rich-text";
-import { markedParagraph, type Subdoc, type SubdocId } from "@model/merge/comparison";
+import { comparedBase, markedParagraph, type Subdoc, type SubdocId } from "@model/merge/comparison";
 import type { Decisions } from "@model/merge/decisions";
 import { type KeyboardEvent, memo } from "react";
 import { decisionsFor, type Review, type ReviewedHunk, subdocAction } from "../flow/review";
@@ -35,24 +35,23 @@ function focusNeighbour(key: KeyboardEvent): void {
 }
 
 /** Colors and lines tell it in the text. */
-function useChangeWords(
-  { kind, "first-paragraph-id": id }: ReviewedHunk,
-  field: "title" | "content",
-): string {
+function useChangeWords({ kind, "first-paragraph-id": id }: ReviewedHunk): string {
   const { text } = useApp();
   const versions = useQuery(":merge/versions");
-  const [before, now] = [versions?.base, versions?.branch].map((document) =>
-    lookup(document?.paragraphs, id),
-  );
-  const value = now && kind === ":change" ? markedParagraph(before, now, false)[field] : undefined;
+  const now = lookup(versions?.branch.paragraphs, id);
+  if (kind === ":remove") return text("merge/removed-line", "removed");
+  if (kind === ":insert") return text("merge/added-line", "added");
+  const change = versions && now && markedParagraph(comparedBase(versions, id), now, false);
   const marked = (mark: "del" | "ins") =>
-    markSegments((part, marks) => (marks[mark] ? part.trim() : ""), value ?? emptyRichText)
+    [change?.title, change?.content]
+      .flatMap((value) =>
+        markSegments((part, marks) => (marks[mark] ? part.trim() : ""), value ?? emptyRichText),
+      )
       .filter(Boolean)
       .join(" … ");
   const [removed, added] = [marked("del"), marked("ins")];
-  if (kind === ":remove") return text("merge/removed-line", "removed");
-  if (kind === ":insert") return text("merge/added-line", "added");
   return [
+    kind === ":move" && text("merge/moved-line", "moved"),
     removed && text("merge/removed-words", "removed “%1”", [removed]),
     added && text("merge/added-words", "added “%1”", [added]),
   ]
@@ -78,7 +77,7 @@ const HunkRow = memo(function HunkRow({
   const mayDecide = useQuery(":write-access?");
   const page = analysis?.sections ? pageOf(analysis, id) : undefined;
   const { label, tone } = verdictOf(text, hunk);
-  const change = useChangeWords(hunk, title ? "title" : "content");
+  const change = useChangeWords(hunk);
   const highlight = () => dispatch(event(":merge/highlight-hunk", hunk));
   const unhighlight = () => dispatch(event(":merge/unhighlight-hunk"));
   const press = (key: KeyboardEvent) => {
