@@ -199,8 +199,8 @@ test("notes and cards of a private copy are decided, and nobody's unseen words a
 
 test("a line that one draft deletes is decided in sight of the alternates that the other has for it", async () => {
   const line = (t: string) => newParagraph(":action", { content: { t } });
-  const [rain, lamp, fog] = [line("Rain."), line("A lamp."), line("Fog.")];
-  const draft = await ada.newDraft([rain, lamp, fog]);
+  const [rain, lamp, fog, wind] = [line("Rain."), line("A lamp."), line("Fog."), line("Wind.")];
+  const draft = await ada.newDraft([rain, lamp, fog, wind]);
   const copy = String(thenOf(await ada.client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"]);
   const alternate = ({ id, kind }: Paragraph, t: string) =>
     inserting(childOrder(id, ":alts"), newParagraph(kind, { content: { t }, "alt?": true, "parent-id": id }));
@@ -208,7 +208,11 @@ test("a line that one draft deletes is decided in sight of the alternates that t
     ":remove-paragraphs-after",
     { "after-paragraph-id": id, paragraphs: [paragraph] },
   ];
-  await ada.edit(draft, alternate(lamp, "A torch."), deleting(fog, lamp));
+  const move: DocumentOperation = [
+    ":paragraphs/move",
+    { "paragraph-ids": [wind.id], "from-id": fog.id, "to-id": null },
+  ];
+  await ada.edit(draft, move, alternate(lamp, "A torch."), deleting(fog, lamp));
   await ada.edit(copy, alternate(fog, "Mist."), deleting(lamp, rain));
 
   const page = await ada.open(`/merge/${copy}`);
@@ -216,6 +220,12 @@ test("a line that one draft deletes is decided in sight of the alternates that t
   await expect
     .poll(() => written(page, ".merge-sheet .conflict"), patient)
     .toEqual(["A lamp.", "A torch.", "A lamp.¶"]);
+  // Main's own at its new place, and struck through beside the copy's at the old one.
+  expect((await written(page, ".merge-sheet")).filter((each) => each.startsWith("Wind"))).toEqual([
+    "Wind.",
+    "Wind.¶",
+    "Wind.",
+  ]);
   await button(conflict, "Conflict: A lamp.").click();
   await choose(page, "Use Main");
   await page.locator(".merge-panel .subdoc-row", { hasText: "Alts for: Fog." }).click();
@@ -231,6 +241,7 @@ test("a line that one draft deletes is decided in sight of the alternates that t
   expect(
     orderParagraphs({ document }).map(({ id, content }) => [content?.t, alternates(id)[0]?.content?.t]),
   ).toEqual([
+    ["Wind.", undefined],
     ["Rain.", undefined],
     ["A lamp.", "A torch."],
     ["Fog.", "Mist."],

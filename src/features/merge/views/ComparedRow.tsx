@@ -67,19 +67,23 @@ type RowProps = {
   readonly isSplit: boolean;
 };
 
-/** Under an id of its own, so that the caret, selections and deletions of the copy's side stay there. */
+/**
+ * Under an id of its own, so that the caret, selections and deletions of the copy's side stay there. Where the main
+ * draft has nothing, what it removed or moved away stands struck through.
+ */
 function useMainParagraph(
-  { id, path }: Pick<Entry, "id" | "path">,
-  { versions }: Review,
+  { id, path, inMain = true }: Pick<Entry, "id" | "path"> & Partial<Entry>,
+  { versions, comparison }: Review,
 ): Paragraph | undefined {
   const [before, now] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
+  const isHere = now && (inMain || !before || comparison.kinds.get(id) === ":move");
   const order = listNumbers(now ? versions.main : versions.base, path).get(id);
   return useMemo(() => {
-    const marked = now
+    const marked = isHere
       ? markedParagraph(before, now, true)
       : before && { ...asRead(before), del: true as const };
     return marked && { ...marked, id: `main-${id}`, "list-order": order };
-  }, [before, now, id, order]);
+  }, [before, now, isHere, id, order]);
 }
 
 type PartProps = Pick<Entry, "id" | "path"> & { readonly review: Review; readonly isCompact: boolean };
@@ -213,7 +217,8 @@ export const ComparedRow = memo(function ComparedRow(props: RowProps) {
   const { id, path, inMain, isDuplicate } = entry;
   const { kinds, contested } = review.comparison;
   const isOfDeletedLine = path[3] === ":alts" && contested.has(id) && kinds.get(id) !== ":remove";
-  const main = useMainParagraph({ id: (isOfDeletedLine && ownerOf(path)) || id, path }, review);
+  const owner = isOfDeletedLine && ownerOf(path);
+  const main = useMainParagraph(owner ? { id: owner, path } : entry, review);
   const isHighlighted = useQuery(":merge/highlighted")?.includes(id);
   const format = useQuery(":document/format");
   const looks = useConflictLooks(props);
