@@ -381,6 +381,20 @@ describe("panels", () => {
     }).toBe(true);
   });
 
+  test("a list goes along with a field that slides on while it opens", async () => {
+    const left = async (element: Locator) => (await element.boundingBox())!.x;
+    const list = overlays().getByRole("listbox");
+    const start = await left(field("Colour"));
+    await field("Colour").click();
+    await list.waitFor();
+    const gap = (await left(list)) - start;
+    await field("Colour").evaluate((element) =>
+      Object.assign(element.closest("figure")!.style, { transition: "translate 0.1s", translate: "40px" }),
+    );
+    await eventually(() => left(field("Colour"))).toBe(start + 40);
+    await eventually(() => left(list)).toBe(start + 40 + gap);
+  });
+
   test("a panel slides down from the edge and back", async () => {
     const panel = page.getByRole("dialog", { name: "Three scenes were changed" });
     await button("Sliding panel").click();

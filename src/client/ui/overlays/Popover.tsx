@@ -181,6 +181,8 @@ function PlacedPanel(props: PanelProps) {
     sizes.observe(element);
     window.addEventListener("resize", place);
     window.addEventListener("scroll", place, { capture: true, passive: true });
+    // What holds the anchor may still be sliding in.
+    window.addEventListener("transitionend", place);
     let frame = 0;
     const timer = setTimeout(() => {
       place();
@@ -190,6 +192,7 @@ function PlacedPanel(props: PanelProps) {
       sizes.disconnect();
       window.removeEventListener("resize", place);
       window.removeEventListener("scroll", place, { capture: true });
+      window.removeEventListener("transitionend", place);
       clearTimeout(timer);
       cancelAnimationFrame(frame);
     };
