@@ -1204,8 +1204,11 @@ test("what a co-writer does to the script while a window has no line is there wi
 
 test("the caret of a co-writer who writes at the same time comes with their text", async () => {
   const { window } = await start();
+  // Then the service tells that neither of them is there.
   const carets = () =>
-    window.app.events().flatMap(([id, payload]) => (id === ":collab/cursor" ? [payload] : []));
+    window.app
+      .events()
+      .flatMap(([id, payload]) => (id === ":collab/cursor" && payload.cursor ? [payload] : []));
   type(window, "Tide");
   await window.settled();
   window.line = "deaf";
