@@ -705,9 +705,10 @@ test("when a backup is restored, words of an account that it lacks go to who con
   await next.until(() => isChannelConnected(next.state));
   for (let time = 0; time < 2; time++)
     next.app.dispatch(event(":sync/send-left-work", { topic: topicOf(":drafts", draft as DraftId) }));
-  await next.until(() => recovered(next).length > 1);
-  const [made, second] = recovered(next);
-  expect(second).toBe(made);
+  await next.until(() => recovered(next).length > 0);
+  await next.until(() => !next.app.system[":editor.system/persist-buffer"].isBusy());
+  const [made, ...others] = new Set(recovered(next));
+  expect(others).toEqual([]);
   expect(body((await storedDraft(again, made!)).document)).toBe("Saved.");
   expect(print((await again.query(":desk")).body)).toContain("Tides");
   expect(recovered(stranger)).toEqual([]);
@@ -1208,7 +1209,7 @@ test("the caret of a co-writer who writes at the same time comes with their text
   const carets = () =>
     window.app
       .events()
-      .flatMap(([id, payload]) => (id === ":collab/cursor" && payload.cursor ? [payload] : []));
+      .flatMap(([id, payload]) => (id === ":collab/cursor" && getIn(payload, [":cursor"]) ? [payload] : []));
   type(window, "Tide");
   await window.settled();
   window.line = "deaf";
