@@ -77,7 +77,9 @@ function sortHolders({ document, holders }: Reading): Holders {
   const sorted = new Map<ParagraphId, ParagraphId[]>();
   for (const id of holders) {
     const beatId = lookup(document.paragraphs, id)?.["beat-id"];
-    if (beatId) sorted.set(beatId, [...(sorted.get(beatId) ?? []), id]);
+    const own = beatId && sorted.get(beatId);
+    if (own) own.push(id);
+    else if (beatId) sorted.set(beatId, [id]);
   }
   sortedHolders.set(holders, sorted);
   return sorted;
