@@ -121,7 +121,7 @@ test("with another account's ids, in all fields or in one, nothing is shown and 
   await ada.next(":backend/ack");
   check(":backend/remote-ops", await answersOf(eve));
   expect(failures).not.toHaveBeenCalled();
-});
+}, /* Thousands of requests. */ 600_000);
 
 /** Every record and every change of a draft, by its key. */
 async function storedRecords(): Promise<Map<string, string>> {
