@@ -12,7 +12,7 @@ import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { query } from "../views/queries";
-import { holdKeys, isModifier, mustWait } from "../window/held-keys";
+import { holdKeys, isModifier, MOST_MS, mustWait } from "../window/held-keys";
 import { hearKeys } from "../window/key-order";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
@@ -104,7 +104,7 @@ export function awaitLateCode(system: System): () => void {
       const at = window.event?.timeStamp ?? 0;
       // What comes with a step to another screen is meant for that one.
       queueMicrotask(() => asked.set(next, { at, from: system[":app-state"].value }));
-      releaseKeys = holdKeys(window, isQuestion(next[0]) ? () => closed.add(next) : undefined);
+      releaseKeys = holdKeys(window, isQuestion(next[0]) ? () => closed.add(next) : undefined, MOST_MS);
     }
     return waits;
   });

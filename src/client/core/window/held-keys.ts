@@ -12,8 +12,8 @@ export type FieldPlace =
 
 /** Longer than this nobody types for a field without seeing the words. */
 const BLIND_MS = 4000;
-/** Who has stopped typing by then waits for the field, too, on a busy machine or a slow line. */
-const MOST_MS = 30_000;
+/** Who has stopped typing by then waits for a field that is sure to come, also on a busy machine or a slow line. */
+export const MOST_MS = 30_000;
 /** Who pauses for so long in typing has seen what the page shows now. */
 export const SEEN_MS = 2000;
 /** In this time a view that takes the keyboard by itself is drawn, if the page also had its turns. */
@@ -360,7 +360,7 @@ export function withoutKeyboard(act: () => void): void {
  * Keeps the pressed keys for what the writer has asked for, until the returned function is called. They go to the field
  * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
-export function holdKeys(window: Window, callOff?: () => void): () => void {
+export function holdKeys(window: Window, callOff?: () => void, patience = BLIND_MS): () => void {
   if (isBehind || (awaited?.press && awaited.press === window.event)) return () => {};
   const { document } = window;
   const before = document.activeElement;
@@ -372,7 +372,7 @@ export function holdKeys(window: Window, callOff?: () => void): () => void {
     last = active;
     return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
-  const asked = waitFor(window, () => false, MOST_MS, { callOff, isOnItsWay: true });
+  const asked = waitFor(window, () => false, patience, { callOff, isOnItsWay: true });
   return () => {
     if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
   };
