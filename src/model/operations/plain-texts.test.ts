@@ -97,6 +97,16 @@ test.each<[string, (readonly [known: number, operations: readonly DocumentOperat
     ],
     "Two y x|-|-",
   ],
+  [
+    "the same happens while one of them takes both to another place",
+    [
+      [0, handing],
+      [1, [removing(named("a", null), named("b", "Two"))]],
+      [0, [removing(acts[1]!), ...typing("Two x")]],
+      [1, [[":paragraphs/move", { "paragraph-ids": ["a", "b"], "to-id": "c" }], ...typing("Two y", "b")]],
+    ],
+    "Two y x|-|-",
+  ],
 ])("a plain text is there once when %s", (_, edits, expected) => {
   const states = [start];
   const log: (readonly DocumentOperation[])[] = [];

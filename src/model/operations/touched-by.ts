@@ -41,8 +41,10 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
   switch (operation[0]) {
     case ":change-content":
       return [operation[1]["paragraph-id"], operation[1]["parent-id"]].filter((id) => id !== undefined);
-    case ":set-fields":
-      return [operation[1]["paragraph-id"] ?? DOCUMENT, ...clearedLinks(operation).map(([, id]) => id)];
+    case ":set-fields": {
+      const { "paragraph-id": id = null, "other-id": other } = operation[1];
+      return [id ?? DOCUMENT, ...(other ? [other] : []), ...clearedLinks(operation).map(([, link]) => link)];
+    }
     case ":hand-over":
       return [operation[1].from, operation[1].to];
     case ":transfer":

@@ -159,4 +159,5 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [1315053922, "a joined line stands twice when a dual dialogue needs back what was joined to it", dualWorld],
   [712704, "the name of an act stands twice when it moves on while its paragraphs go", namesWorld],
   [713117, "the same when others write in both", namesWorld],
+  [144960442, "the same when the two have come to stand apart", namesWorld],
 ];
