@@ -1,4 +1,4 @@
-import { dualWorld, mixedWorld } from "./random-duals";
+import { dualWorld, mixedWorld, translatedWorld } from "./random-duals";
 import { compoundWorld, namesWorld, type World } from "./random-edits";
 
 /**
@@ -160,4 +160,9 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [712704, "the name of an act stands twice when it moves on while its paragraphs go", namesWorld],
   [713117, "the same when others write in both", namesWorld],
   [144960442, "the same when the two have come to stand apart", namesWorld],
+  [
+    147961885,
+    "a translation stands twice when another writes in a dual dialogue that was made and broken up",
+    translatedWorld,
+  ],
 ];
