@@ -113,6 +113,7 @@ test.each([
   ["one line for another", "New/A/B", "/a/b"],
   ["two lines joined", "A/BC", "a/b c"],
   ["a line cut", "A/B/C/D", "a/b/c/"],
+  ["nothing left of the last line", "A/B/", "a/b/c"],
   ["lines in another order", "C/A/B", "c/a/b"],
   ["other wordings of all", "D/E/F", "a/b/c"],
 ])(

@@ -91,13 +91,10 @@ export function makeDualDialogue(
 
 /** The lines of a field with their marks, each with the text of its indent apart. */
 function linesOf(value: RichText = emptyRichText): readonly (readonly [indent: string, line: RichText])[] {
-  let start = 0;
-  return value.t.split(/(?<=\r\n|\r(?!\n)|\n)/).map((whole) => {
-    const line = whole.replace(/[\r\n]+$/, "");
+  return Array.from(value.t.matchAll(/(?<=^|\n|\r(?!\n))[^\r\n]*/g), ({ 0: line, index }) => {
     const indent = line.slice(0, line.length - line.trimStart().length);
-    const [upToEnd] = splitRichText(value, start + line.length);
-    const [, text] = splitRichText(upToEnd, start + indent.length);
-    start += whole.length;
+    const [upToEnd] = splitRichText(value, index + line.length);
+    const [, text] = splitRichText(upToEnd, index + indent.length);
     return [indent, text];
   });
 }
