@@ -1,4 +1,4 @@
-import { decode, encode, lookup } from "@model/data";
+import { decode, dict, encode, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { expect, test } from "vitest";
@@ -60,10 +60,26 @@ test("what is shown stays when it is right, and is mended only where it is wrong
   expect(textsOf({ document: base })).not.toContain("B");
 });
 
-test("an alternate that came and went while nothing was sent leaves no difference", () => {
-  const path = [":document", ":paragraphs", "p1", ":alts"] as const;
-  const place = { path, "after-paragraph-id": null, paragraphs: [newParagraph(":action")] };
-  const shown = after([":insert-paragraphs-after", place], [":remove-paragraphs-after", place]);
+const alternate = {
+  path: [":document", ":paragraphs", "p1", ":alts"],
+  "after-paragraph-id": null,
+  paragraphs: [newParagraph(":action")],
+} as const;
+
+test.each<[string, readonly DocumentOperation[]]>([
+  [
+    "an alternate that came and went",
+    [
+      [":insert-paragraphs-after", alternate],
+      [":remove-paragraphs-after", alternate],
+    ],
+  ],
+  [
+    "a setting taken away that wasn't there",
+    [[":set-fields", { "paragraph-id": "p1", to: dict([[":color", null]]) }]],
+  ],
+])("%s leaves no difference", (_, operations) => {
+  const shown = after(...operations);
   expect(rebuildDocument({ base: start.document, ordered: [], unsent: [], shown }).difference).toBeNull();
 });
 

@@ -32,8 +32,9 @@ type RebuiltDocument = {
   readonly difference: DocumentDifference | null;
 };
 
-/** A map, an order or a text that was made for a field, and stays when that has nothing any more, is as good as none. */
+/** A field that has nothing any more is as good as one that was never set: null, or an empty map, order or text. */
 function withoutEmpty(value: unknown): unknown {
+  if (value === null) return undefined;
   if (Array.isArray(value)) return value.length > 0 ? value : undefined;
   if (!isMap(value)) return value;
   if (isRichText(value) && value.t === "") return undefined;
