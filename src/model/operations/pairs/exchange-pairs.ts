@@ -8,7 +8,7 @@ import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { isRichText, type ParagraphId } from "@model/document/rich-text";
 import { spokenOf } from "@model/document/screenplay/dual-dialogue";
-import { lettersOf, SameLetters } from "../making/same-letters";
+import { SameLetters } from "../making/same-letters";
 import { isInsert, replacementOf, respellingOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { inverse } from "../undoing/inverse";
@@ -306,12 +306,17 @@ const addedLines = ([, { fresh, path, "after-paragraph-id": after }]: Exchange, 
     return [":insert-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [line] }];
   });
 
+/** A translation counts, too: the other side may have it in another line. */
+const hasWords = (line: Paragraph): boolean =>
+  sharedFieldsOf(line).some((field) => fieldValue(line, field).t.trim());
+
 /** Broken up, a dual dialogue leaves empty lines beside the speeches that taking it back brings. */
 function madeTwice(a: Exchange, b: Exchange): TransformedPair | undefined {
   const ownLines = ([, { fresh }]: Exchange, [, other]: Exchange) =>
     fresh.filter((line) => !other.fresh.some(({ id }) => id === line.id));
   const [linesOfA, linesOfB] = [ownLines(a, b), ownLines(b, a)];
-  if ((linesOfA.length > 0 && linesOfB.length > 0) || lettersOf([...linesOfA, ...linesOfB])) return undefined;
+  if (linesOfA.length > 0 && linesOfB.length > 0) return undefined;
+  if ([...linesOfA, ...linesOfB].some(hasWords)) return undefined;
   const without = (exchange: Exchange, lines: Paragraphs) =>
     withParts(exchange, { fresh: exchange[1].fresh.filter((line) => !lines.includes(line)) });
   const differences = differencesOf(without(b, linesOfB), without(a, linesOfA));

@@ -165,4 +165,5 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     "a translation stands twice when another writes in a dual dialogue that was made and broken up",
     translatedWorld,
   ],
+  [1860008635, "the same when its line was joined to the one above meanwhile", translatedWorld],
 ];
