@@ -140,6 +140,21 @@ test.each([
   }
 });
 
+test("a deleted line comes back with its alternates", () => {
+  const line = newParagraph(":action");
+  const alternates = ["One", "Two"].map((t) =>
+    newParagraph(":action", { "parent-id": line.id, content: { t } }),
+  );
+  const base: Document = {
+    paragraphs: dictById([{ ...line, alts: alternates.map(({ id }) => id) }, ...alternates]),
+    "paragraph-order": [line.id],
+  };
+  const { document: current } = applyDocumentOperations({ document: base }, [
+    [":remove-paragraphs-after", { paragraphs: [line] }],
+  ]);
+  expect(equal(revertParagraphs(base, current, [line.id], [line.id]).document, base)).toBe(true);
+});
+
 test("a marked draft without its marks is the draft", () => {
   for (const { base, current, which } of editedDocuments())
     expect(equal(plainDocument(compared(base, current, true)), plainDocument(current)), which).toBe(true);

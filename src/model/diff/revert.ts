@@ -24,23 +24,28 @@ type Order = readonly ParagraphId[];
 const BEATS = [":document", ":outline", ":beats"] as const;
 const FOOTNOTES = [":document", ":footnotes"] as const;
 
+/** What `isThere` already only gets its place. */
 const insertion = (
   path: OrderPath,
   after: ParagraphId | undefined,
   paragraphs: readonly Paragraph[],
+  isThere = false,
 ): DocumentOperation => [
   ":insert-paragraphs-after",
-  { path, paragraphs, "after-paragraph-id": after ?? null },
+  { path, paragraphs, "after-paragraph-id": after ?? null, ...(isThere && { "only-refs?": true }) },
 ];
 
-/** The alternates and whatever else went with a paragraph. */
+/** The alternates and whatever else went with a paragraph. Those of a deleted line are still there, and stand nowhere. */
 function childrenOps(base: Document, current: Document, parent: Paragraph): Operations {
   return childOrderFields.flatMap((field) => {
-    const gone = (childIds(parent, field) ?? []).filter((id) => !has(current.paragraphs, id));
-    const children = gone.flatMap((id) => lookup(base.paragraphs, id) ?? []).map(withoutChildren);
-    return children.length > 0
-      ? [insertion([":document", ":paragraphs", parent.id, field], undefined, children)]
-      : [];
+    const path: OrderPath = [":document", ":paragraphs", parent.id, field];
+    const gone = (childIds(parent, field) ?? []).filter((id) => !homeOf(current, id));
+    // From last to first, each comes before the others.
+    return gone.toReversed().flatMap((id): Operations => {
+      const left = lookup(current.paragraphs, id);
+      const child = left ?? lookup(base.paragraphs, id);
+      return child ? [insertion(path, undefined, [left ?? withoutChildren(child)], left !== undefined)] : [];
+    });
   });
 }
 
@@ -91,13 +96,8 @@ function returnOps(base: Document, current: Document, shown: Order, paragraph: P
   if (!home || homeOf(current, paragraph.id)) return [];
   const path = getIn({ document: current }, home) ? home : mainOrder;
   const was = path === home && home !== mainOrder ? orderIds({ document: base }, home) : shown;
-  const after = placeIn(was, orderIds({ document: current }, path), paragraph.id) ?? null;
-  return [
-    [
-      ":insert-paragraphs-after",
-      { path, paragraphs: [paragraph], "after-paragraph-id": after, "only-refs?": true },
-    ],
-  ];
+  const after = placeIn(was, orderIds({ document: current }, path), paragraph.id);
+  return [insertion(path, after, [paragraph], true)];
 }
 
 function paragraphOps(
