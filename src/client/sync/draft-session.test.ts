@@ -1129,6 +1129,34 @@ test("rescued edits arrive once, also past a database that reads their older rec
   expect(await saved(draft)).toBe("one two");
 });
 
+test.each(["revert", "reset"])(
+  "no undo brings words twice that somebody's %s has brought back",
+  async (way) => {
+    const { draft, window } = await start();
+    const topic = topicOf(":drafts", draft);
+    type(window, "The boat");
+    await window.settled();
+    await client.connected();
+    client.send(":snapshots/create", { topic });
+    const { "snapshot-record": snapshot } = await client.next(":snapshots/added");
+    window.write(change(window, { p: 3, d: " boat" }));
+    await window.settled();
+    if (way === "reset") {
+      const reset = { "draft-id": draft, "snapshot-id": getIn(snapshot, [":id"]), description: "Before" };
+      await client.mutate(":revert-mode/reset", reset);
+    } else {
+      const opss = [[change(window, { p: 3, i: " boat" })]];
+      client.send(":revert-mode/revert!", { topic, opss, "base-id": window.state.outbox!["base-id"] });
+      await client.next(":revert-mode/reverted");
+    }
+    client.close();
+    await agree("The boat", window);
+    window.app.dispatch(event(":undo"));
+    await agree("The boat", window);
+    expect(window.notices.at(-1)).toMatch(/^Others have worked on this/);
+  },
+);
+
 test("letters that are on their way when somebody resets the draft come into nothing of its new text", async () => {
   const { draft, window } = await start();
   const topic = topicOf(":drafts", draft);

@@ -6,9 +6,10 @@ import { removeEachOps } from "@model/notes/note-ops";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { randomOf } from "@model/operations/random";
 import { dualWorld } from "@model/operations/simulation/random-duals";
-import { newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
+import { linesWorld, newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation } from "@model/operations/types";
+import { undoStep } from "@model/operations/undoing/undo";
 import { expect, test } from "vitest";
 import { textsOf } from "../merge/changes";
 import { compareDocuments } from "./compare";
@@ -136,6 +137,35 @@ test.each([
         now.filter((letter) => old.has(letter) && !left.includes(letter)),
         which,
       ).toEqual([]);
+    }
+  }
+});
+
+test.each([
+  ["text and notes", plainWorld],
+  ["lines and alternates", linesWorld],
+])("an undo after somebody's revert of %s finds each letter once", (_, { randomDocument, randomStep }) => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const [random, source] = [randomOf(seed), newSource()];
+    const base = randomDocument(random, source);
+    const isTyped = ([kind, params]: DocumentOperation) =>
+      kind !== ":set-fields" || !lookup(params.to, ":content");
+    const first = randomStep(random, base, source, isTyped);
+    const between = applyDocumentOperations(base, first);
+    const step = randomStep(random, between, source, isTyped);
+    const current = applyDocumentOperations(between, step).document;
+    const { pairs } = summariseOperations([...first, ...step], emptySummary);
+    const result = compareDocuments(base.document, current, { pairs });
+    if (result === ":error") throw new Error("no comparison");
+    const shown = result.document["paragraph-order"];
+    for (const { "paragraph-ids": ids } of snapshotHunks(result.document, result.info).hunks) {
+      const { ops, document } = revertParagraphs(base.document, current, shown, ids, pairs);
+      const reverting = ops.map((each) => [each[0], { ...each[1], "reverts?": true }] as DocumentOperation);
+      const { operations } = undoStep({ document }, step, reverting);
+      const [old, before] = [letters(base.document), letters(document)];
+      const left = letters(applyDocumentOperations({ document }, operations).document);
+      expect(left.length, `seed ${seed}`).toBe(new Set(left).size);
+      expect(old.filter((letter) => before.includes(letter) && !left.includes(letter))).toEqual([]);
     }
   }
 });

@@ -95,6 +95,8 @@ type Common = {
   readonly "remote?"?: boolean;
   /** Undoes or redoes. What two bring back at once has the words of both. */
   readonly "undo?"?: boolean;
+  /** Leads back to an earlier version of the paragraph, whoever has changed it since. */
+  readonly "reverts?"?: boolean;
   readonly "skip-changemarks?"?: boolean;
   readonly "squashed?"?: boolean;
   readonly "table-read-op?"?: boolean;

@@ -35,7 +35,9 @@ function publishRevert(
   const { document } = service.documents.head(draftId);
   if (addsProblems(document, withEdit(document, ops)))
     throw new Conflict("The revert would damage the document");
-  const change = publish(service, draftId, { ops, account, "envelope-id": null });
+  // Safe: every kind of operation may carry the flag.
+  const marked = ops.map(([kind, params]) => [kind, { ...params, "reverts?": true }] as DocumentOperation);
+  const change = publish(service, draftId, { ops: marked, account, "envelope-id": null });
   writeAuditLog(service, { action: "revert", "account-id": account, "draft-id": draftId, description });
   return change;
 }

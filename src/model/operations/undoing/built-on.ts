@@ -4,7 +4,7 @@ import { fieldPath } from "@model/document/paragraph-text";
 import { emptyRichText, type Field } from "@model/document/rich-text";
 import { opOrderPath, paragraphPath } from "../applying/document-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
-import { isKind } from "../pairs/pair-basics";
+import { isKind, type Of } from "../pairs/pair-basics";
 import { removedParagraphs } from "../pairs/removal-pairs";
 import { deletionOf, isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
@@ -152,25 +152,36 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): St
   return staying;
 }
 
+/** An operation for each paragraph of a block. Speeches and their dual dialogue stay one. */
+export function eachApart<Operation extends Of<":insert-paragraphs-after"> | Of<":remove-paragraphs-after">>(
+  operation: Operation,
+): readonly Operation[] {
+  const [kind, params] = operation;
+  const { paragraphs, "after-paragraph-id": after } = params;
+  if (params["dual-texts"]) return [operation];
+  const parts = paragraphs.map((each, k) => {
+    const place = { "after-paragraph-id": paragraphs[k - 1]?.id ?? after };
+    // Safe: the same kind with fewer paragraphs.
+    return [kind, { ...params, ...place, paragraphs: [each] }] as unknown as Operation;
+  });
+  return kind === ":insert-paragraphs-after" ? parts : parts.reverse();
+}
+
 /** The operations with a removal for each paragraph, where some of a block stay. A line that stays loses its words. */
 const inParts = (operation: DocumentOperation, staying: Staying): Operations => {
   if (!isKind(operation, ":remove-paragraphs-after")) return [operation];
-  const { paragraphs } = operation[1];
-  const fates = new Set(paragraphs.map(({ id }) => staying.get(id)));
+  const fates = new Set(operation[1].paragraphs.map(({ id }) => staying.get(id)));
   if (fates.size < 2 && !fates.has(true)) return [operation];
-  const above = (k: number) => paragraphs[k - 1]?.id ?? operation[1]["after-paragraph-id"];
-  const removal = (each: Paragraph, k: number): DocumentOperation => {
-    return [operation[0], { ...operation[1], "after-paragraph-id": above(k), paragraphs: [each] }];
-  };
-  return paragraphs
-    .map((each, k): Operations => {
-      const { id, content } = each;
-      if (!content?.t || !staying.get(id)) return [removal(each, k)];
-      const words = { "paragraph-id": id, change: deletionOf(content, 0) };
-      return [[":change-content", words], removal({ ...each, content: emptyRichText }, k)];
-    })
-    .reverse()
-    .flat();
+  return eachApart(operation).flatMap((removal): Operations => {
+    const [each] = removal[1].paragraphs;
+    if (!each?.content?.t || !staying.get(each.id)) return [removal];
+    const words = { "paragraph-id": each.id, change: deletionOf(each.content, 0) };
+    const emptied = { ...each, content: emptyRichText };
+    return [
+      [":change-content", words],
+      [removal[0], { ...removal[1], paragraphs: [emptied] }],
+    ];
+  });
 };
 
 /** Whether the operation would take away a paragraph that stays, or what the step has done to or with it. */

@@ -14,6 +14,7 @@ import { transformOpLists } from "../transform";
 import type { DocumentOperation, TextChange } from "../types";
 import { builtOn } from "./built-on";
 import { inverse, inverseOf } from "./inverse";
+import { revertedSince } from "./reverted";
 import { grownStep } from "./squash";
 
 type Operations = readonly DocumentOperation[];
@@ -84,7 +85,10 @@ function lettersBack(state: unknown, own: Operations, operations: Operations): r
 /** Of what undoes a step, the part that co-writers haven't built on since. It still comes before what they did. */
 export function notBuiltOn(state: unknown, undoing: Operations, remote: Operations): Undoing {
   const { operations, kept } = builtOn(undoing, remote, state);
-  return leavingOut(operations, kept);
+  const own = leavingOut(operations, kept);
+  const reverted = revertedSince(own.operations, remote);
+  const left = leavingOut(reverted.operations, reverted.kept);
+  return { operations: left.operations, remote: [...own.remote, ...left.remote] };
 }
 
 /** What is left of a text that is typed and then deleted, with more around it or without; nothing for other edits. */
