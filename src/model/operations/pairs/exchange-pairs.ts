@@ -379,9 +379,11 @@ function absentAndInsertion(exchange: Exchange, insertion: Insertion): Transform
   const { old } = exchange[1];
   const { paragraphs } = insertion[1];
   const { path, after } = rearrangementOf(insertion).to!;
-  const start = paragraphs.findIndex(({ id }) => id === old[0]!.id);
-  const back = paragraphs.slice(start, start + old.length);
-  if (start < 0 || insertion[1]["only-refs?"] || !equal(idsOf(back), idsOf(old))) return undefined;
+  // Those without a word may stay away.
+  const wanted = old.filter((each) => hasWords(each) || paragraphs.some(({ id }) => id === each.id));
+  const start = paragraphs.findIndex(({ id }) => id === wanted[0]?.id);
+  const back = paragraphs.slice(start, start + wanted.length);
+  if (start < 0 || insertion[1]["only-refs?"] || !equal(idsOf(back), idsOf(wanted))) return undefined;
   const place = { path, "after-paragraph-id": paragraphs[start - 1]?.id ?? after };
   let current = withParts(exchange, { ...place, "absent?": false });
   for (const paragraph of back)
@@ -394,7 +396,7 @@ function absentAndInsertion(exchange: Exchange, insertion: Insertion): Transform
       const change = respellingOf(was, fieldValue(paragraph, field));
       [current] = carried(current, paragraph.id, field, change);
     }
-  const returned = paragraphs.toSpliced(start, old.length, ...current[1].fresh);
+  const returned = paragraphs.toSpliced(start, back.length, ...current[1].fresh);
   return [[withParts(current, { old: back })], [[insertion[0], { ...insertion[1], paragraphs: returned }]]];
 }
 

@@ -166,4 +166,10 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
     translatedWorld,
   ],
   [1860008635, "the same when its line was joined to the one above meanwhile", translatedWorld],
+  [
+    1300026846,
+    "a speech stands beside its dual dialogue when it was deleted and comes back in parts",
+    dualWorld,
+  ],
+  [147964567, "a line that was cut from such a speech stands beside it", dualWorld],
 ];
