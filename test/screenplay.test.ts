@@ -81,6 +81,42 @@ describe("a screenplay", () => {
     );
   });
 
+  test("has Turkish capitals when it is Turkish", async () => {
+    const { page } = await open(
+      [":action", ""],
+      [":scene", "INT. izmir limanı - gece"],
+      [":action", "Yağmur dinmiş. Kapı açılır, ışık yanar."],
+      [":character", "YILMAZ"],
+      [":dialogue", "Kim var orada?"],
+    );
+    const offers = (...names: readonly string[]) =>
+      expect.poll(() => page.getByRole("option").allTextContents()).toEqual(names);
+    await type(page, "int iz");
+    await offers("İZMİR LİMANI");
+    await type(page, "{Tab} - gece\nilker susar.\n{Tab}ali\nBenim.\ny");
+    await offers("YILMAZ");
+    await type(page, "\nGir içeri.");
+    const shown = async () =>
+      (await page.locator("[data-text-of]").allInnerTexts()).map((text) => text.trim());
+    const rest = [
+      "INT. İZMİR LİMANI - GECE",
+      "Yağmur dinmiş. Kapı açılır, ışık yanar.",
+      "YILMAZ",
+      "Kim var orada?",
+    ];
+    await expect
+      .poll(shown)
+      .toEqual([
+        "INT. İZMİR LİMANI - GECE",
+        "İlker susar.",
+        "ALİ",
+        "Benim.",
+        "YILMAZ",
+        "Gir içeri.",
+        ...rest,
+      ]);
+  });
+
   test("keeps what is typed on in an empty line, behind a finished heading and after a redo", async () => {
     const { page, expectText } = await open([":scene", "INT. BAR"], [":scene", "INT. BAR, LATER"]);
     await type(page, "{End}\nRain.\n\nAnother one.{Control+z}{Control+Shift+z} And then sun.");

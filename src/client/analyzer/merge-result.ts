@@ -3,6 +3,7 @@ import { isMainOrder, recordKeys } from "@model/document/analysis/analyse-docume
 import type { CardAnalysis } from "@model/document/analysis/analyse-notes";
 import type { Analysis, PartsIndex } from "@model/document/analysis/analysis";
 import { emptyAnalysis, mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { nameKey } from "@model/document/letter-case";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { AnalyzerResult } from "./messages";
@@ -100,9 +101,14 @@ function partsOf(reported: Reported): PartsIndex {
   const added = Object.entries(reported["card-parts"] ?? {}).filter(([, names]) => names.size > 0);
   if (added.length === 0) return parts;
   const { "scene/location": locations = [], "character/name": characters = [] } = parts;
+  // Whoever speaks is spelt as in the text.
+  const speakers = new Set(Array.from(characters, nameKey));
+  const speaks = (name: string) => speakers.has(nameKey(name));
   const united = added.map(([part, names]) => [
     part,
-    names.with(part === "scene/location" ? locations : characters),
+    part === "scene/location"
+      ? names.with(locations)
+      : names.without([...names].filter(speaks)).with(characters),
   ]);
   return { ...parts, ...Object.fromEntries(united) };
 }

@@ -12,6 +12,7 @@ import { selectedParagraphsTrimmed, touchedParts } from "@client/richtext/select
 import { caretAfterEdit } from "@client/selection/span";
 import { uploadUrl } from "@client/ui/asset-url";
 import { encode, lookup } from "@model/data";
+import { speltParagraphs } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { emptyRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
@@ -87,7 +88,7 @@ function styledText(state: State, paragraphs: readonly Paragraph[]): string {
   const notes = annotations.map(({ id, content = emptyRichText }) =>
     newParagraph(":general", { content: joinRichTexts({ t: `${signs.get(id)} ` }, content) }),
   );
-  return paragraphsToHtml([...paragraphs, ...notes], {
+  return paragraphsToHtml([...speltParagraphs(state, paragraphs), ...notes], {
     imageFolder: imageFolder(state),
     footnoteText: (id) => signs.get(id) ?? citationText(state, id),
     citationStyle: state.document?.format?.citations?.style,

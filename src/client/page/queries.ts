@@ -16,7 +16,8 @@ import {
   pageRevisions,
   tempSceneNumbersOf,
 } from "@model/document/analysis/analysis-readers";
-import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
+import { type CaseLanguage, caseLanguage } from "@model/document/case-language";
+import { type DocumentFormat, effectiveFormat, withLanguage } from "@model/document/document-format";
 import { pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import { listNumbers } from "@model/document/list-numbers";
 import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
@@ -50,7 +51,7 @@ export type Surface = {
   readonly isTouch: boolean;
   readonly isEditable: boolean;
   readonly hasSmartQuotes: boolean;
-  readonly capitalizes: boolean;
+  readonly capitalizes: boolean | CaseLanguage;
   /** Nothing while no changes are marked. */
   readonly changeMarks: ChangeMarkMode | undefined;
   readonly showsDeletions: boolean;
@@ -72,6 +73,7 @@ declare module "@client/core/views/queries" {
     ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
     /** The colours of links to these paragraphs: a link whose target is gone is grey. */
     ":paragraphs/link-colors": (ids: readonly ParagraphId[]) => readonly string[];
+    ":document/language": () => CaseLanguage;
     ":document/stored-format": () => Document["format"];
     ":document/custom-elements": () => Document["custom-elements"];
     /** The whole format of the open draft. */
@@ -135,11 +137,28 @@ query(":document/loaded?", () => ({
   derive: (id: ParagraphId | undefined) => id !== undefined,
 }));
 
+query(":document/language", () => ({
+  inputs: [question(":document")],
+  derive: (document: Document | undefined) => caseLanguage({ document }),
+}));
+
 query(":document/format", () => ({
-  inputs: [question(":app"), question(":document/stored-format"), question(":document/custom-elements")],
-  derive: (app: string, format: Document["format"], custom: Document["custom-elements"]) =>
-    // Safe: with the flavour known, the format depends on these two keys of the document alone.
-    effectiveFormat({ "env-info": { app }, document: { format, "custom-elements": custom } as Document }),
+  inputs: [
+    question(":app"),
+    question(":document/stored-format"),
+    question(":document/custom-elements"),
+    question(":document/language"),
+  ],
+  derive: (
+    app: string,
+    format: Document["format"],
+    custom: Document["custom-elements"],
+    language: CaseLanguage,
+  ) => {
+    // Safe: with flavour and language known, the format depends on these two keys of the document alone.
+    const document = { format, "custom-elements": custom } as Document;
+    return withLanguage(effectiveFormat({ "env-info": { app }, document }), language);
+  },
 }));
 
 query(":merge/view?", () => ({
@@ -209,7 +228,7 @@ query(":page/surface", () => ({
       isTouch,
       isEditable: Boolean(mayWrite && !isForking && !isInProduction),
       hasSmartQuotes: isDocument && isSet(":edit", ":smartquotes?"),
-      capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?"),
+      capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?") && (format.language ?? true),
     };
   },
   "check-equals?": true,

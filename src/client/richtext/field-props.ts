@@ -1,5 +1,6 @@
 import type { KeyDescriptor } from "@client/core/window/pressed-key";
 import type { Keyword } from "@model/data";
+import type { CaseLanguage } from "@model/document/case-language";
 import type { DocumentFormat } from "@model/document/document-format";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
@@ -88,7 +89,8 @@ export type FieldProps = TextProps & {
   readonly authorId?: string | null;
   readonly hasSmartQuotes?: boolean;
   readonly isMultiline?: boolean;
-  readonly autoCapitalize?: boolean;
+  /** In the letters of a language, if one is named. */
+  readonly autoCapitalize?: boolean | CaseLanguage;
   readonly disableBrowserSpellcheck?: boolean;
   /** The caret moves and text can be copied, but nothing changes. */
   readonly disableKeys?: boolean;

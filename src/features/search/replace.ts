@@ -4,6 +4,7 @@ import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { keywordOf } from "@model/data";
+import { caseLanguage } from "@model/document/case-language";
 import { paragraphById } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
 import { doneEverywhere } from "@model/operations/making/everywhere";
@@ -50,7 +51,7 @@ function replacer(state: State, term: string, isMany: boolean) {
   const stands = termChecker(termOptions(search, term));
   const typed = String(uiSetting(state, REPLACE_TEXT) ?? "").replace(/[\r\n]+/g, " ");
   const textFor = (found: string) =>
-    search["keep-replacement-case?"] ? typed : inCaseOf(found, typed, isMany);
+    search["keep-replacement-case?"] ? typed : inCaseOf(found, typed, isMany, caseLanguage(state));
 
   return (id: string, chosen: readonly Hit[]): Replaced | undefined => {
     const paragraph = paragraphById(state, id);

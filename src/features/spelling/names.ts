@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { followState } from "@client/core/loop/state-followers";
 import type { State } from "@client/core/state/state";
 import { changedKeys, entries, has, remembered } from "@model/data";
+import { nameKey } from "@model/document/letter-case";
 import { characterList } from "@model/document/screenplay/characters";
 import { learnedForms, type WordRange, wordRanges } from "@model/spelling/words";
 import { misspellingsOp, spellcheckOf, textOf } from "./state";
@@ -19,7 +20,7 @@ const wordsOf = (name: string): readonly string[] => wordRanges(name).map((range
 /** Asked for each marked paragraph in turn, of which there may be thousands. */
 const namedWords = remembered(
   (state: State): ReadonlySet<string> =>
-    new Set(characterList(state).flatMap(({ name }) => wordsOf(name.toLowerCase()))),
+    new Set(characterList(state).flatMap(({ name }) => wordsOf(nameKey(name)))),
 );
 
 /** Leaves out the capitalised words that belong to a character's name, with "'s" too. */
@@ -27,8 +28,7 @@ export function withoutNames(state: State, text: string, ranges: readonly WordRa
   if (ranges.length === 0) return ranges;
   const known = namedWords(state);
   const isName = (word: string) =>
-    /^\p{Lu}/u.test(word) &&
-    (known.has(word.toLowerCase()) || known.has(learnedForms(word)[0].toLowerCase()));
+    /^\p{Lu}/u.test(word) && (known.has(nameKey(word)) || known.has(nameKey(learnedForms(word)[0])));
   return ranges.filter((range) => !isName(text.slice(...range)));
 }
 

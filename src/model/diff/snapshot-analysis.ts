@@ -1,5 +1,6 @@
 import { type Dict, dict, entries, equal, has, lookup, remembered, setOf, type ValueSet } from "@model/data";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
+import { speltParagraphs } from "@model/document/letter-case";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
 import { paragraphLines } from "@model/document/lines/paragraph-lines";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
@@ -234,6 +235,6 @@ export function* snapshotAnalysis(
     lines,
     edits,
     stats,
-    characters: spokenLines(text, format),
+    characters: spokenLines(speltParagraphs({ document: newer }, text), format),
   };
 }

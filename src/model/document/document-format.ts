@@ -1,4 +1,15 @@
-import { type Dict, dict, entries, type Keyword, lookup, mapValues, merge, mergeDeep } from "@model/data";
+import {
+  type Dict,
+  dict,
+  entries,
+  type Keyword,
+  lookup,
+  mapValues,
+  merge,
+  mergeDeep,
+  remembered,
+} from "@model/data";
+import { type CaseLanguage, caseLanguage } from "./case-language";
 import {
   type Alignment,
   documentElementTable,
@@ -32,6 +43,10 @@ export interface DocumentFormat {
   readonly "no-page-breaks?"?: boolean;
   readonly "short-breaks?"?: boolean;
   readonly "partial-sentences?"?: boolean;
+  /** Of the text, where plain capitals are wrong in it. Never stored. */
+  readonly language?: CaseLanguage;
+  /** In that language, the names that cues spell in several ways, as they mostly do. By key; the analysis adds them. */
+  readonly spellings?: Dict<string, string>;
 }
 
 /** The settings that a document keeps for itself. */
@@ -127,6 +142,11 @@ type Computed = {
 };
 let latest: Computed | undefined;
 
+const spoken = remembered((format: DocumentFormat, language: CaseLanguage) => ({ ...format, language }));
+
+export const withLanguage = (format: DocumentFormat, language: CaseLanguage): DocumentFormat =>
+  language ? spoken(format, language) : format;
+
 /** The format that lines, pages, views and exports of a draft use. */
 export function effectiveFormat(state: HoldsFormat): DocumentFormat {
   const { document } = state;
@@ -138,7 +158,7 @@ export function effectiveFormat(state: HoldsFormat): DocumentFormat {
     const result = mergeDeep(formatForDocument({ app: flavor }, document), format);
     latest = { flavor, format, custom, result };
   }
-  return latest.result;
+  return withLanguage(latest.result, caseLanguage(state));
 }
 
 /** The format of one paragraph: its kind's, with its own settings laid over it. */

@@ -1,3 +1,5 @@
+import { nameKey } from "./letter-case";
+
 /** Where a name stands in a text. `name` is as it was given. */
 type NamePlace = { readonly name: string; readonly start: number; readonly end: number };
 
@@ -22,7 +24,7 @@ function branchesOf(names: Iterable<string>): Branch {
   for (const name of names) {
     if (!name.trim() || name.length > LONGEST_NAME) continue;
     let branch = root;
-    for (const piece of name.toLowerCase().match(PIECE)!) {
+    for (const piece of nameKey(name).match(PIECE)!) {
       const next: Branch = branch.next.get(piece) ?? { next: new Map() };
       branch.next.set(piece, next);
       branch = next;
@@ -44,7 +46,7 @@ export function nameFinder(names: Iterable<string>): NameFinder {
     let end = start;
     let piece = pieceAt(text, start);
     for (let branch: Branch | undefined = root; piece; ) {
-      branch = branch.next.get(piece.text.toLowerCase());
+      branch = branch.next.get(nameKey(piece.text));
       if (!branch) break;
       end += piece.text.length;
       piece = pieceAt(text, end);

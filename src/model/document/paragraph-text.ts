@@ -1,4 +1,5 @@
-import { equal, getIn, indexOfId, type Keyword } from "@model/data";
+import { type Dict, equal, getIn, has, indexOfId, type Keyword, keys, remembered } from "@model/data";
+import { nameKey } from "./letter-case";
 import { type HoldsDocument, type OrderPath, orderIds, type Paragraph, paragraphById } from "./paragraph";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "./rich-text";
 
@@ -39,10 +40,23 @@ export const paragraphTitleText = (paragraph: WithFields): string | undefined =>
 export const paragraphIntId = (paragraph: Pick<Paragraph, "int-id">): string | undefined =>
   paragraph["int-id"]?.toString();
 
+const namesByKey = remembered(
+  (names: Dict<string, unknown>): ReadonlyMap<string, string> =>
+    new Map(Array.from(keys(names), (name) => [nameKey(name), name])),
+);
+
+/** The name as the analysis spells it, if it has figures of it. */
+export const nameAmong = (speakers: Dict<string, unknown> | undefined, name: string): string =>
+  !speakers || has(speakers, name) ? name : (namesByKey(speakers).get(nameKey(name)) ?? name);
+
 /** The key of a character's figures in the analysis. */
 export const characterLookupName = (
   record: Pick<Paragraph, "script-name" | "title"> | null | undefined,
-): string | undefined => (record?.["script-name"] ?? record?.title?.t)?.toLowerCase();
+  speakers?: Dict<string, unknown>,
+): string | undefined => {
+  const name = (record?.["script-name"] ?? record?.title?.t)?.toLowerCase();
+  return name && nameAmong(speakers, name);
+};
 
 export const isOutlineKind = ({ kind }: Pick<Paragraph, "kind">): boolean => kind.startsWith(":outline/");
 

@@ -1,3 +1,4 @@
+import { nameKey } from "./letter-case";
 import type { RichText } from "./rich-text";
 
 type Named = { readonly content?: RichText | null };
@@ -6,7 +7,7 @@ type Named = { readonly content?: RichText | null };
 export function normaliseTagName(name: string): string;
 export function normaliseTagName(name: string | null | undefined): string | undefined;
 export function normaliseTagName(name: string | null | undefined): string | undefined {
-  return name?.trim().toLowerCase();
+  return name === null || name === undefined ? undefined : nameKey(name.trim());
 }
 
 export function findTagByName<T extends Named>(

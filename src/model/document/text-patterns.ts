@@ -26,13 +26,6 @@ export function countWords(text: string): number {
 
 export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
-/** Where a place in the text's lower case lies in the text itself: there "İ" is longer than here. */
-export function placeFromLowerCase(text: string, place: number): number {
-  let found = Math.min(place, text.length);
-  while (text.slice(0, found).toLowerCase().length > place) found--;
-  return found;
-}
-
 /** The first letter in upper case, the rest in lower case. */
 export const capitalised = (text: string): string => {
   const [first = "", ...rest] = text;
@@ -41,10 +34,12 @@ export const capitalised = (text: string): string => {
 
 /** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's", and "A.P." stays. What has small letters keeps its capitals: "VW garage", "McCall". */
 export const titleCase = (text: string): string =>
-  (/\p{Ll}/u.test(text) ? text : text.toLowerCase()).replace(
-    /(?<=(?:^|[\s(/«»“„"-])(?:[odl]['’])?)\p{L}|(?<=\.)\p{L}(?!\p{L})/gu,
-    (letter) => letter.toUpperCase(),
-  );
+  (/\p{Ll}/u.test(text) ? text : text.toLowerCase())
+    .replace(/(?<=(?:^|[\s(/«»“„"-])(?:[odl]['’])?)\p{L}|(?<=\.)\p{L}(?!\p{L})/gu, (letter) =>
+      letter.toUpperCase(),
+    )
+    // The small letter of "İ" has its dot apart.
+    .replace(/[iI]\u0307/g, ([letter]) => (letter === "I" ? "İ" : "i"));
 
 const shiftedSigns = { superscript: "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻", subscript: "₀₁₂₃₄₅₆₇₈₉₊₋" } as const;
 

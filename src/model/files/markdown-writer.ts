@@ -15,6 +15,7 @@ import {
   type ScreenplayElementKind,
 } from "@model/document/element-kinds";
 import { isFurtherLine } from "@model/document/further-lines";
+import { speltParagraphs } from "@model/document/letter-case";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import {
   childOrder,
@@ -244,7 +245,7 @@ export function paragraphsToMarkdown(options: MarkdownOptions, given: readonly P
   let count = 0;
   let order: number | undefined;
   let orders: ListOrders = [];
-  return withShownNames(options, paragraphs)
+  return withShownNames(options, speltParagraphs(options, paragraphs))
     .map((paragraph, index) => {
       const [previous, next] = [paragraphs[index - 1], paragraphs[index + 1]];
       count = previous?.kind === paragraph.kind ? count + 1 : 1;

@@ -2,6 +2,7 @@
 import { lookup, setOf } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
+import { speltParagraphs } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterLookupName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -109,7 +110,9 @@ function sceneEntry(source: Source, scene: Paragraph, shows: Shows): OutlineEntr
   const { document, analysis } = source;
   const number = scene["scene-number"] ? `${formatSceneNumber(scene["scene-number"])} ` : "";
   const speaks = (card: Paragraph) =>
-    lookup(analysis?.characters, characterLookupName(card) ?? "")?.["scene-ids"].has(scene.id);
+    lookup(analysis?.characters, characterLookupName(card, analysis?.characters) ?? "")?.["scene-ids"].has(
+      scene.id,
+    );
   const cast = shows(":show-character-colors") ? (document.outline?.characters ?? []) : [];
   return {
     title: shows(":show-title") ? number + (scene.content?.t.toUpperCase() ?? "") : "",
@@ -137,7 +140,7 @@ export function outlineData(source: Source, form: OutlineExportForm, withInbox: 
   const listed = (ids: readonly ParagraphId[] = []) => orderParagraphs(source, null, ids);
   const { plots, characters, locations } = source.document.outline ?? {};
   const beats = listed((withInbox ? beatAndInboxOrder : beatOrder)(source));
-  const scenes = orderParagraphs(source).filter(({ kind }) => kind === ":scene");
+  const scenes = speltParagraphs(source, orderParagraphs(source)).filter(({ kind }) => kind === ":scene");
   return {
     plots: section("plots", listed(plots), cardEntry),
     characters: section("characters", listed(characters), cardEntry),

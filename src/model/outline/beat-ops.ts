@@ -2,6 +2,7 @@ import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingLevel } from "@model/document/element-kinds";
+import { speltParagraphs } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   type HoldsDocument,
@@ -207,7 +208,7 @@ export const isHeadingKind = (kind: Keyword | undefined): boolean => headingLeve
 
 /** A new beat for each of the paragraphs that has none, named after it where it is a heading. */
 export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids, columnName = "New column"): Operations {
-  return orderParagraphs(state, null, ids).flatMap((paragraph) => {
+  return speltParagraphs(state, orderParagraphs(state, null, ids)).flatMap((paragraph) => {
     if (paragraph.del || beatHeadedBy(state, paragraph.id)) return [];
     const isNamed = paragraph.kind === ":scene" || isHeadingKind(paragraph.kind);
     const name = (isNamed && paragraph.content?.t) || "";

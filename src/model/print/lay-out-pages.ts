@@ -8,6 +8,7 @@ import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { footnoteCitations } from "@model/document/citations/citations";
 import { colorToHex6 } from "@model/document/colors";
 import { type DocumentFormat, effectiveFormat, paragraphFormat } from "@model/document/document-format";
+import { nameKey } from "@model/document/letter-case";
 import { breaksByRow } from "@model/document/lines/break-rows";
 import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
@@ -114,10 +115,11 @@ function labelItems(context: Context, paragraph: Paragraph, cells: Row, y: numbe
   return cells.map((cell, side) => before(cell, { text: side > 0 ? `${speech}r` : speech, color: GREY }));
 }
 
-function speakerOf({ analysis }: Context, paragraph: Paragraph, cell: Cell | undefined): string | undefined {
-  if (cell?.cue !== undefined) return characterParts(cell.cue)["character/name"];
-  if (!speechKinds.includes(paragraph.kind)) return undefined;
-  return lookup(analysis.paragraphs, paragraph.id)?.["character-name"];
+/** The key of the name, or nothing. */
+function speakerOf({ analysis }: Context, paragraph: Paragraph, cell: Cell | undefined): string {
+  if (cell?.cue !== undefined) return nameKey(characterParts(cell.cue)["character/name"]);
+  if (!speechKinds.includes(paragraph.kind)) return "";
+  return nameKey(lookup(analysis.paragraphs, paragraph.id)?.["character-name"] ?? "");
 }
 
 function backgroundItems(context: Context, paragraph: Paragraph, cells: Row, y: number, height: number) {
@@ -131,7 +133,7 @@ function backgroundItems(context: Context, paragraph: Paragraph, cells: Row, y: 
     color,
   });
   const bar = paper.left - CHAR;
-  const wanted = settings["export-area"] === "sides" ? settings.character?.trim().toLowerCase() : undefined;
+  const wanted = settings["export-area"] === "sides" && nameKey(settings.character?.trim() ?? "");
   const spoken = cells.filter((cell) => wanted && speakerOf(context, paragraph, cell) === wanted);
   return [
     ...spoken.map(({ cue, indent, width }) =>
@@ -152,7 +154,7 @@ function cellItem(
   ending: string,
 ): PrintedLine {
   const { settings, paper, highlights } = context;
-  const background = highlights.get(speakerOf(context, paragraph, cell) ?? "");
+  const background = highlights.get(speakerOf(context, paragraph, cell));
   const look = { paragraph, format: cell.format, settings, background };
   return {
     kind: "line",
@@ -191,8 +193,8 @@ function highlightsOf(document: Document, settings: ExportRequest): Context["hig
   const cards = orderParagraphs({ document }, null, document.outline?.characters ?? []);
   return new Map(
     Array.from(settings["highlighted-characters"] ?? [], (name) => {
-      const card = cards.find((each) => characterLookupName(each) === name.toLowerCase());
-      return [name.toLowerCase(), colorToHex6(card?.color, 10) ?? colorToHex6("yellow", 10)];
+      const card = cards.find((each) => nameKey(characterLookupName(each) ?? "") === nameKey(name));
+      return [nameKey(name), colorToHex6(card?.color, 10) ?? colorToHex6("yellow", 10)];
     }),
   );
 }

@@ -1,5 +1,6 @@
 import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { nameAmong } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { numberThreads, type PrintedThread, threadNumberItems, threadSheets } from "./comment-pages";
@@ -65,7 +66,11 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
       return { pages, lack: "the script ends before this range." };
     }
     case "sides": {
-      const report = lookup(layout.analysis.characters, settings.character?.trim().toLowerCase() ?? "");
+      const { characters } = layout.analysis;
+      const report = lookup(
+        characters,
+        nameAmong(characters, settings.character?.trim().toLowerCase() ?? ""),
+      );
       return sides(layout, report?.["scene-ids"], "this character speaks in no scene.");
     }
     case "schedule-scenes-sides":

@@ -1,4 +1,5 @@
 import { dictById, entries, lookup, putAll } from "@model/data";
+import { speltParagraphs } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
@@ -26,7 +27,7 @@ export const withParagraphs = (document: Document, paragraphs: readonly Paragrap
 export function printedDocument(document: Document, settings: ExportRequest): Document {
   const state = { document };
   const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
-  const all = withShownNames(state, orderParagraphs(state));
+  const all = withShownNames(state, speltParagraphs(state, orderParagraphs(state)));
   const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
   const alternatesOf = ({ alts = [] }: Paragraph) =>
     orderParagraphs(state, null, alts ?? []).map((alternate) => ({ ...alternate, "alt?": true }));

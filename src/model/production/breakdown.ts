@@ -1,5 +1,6 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
 import { keys, keywordOf, lookup, remembered, setOf } from "@model/data";
+import { nameKey, speltParagraphs } from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -9,11 +10,12 @@ import {
 import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
-import { placeFromLowerCase, titleCase } from "@model/document/text-patterns";
+import { titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
 import {
   documentTaggings,
   normalizeTitle,
+  storedNames,
   type TaggedRange,
   taggedRanges,
   taggingTitle,
@@ -71,11 +73,10 @@ function mentionOf(
   last = first,
 ): Mention | undefined {
   const text = paragraph[field]?.t ?? "";
-  const lower = text.toLowerCase();
-  const [start, lastStart] = [lower.indexOf(first), lower.lastIndexOf(last)];
-  if (!first || start < 0 || lastStart < start) return undefined;
-  const offset = placeFromLowerCase(text, start);
-  const named = text.slice(offset, placeFromLowerCase(text, lastStart + last.length));
+  const [lower, from, to] = [nameKey(text), nameKey(first), nameKey(last)];
+  const [offset, lastStart] = [lower.indexOf(from), lower.lastIndexOf(to)];
+  if (!first || offset < 0 || lastStart < offset) return undefined;
+  const named = text.slice(offset, lastStart + to.length);
   return {
     "paragraph-id": paragraph.id,
     field: keywordOf(field),
@@ -200,7 +201,7 @@ const sceneTag = (scene: OpenScene, id: TagId) =>
 /** A mark of an unknown tagging, and a scene id that is no scene, count for nothing. */
 export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocument): Breakdown {
   const paragraphs = orderParagraphs(state);
-  const scenes = scenesOf(paragraphs);
+  const scenes = scenesOf(speltParagraphs(state, paragraphs));
   const all = new Map(documentTaggings(state).map((tagging) => [tagging.id, tagging]));
   const found = new Map(
     Array.from(all.keys(), (id) => [
@@ -233,7 +234,7 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
     for (const sceneId of tagging["scene-ids"] ?? []) occurs(tagging, sceneId);
   }
   for (const tagging of all.values())
-    for (const name of tagging["script-names"] ?? []) entryOf(byTitle, name, () => tagging);
+    for (const name of storedNames(tagging)) entryOf(byTitle, name, () => tagging);
 
   const names = new Map<ParagraphId, TaggedRange[]>();
   const proposed = new Map<string, { tagId: TagId; title: string; sceneIds: ParagraphId[] }>();

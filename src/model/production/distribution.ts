@@ -1,4 +1,5 @@
 import { revisionSummaryText } from "@model/diff/change-texts";
+import { speltDocument } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -74,7 +75,8 @@ function speechesIn(scene: Scene | undefined): ReadonlyMap<string, string> {
 }
 
 /** The scenes that went from one version to another, and who speaks otherwise in which others. */
-export function changelogBetween(before: Document, after: Document): string {
+export function changelogBetween(older: Document, newer: Document): string {
+  const [before, after] = [speltDocument(older), speltDocument(newer)];
   const byId = (document: Document) =>
     new Map(scenesOf(orderParagraphs({ document })).map((scene) => [scene.heading.id, scene]));
   const [old, present] = [byId(before), byId(after)];

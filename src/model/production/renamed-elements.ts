@@ -1,5 +1,6 @@
 // A character or a set that goes by another name in the script is still the same one.
 import { setOf } from "@model/data";
+import { speltParagraphs } from "@model/document/letter-case";
 import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
 import { respellingOf } from "@model/operations/text/text-change";
 import { namedIn, scenesOf } from "./breakdown";
@@ -20,7 +21,7 @@ type Named = { readonly tagId: TagId; readonly title: string; readonly key: stri
 /** What each heading and cue names. */
 const namesIn = (state: HoldsDocument, tags: readonly ProductionTag[]): ReadonlyMap<string, Named> =>
   new Map(
-    scenesOf(orderParagraphs(state))
+    scenesOf(speltParagraphs(state, orderParagraphs(state)))
       .flatMap((scene) => namedIn(state, tags, scene))
       .flatMap(([tag, title, mentions]) => {
         if (!tag || !title) return [];

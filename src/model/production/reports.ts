@@ -4,6 +4,7 @@ import { entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
+import { speltDocument } from "@model/document/letter-case";
 import { nameFinder } from "@model/document/names-in-text";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -127,10 +128,12 @@ function reportOf(
   };
 }
 
-export const scriptReport = (document: Document, analysis: Analysis): Report =>
-  reportOf(sceneRows(document, analysis), castRows(document, analysis), (name) =>
+export function scriptReport(script: Document, analysis: Analysis): Report {
+  const document = speltDocument(script);
+  return reportOf(sceneRows(document, analysis), castRows(document, analysis), (name) =>
     Boolean(lookup(analysis.characters, name)),
   );
+}
 
 const together = (a: CastRow, b: CastRow): CastRow => ({
   character: a.character,

@@ -1,4 +1,5 @@
 import { entries, type Keyword, keywordOf, setOf } from "@model/data";
+import { withOneI } from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -46,10 +47,14 @@ export const taggingTitle = (tagging: Pick<Tagging, "content">): string => taggi
 export const titleKey = (tagId: TagId | undefined, title: string): string =>
   `${tagId} ${normalizeTitle(title)}`;
 
+/** The names in the script that were stored. Older ones tell "i" from "ı". */
+export const storedNames = (tagging: Tagging): readonly string[] =>
+  Array.from(tagging["script-names"] ?? [], withOneI);
+
 /** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
 export const scriptNames = (tagging: Tagging): readonly string[] => [
   titleKey(tagging["tag-id"], taggingTitle(tagging)),
-  ...(tagging["script-names"] ?? []),
+  ...storedNames(tagging),
 ];
 
 /** An element from before these names were stored gets its own as it is renamed. */

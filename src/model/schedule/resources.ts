@@ -218,7 +218,8 @@ export function resourceNamed(
   const [, wanted] = uniqueIdOf(tagId, name);
   const ofCategory = resources.filter((resource) => resource["tag-id"] === tagId);
   return (
-    findTagByName(ofCategory, name) ?? ofCategory.find((resource) => resource["unique-id"]?.[1] === wanted)
+    findTagByName(ofCategory, name) ??
+    ofCategory.find((resource) => normaliseTagName(resource["unique-id"]?.[1]) === wanted)
   );
 }
 

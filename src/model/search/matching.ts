@@ -41,9 +41,12 @@ function formsOf(letter: string): string {
   return forms;
 }
 
+/** Of the Turkish letters, which no pattern takes for the same. */
+const otherCase: { readonly [letter: string]: string } = { i: "İ", İ: "i", ı: "I" };
+
 /** Who types "jose" also finds "José", but not the other way round. */
 const withAccents = (pattern: string): string =>
-  pattern.replace(/[a-z]/gi, (letter) => `[${formsOf(letter)}]`);
+  pattern.replace(/[a-zıİ]/gi, (letter) => `[${formsOf(letter)}${otherCase[letter] ?? ""}]`);
 
 /** Case is ignored by the pattern: lower-casing the text would change its length, and so every later offset. */
 function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }: TermOptions): RegExp {

@@ -1,4 +1,6 @@
 import { equal } from "@model/data";
+import type { CaseLanguage } from "@model/document/case-language";
+import { spelt } from "@model/document/letter-case";
 import type { Marks, RichText } from "@model/document/rich-text";
 import { capitalised } from "@model/document/text-patterns";
 import { exchangeOf } from "@model/operations/text/text-change";
@@ -48,12 +50,17 @@ function capitalisedUnlessName(text: string): string {
 }
 
 /** A single capital is both capitalized and upper case: one replacement takes it for the latter, many for the former. */
-export function inCaseOf(found: string, replacement: string, isOneOfMany: boolean): string {
+export function inCaseOf(
+  found: string,
+  replacement: string,
+  isOneOfMany: boolean,
+  language?: CaseLanguage,
+): string {
   if (found.toLowerCase() === found.toUpperCase()) return replacement;
   const isUpper = found === found.toUpperCase();
   const isCapitalized = found !== found.toLowerCase() && found === capitalised(found);
   if (isCapitalized && (isOneOfMany || !isUpper)) return capitalisedUnlessName(replacement);
-  return isUpper ? replacement.toUpperCase() : replacement;
+  return isUpper ? spelt(replacement, language).toUpperCase() : replacement;
 }
 
 /** One stretch that holds all that differs between two texts: `end` counts in the first, `shift` leads to the second. */

@@ -19,6 +19,9 @@ test.each<[string, string, Partial<TermOptions>, number[] | undefined]>([
   ["cat", "İİ cat", {}, [3]],
   ["jose", "José JOSÉ", {}, [0, 5]],
   ["josé", "Jose José", {}, [5]],
+  ["ilkay", "İlkay İLKAY", {}, [0, 6]],
+  ["İLK", "ilk", {}, [0]],
+  ["ışık", "IŞIK", {}, [0]],
   ["viet", "Việt", { "match-case?": true }, undefined],
   ["Viet", "Việt", whole, [0]],
   ["cat", "cat catalog bobcat cat.", whole, [0, 19]],
@@ -58,6 +61,10 @@ test.each([
   ["2 cats", "dOG", "dOG"],
 ])("dOG in the place of %s", (found, one, many) => {
   expect([inCaseOf(found, "dOG", false), inCaseOf(found, "dOG", true)]).toEqual([one, many]);
+});
+
+test("a Turkish name has its own capitals in the place of one in capitals", () => {
+  expect(inCaseOf("ALİ", "ışıl ipek", true, "tr")).toBe("IŞIL İPEK");
 });
 
 test.each([

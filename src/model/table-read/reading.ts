@@ -1,5 +1,6 @@
 // What is read, and in whose voice. Window and service must come to the same request, or no clip ever matches.
 import { type Dict, indexOfId, type Keyword, lookup, values } from "@model/data";
+import { nameKey } from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderIds,
@@ -127,7 +128,7 @@ export const characterCards = (state: HoldsDocument): readonly Paragraph[] =>
   orderParagraphs(state, listPath("characters"));
 
 const cardOf = (state: HoldsDocument, name: string): Paragraph | undefined =>
-  characterCards(state).find((card) => characterLookupName(card) === name);
+  characterCards(state).find((card) => nameKey(characterLookupName(card) ?? "") === nameKey(name));
 
 const voiceOfCard = (card: Paragraph | undefined, provider: VoiceProvider) =>
   voicesOfCard(card)?.[voiceKey(provider)] ?? undefined;

@@ -1,5 +1,6 @@
 import { type Dict, dict, entries, equal, keys, lookup, merge, setOf, type ValueSet } from "@model/data";
 import { analyseNotes, type Cards } from "@model/document/analysis/analyse-notes";
+import { caseLanguage } from "@model/document/case-language";
 import {
   childOrder,
   type Document,
@@ -58,7 +59,7 @@ export class NotesAnalysis {
     beatOrder: readonly ParagraphId[],
   ): NotesResult | undefined {
     const own = analyseNotes(state, bible);
-    const cards = bible ? withBible(own, analyseNotes({ document: bible })) : own;
+    const cards = bible ? withBible(own, analyseNotes({ document: bible }, null, caseLanguage(state))) : own;
     const placed = new Set(beatOrder);
     const rest: Omit<Whole, "cards"> = {
       "card-parts": cards.parts,

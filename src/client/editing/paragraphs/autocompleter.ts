@@ -5,11 +5,12 @@ import { paragraphCharacterName } from "@client/core/state/accessors";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, lookup, setOf, type ValueSet } from "@model/data";
+import { caseLanguage } from "@model/document/case-language";
 import { type Autocompleter, writtenRest } from "@model/document/keys/autocompleter";
 import { completions, type HoldsCompletions } from "@model/document/keys/completions";
+import { nameKey } from "@model/document/letter-case";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { placeFromLowerCase } from "@model/document/text-patterns";
 import type { PathOperation } from "@model/operations/types";
 
 declare module "@client/core/state/account" {
@@ -41,9 +42,9 @@ export function completionOps(
   if (state.edit?.["translation-mode"]?.["open?"]) return closeCompletionsOps(state, paragraph.id);
   const { suggestions, query: searched, offset } = completions(paragraph, text, state as HoldsCompletions);
   // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
-  const [lower, end] = [text.toLowerCase(), searched.toLowerCase()];
-  const isFitting = lower.endsWith(end) && (text !== "" || paragraph.kind !== ":scene");
-  const query = text.slice(placeFromLowerCase(text, lower.length - end.length));
+  const end = nameKey(searched);
+  const isFitting = nameKey(text).endsWith(end) && (text !== "" || paragraph.kind !== ":scene");
+  const query = text.slice(text.length - end.length);
   if (suggestions.length === 0 || !isFitting) return closeCompletionsOps(state, paragraph.id);
   const shown = listOf(state, paragraph.id);
   if (shown?.query === query && shown.offset === offset && equal(shown.suggestions, suggestions)) return [];
@@ -53,7 +54,7 @@ export function completionOps(
 
 function isFinished(state: State, paragraph: Paragraph, text: string): boolean {
   const { suggestions, query } = completions(paragraph, text, state as HoldsCompletions);
-  return suggestions.some((suggestion) => suggestion.toLowerCase() === query.toLowerCase());
+  return suggestions.some((suggestion) => nameKey(suggestion) === nameKey(query));
 }
 
 handle(":autocompleter/show", ({ state }, { "paragraph-id": id }) => {
@@ -97,7 +98,7 @@ handle(":autocompleter/move", ({ state }, { "paragraph-id": id, by }) => {
 
 handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
   const list = listOf(state, id);
-  const rest = writtenRest({ ...list, "selected-index": index });
+  const rest = writtenRest({ ...list, "selected-index": index }, caseLanguage(state));
   if (rest === undefined) return;
   const selection = { offset: ":end", length: 0 } as const;
   return {

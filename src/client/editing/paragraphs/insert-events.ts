@@ -8,6 +8,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, InvariantError, values } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
+import { nameKey } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isSameField, previousCharacterParagraph, withoutLockedPage } from "@model/document/paragraph-text";
@@ -167,12 +168,12 @@ handle(":insert-next-after", (context, payload) => {
   });
 
   const answer = getIn(state.document, [":format", ":elements", ":character", ":auto-contd?"]);
-  const name = (completed ?? paragraph.content?.t ?? "").toLowerCase();
+  const name = nameKey(completed ?? paragraph.content?.t ?? "");
   const asks =
     paragraph.kind === ":character" &&
     typeof answer !== "boolean" &&
     name !== "" &&
-    previousCharacterParagraph(state, paragraph, place["order-path"])?.content?.t.toLowerCase() === name;
+    nameKey(previousCharacterParagraph(state, paragraph, place["order-path"])?.content?.t ?? "") === name;
   return { "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert] };
 });
 

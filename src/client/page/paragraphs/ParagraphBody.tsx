@@ -1,6 +1,7 @@
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
+import { caseLanguageIn } from "@model/document/case-language";
 import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
@@ -82,6 +83,7 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, chi
       <div
         id={isStatic ? undefined : `p${id}-text`}
         {...headingRole(kind)}
+        lang={caseLanguageIn(paragraph, surface.format.language)}
         className={classes(className, marksContinued && "is-cue")}
         style={fillsWidth ? { ...style, width: undefined, flexGrow: 1 } : style}
       >

@@ -17,7 +17,7 @@ export function useFieldHandlers(
 ): Handlers {
   const app = useApp();
   const { dispatch } = app;
-  const { isDocument, isTouch } = useQuery(":page/surface");
+  const { isDocument, isTouch, format } = useQuery(":page/surface");
   const autocompleter = useQuery(":autocompleter", paragraph.id);
   const isIos = useQuery(":system/ios?");
   const beat = useQuery(":paragraph-raw", paragraph["beat-id"] ?? "");
@@ -32,6 +32,7 @@ export function useFieldHandlers(
     "plumetta?": isDocument,
     "ios?": isIos,
     "touch?": isTouch,
+    language: format.language,
     "merge-view?": isMerge,
     "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
   });

@@ -1,3 +1,4 @@
+import type { CaseLanguage } from "@model/document/case-language";
 import { ellipsis, emDash, InputRule, inputRules, smartQuotes } from "prosemirror-inputrules";
 import type { Plugin } from "prosemirror-state";
 import type { EditorMarkKey } from "../marks/mark-html";
@@ -30,15 +31,21 @@ const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimi
 /** "am 12. und 13. Mai" goes on: many languages write a day or place so. */
 const SENTENCE_START = /(?<=^|(?:(?<![.…]|\b\d\d?)\.|(?<![.…])[?!])\s+)[a-z]$/;
 
-const capitalizeSentence = new InputRule(SENTENCE_START, (state, [letter], start, end) =>
-  // After a composition the rules see text that is in the document already; that one stays as it was composed.
-  state.selection.empty && start === end ? state.tr.insertText(letter.toUpperCase(), start) : null,
-);
+const capitalizeSentence = (language: CaseLanguage | "en") =>
+  new InputRule(SENTENCE_START, (state, [letter], start, end) =>
+    // After a composition the rules see text that is in the document already; that one stays as it was composed.
+    state.selection.empty && start === end
+      ? state.tr.insertText(letter.toLocaleUpperCase(language), start)
+      : null,
+  );
 
 const plugins = new Map<string, Plugin>();
 
 /** Fields with the same settings share one plugin. */
-export function inputRulesPlugin(hasSmartQuotes = false, capitalizes = false): Plugin {
+export function inputRulesPlugin(
+  hasSmartQuotes = false,
+  capitalizes: boolean | CaseLanguage = false,
+): Plugin {
   const name = `${hasSmartQuotes} ${capitalizes}`;
   const plugin =
     plugins.get(name) ??
@@ -46,7 +53,7 @@ export function inputRulesPlugin(hasSmartQuotes = false, capitalizes = false): P
       rules: [
         ...delimiterRules,
         ...(hasSmartQuotes ? [...smartQuotes, ellipsis, emDash] : []),
-        ...(capitalizes ? [capitalizeSentence] : []),
+        ...(capitalizes ? [capitalizeSentence(capitalizes === true ? "en" : capitalizes)] : []),
       ],
     });
   plugins.set(name, plugin);

@@ -74,7 +74,7 @@ export function NoteField(props: Props) {
         docKind={docKind}
         focusPos={hasCaret ? position : undefined}
         hasSmartQuotes={surface.hasSmartQuotes}
-        autoCapitalize={surface.capitalizes && docKind !== ":affix"}
+        autoCapitalize={docKind !== ":affix" && surface.capitalizes}
         onKey={(chord) => {
           if (!Object.hasOwn(keys, chord)) return true;
           if (keys[chord]) dispatch(keys[chord]);

@@ -4,6 +4,7 @@ import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, lookup } from "@model/data";
+import { caseLanguageIn } from "@model/document/case-language";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
@@ -237,6 +238,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   const isBeatFocused = Boolean(useQuery(":drafts/focus-beat-id"));
   const wanted = useQuery(":cards/filter-ids");
   const { hues } = useLinked(around);
+  const { language } = useQuery(":document/format");
 
   const hidesBeats = filter?.["hide-beats?"] && !isInInbox;
   const beat = around?.id === id && !hidesBeats ? around : undefined;
@@ -266,6 +268,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
     <div
       className={classes("contents-item", isDropPlace && "is-drop-place")}
       style={style}
+      lang={paragraph && caseLanguageIn(paragraph, language)}
       {...(isEditable && drops)}
     >
       {beat && !isInInbox && <Names beat={beat} />}

@@ -8,6 +8,7 @@ import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
 import { type Keyword, setOf, ValueSet } from "@model/data";
+import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -206,13 +207,13 @@ handle(":outline.characters/highlight-none", ({ state }) => ({
 }));
 
 handle(":outline.characters/toggle-highlight", ({ state }, { "paragraph-id": id, name: given }) => {
-  const name = given.toLowerCase();
+  const name = nameKey(given);
   if (!name) return;
   const stored = accountSetting(state, highlightsPath(state));
-  const names = stored instanceof ValueSet ? stored : setOf<string>();
+  const names = stored instanceof ValueSet ? nameKeys(stored) : setOf<string>();
   const needsCard = !id && !state.edit?.["readonly?"];
   return {
-    "dispatch-first": needsCard ? [event(":outline.characters/set-color", { name })] : [],
+    "dispatch-first": needsCard ? [event(":outline.characters/set-color", { name: given })] : [],
     dispatch: [
       event(":settings/set", {
         p: highlightsPath(state),

@@ -9,6 +9,7 @@ import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { themeColor } from "@client/ui/styles/colors";
 import { keywordOf, lookup, setOf, ValueSet } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
+import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
@@ -30,7 +31,7 @@ const nobody = setOf<string>();
 
 function useHighlighted(): ValueSet<string> {
   const names = useQuery(":settings/value", [":highlighted-characters", useQuery(":edited-script-id") ?? ""]);
-  return names instanceof ValueSet ? names : nobody;
+  return names instanceof ValueSet ? nameKeys(names) : nobody;
 }
 
 function HighlightModal() {
@@ -62,7 +63,7 @@ function HighlightModal() {
             <button
               type="button"
               className="production-row flex-g1"
-              aria-pressed={highlighted.has(character.name)}
+              aria-pressed={highlighted.has(nameKey(character.name))}
               onClick={() =>
                 dispatch(
                   event(":outline.characters/toggle-highlight", {
@@ -72,7 +73,7 @@ function HighlightModal() {
                 )
               }
             >
-              <CheckMark status={highlighted.has(character.name) ? ":checked" : ":unchecked"} />
+              <CheckMark status={highlighted.has(nameKey(character.name)) ? ":checked" : ":unchecked"} />
               <span className="character-name truncate">{character.name}</span>
             </button>
           </CharacterRow>
@@ -107,9 +108,10 @@ query(":highlight-characters/style", (names) => ({
     analysis: Analysis | null | undefined,
     ids: readonly ParagraphId[] = [],
   ) {
-    const colors = new Map(characterList({ document }).map(({ name, color }) => [name, color]));
+    const colors = new Map(characterList({ document }).map(({ name, color }) => [nameKey(name), color]));
     const rules = orderParagraphs({ document }, null, ids).flatMap((paragraph) =>
-      speechParts(paragraph, analysis).map(([name, part]) => {
+      speechParts(paragraph, analysis).map(([speaker, part]) => {
+        const name = nameKey(speaker ?? "");
         if (!name || !names.has(name)) return "";
         const color = shadeOf(keywordOf(themeColor(colors.get(name) ?? "yellow")), 10);
         return `#${CSS.escape(`p${paragraph.id}-text`)}${part}{background-color:${color}}`;

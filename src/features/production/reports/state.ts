@@ -6,6 +6,7 @@ import { useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { type Dict, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
+import { nameKey } from "@model/document/letter-case";
 import type { Document } from "@model/document/paragraph";
 import { characterList, type ListedCharacter } from "@model/document/screenplay/characters";
 import { printAnalysis } from "@model/production/print-analysis";
@@ -90,7 +91,10 @@ export type ReportedCharacter = ListedCharacter & { readonly lines: number };
 /** Those who speak, the most talkative first, each with its card if it has one. */
 export function useCharacters(report: Report | undefined): readonly ReportedCharacter[] {
   const cards = new Map(
-    characterList({ document: useQuery(":breakdown-mode/analysed") }).map((card) => [card.name, card]),
+    characterList({ document: useQuery(":breakdown-mode/analysed") }).map((card) => [
+      nameKey(card.name),
+      card,
+    ]),
   );
-  return (report?.characters ?? []).map((speaker) => ({ ...cards.get(speaker.name), ...speaker }));
+  return (report?.characters ?? []).map((speaker) => ({ ...cards.get(nameKey(speaker.name)), ...speaker }));
 }

@@ -8,6 +8,7 @@ import {
   type Measuring,
   measureParagraph,
 } from "../lines/measured-paragraph";
+import { usualSpellings } from "../lines/usual-spellings";
 import {
   type Document,
   mainOrder,
@@ -257,7 +258,13 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
   const paragraphById = (id: ParagraphId) => lookup(paragraphs, id) ?? lookup(compared, id);
 
   const changed = new Set(previous ? changedKeys(previous.paragraphs, paragraphs) : []);
-  const format = options.format ?? effectiveFormat(app ? { ...state, "env-info": { app } } : state);
+  const own = options.format ?? effectiveFormat(app ? { ...state, "env-info": { app } } : state);
+  const isCue = (paragraph: Paragraph | undefined) => paragraph?.kind === ":character";
+  const hasSameCues =
+    previous?.order === order &&
+    ![...changed].some((id) => isCue(lookup(previous.paragraphs, id)) || isCue(paragraphById(id)));
+  const known = hasSameCues ? previous.measuring.format.spellings : undefined;
+  const format = own.language ? { ...own, spellings: known ?? usualSpellings(state, own) } : own;
   const base = measuringOf(state, format, previous?.measuring);
   const isMeasuredAlike = previous !== undefined && base.format === previous.measuring.format;
   const measured = isMeasuredAlike ? previous.measured : new WeakMap<Paragraph, MeasuredParagraph>();

@@ -1,4 +1,6 @@
 import { type Dict, dict, entries, lookup, setOf, type ValueSet } from "@model/data";
+import { type CaseLanguage, caseLanguage } from "../case-language";
+import { spelt } from "../letter-case";
 import { type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
@@ -53,7 +55,11 @@ const colorsOf = (items: readonly Paragraph[], ...kinds: readonly string[]): Set
   new Set(items.flatMap(({ kind, color }) => (color && kinds.includes(kind) ? [color] : [])));
 
 /** What the items of the board refer to, what refers to them, and the names and colours that follow from it. */
-export function analyseNotes(state: HoldsDocument, bible?: Document | null): Cards {
+export function analyseNotes(
+  state: HoldsDocument,
+  bible?: Document | null,
+  language: CaseLanguage = caseLanguage(state),
+): Cards {
   const items = outlineParagraphs(state);
   const notes = orderParagraphs(state, null, state.document?.notes ?? []);
   const targets = new Map([...notes, ...items].map((item) => [item.id, item]));
@@ -71,7 +77,8 @@ export function analyseNotes(state: HoldsDocument, bible?: Document | null): Car
 
     const title = titleOf(item);
     if (item.kind === ":outline/location" && title) locations.push(title);
-    const name = item.kind === ":outline/character" && (item["script-name"]?.toLowerCase() || title);
+    const called = item.kind === ":outline/character" && (item["script-name"] || item.title?.t.trim());
+    const name = called && spelt(called, language).toLowerCase();
     if (name) names.push(name);
     if (name && item.color) colors.push([name, item.color]);
     if (item.kind !== ":outline/beat") continue;

@@ -1,6 +1,7 @@
 import { equal, type Keyword, lookup } from "@model/data";
 import type { DocumentFormat } from "../document-format";
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "../keys/navigation";
+import { speltParagraph } from "../letter-case";
 import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "../lines/measured-paragraph";
 import {
   fitsInLines,
@@ -10,6 +11,7 @@ import {
   paginateParagraph,
 } from "../lines/paginate-paragraph";
 import { imageLineCount } from "../lines/paragraph-lines";
+import { usualSpelling } from "../lines/usual-spellings";
 import { type ListOrders, nextListOrder } from "../list-numbers";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
@@ -232,7 +234,11 @@ export function analyseSection(
 
     const name = isCue ? current.parts["character/name"] || undefined : undefined;
     const speakers =
-      kind === ":dual" ? dualSpeeches(current.left).map((side) => side.name) : name ? [name] : [];
+      kind === ":dual"
+        ? dualSpeeches(speltParagraph(current.left, format)).map((side) => usualSpelling(format, side.name))
+        : name
+          ? [name]
+          : [];
     const isContinued = isCue && name !== undefined && name === speaker;
 
     const isNumbered = isNumberedScene(paragraph);

@@ -1,4 +1,5 @@
-import { placeFromLowerCase } from "../text-patterns";
+import { type CaseLanguage, hasOfferedWord } from "../case-language";
+import { nameKey } from "../letter-case";
 
 /** The list of completions below a field. */
 export type Autocompleter = {
@@ -21,7 +22,7 @@ export const isAutocompleteVisible = (state: Autocompleter | null | undefined): 
 export function autocompleteSelectedSuggestion(state: Autocompleter | null | undefined): string | undefined {
   if (!state || !isAutocompleteVisible(state)) return undefined;
   const { suggestions = [], "selected-index": index = 0, query = "" } = state;
-  const isExact = suggestions[0]?.toLowerCase() === query.toLowerCase();
+  const isExact = nameKey(suggestions[0] ?? "") === nameKey(query);
   if (state["skip-exact-match?"] && index === 0 && suggestions.length > 1 && isExact) return suggestions[1];
   return suggestions[((index % suggestions.length) + suggestions.length) % suggestions.length];
 }
@@ -29,11 +30,16 @@ export function autocompleteSelectedSuggestion(state: Autocompleter | null | und
 /** What the chosen suggestion adds to the typed text. */
 export function autocompleteCompletionRest(state: Autocompleter | null | undefined): string | undefined {
   const chosen = autocompleteSelectedSuggestion(state);
-  return chosen?.slice(placeFromLowerCase(chosen, state?.query?.toLowerCase().length ?? 0));
+  return chosen?.slice(nameKey(state?.query ?? "").length);
 }
 
 /** The same for the text itself: "ni" becomes "night", which the page shows in capitals, and never "niGHT". */
-export function writtenRest(state: Autocompleter | null | undefined): string | undefined {
-  const rest = autocompleteCompletionRest(state);
-  return /\p{Ll}$/u.test(state?.query ?? "") ? rest?.toLowerCase() : rest;
+export function writtenRest(
+  state: Autocompleter | null | undefined,
+  language?: CaseLanguage,
+): string | undefined {
+  const [query = "", rest] = [state?.query, autocompleteCompletionRest(state)];
+  if (!rest || !/\p{Ll}$/u.test(query)) return rest;
+  const plain = rest.toLowerCase();
+  return language && !hasOfferedWord(query + plain) ? rest.toLocaleLowerCase(language) : plain;
 }

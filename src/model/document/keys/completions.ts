@@ -1,10 +1,10 @@
 import { entries, type Keyword, lookup, type ValueSet } from "@model/data";
+import { nameKey } from "../letter-case";
 import type { Paragraph } from "../paragraph";
 import { characterParts, sceneParts } from "../paragraph-parts";
 import type { ParagraphId } from "../rich-text";
 import type { HoldsAnalysis } from "../screenplay/characters";
 import { timesOfDay } from "../screenplay/scene-heading";
-import { placeFromLowerCase } from "../text-patterns";
 
 const characterExtensions = ["(V.O.)", "(O.S.)", "(O.C.)", "(CONT'D)"] as const;
 
@@ -43,7 +43,7 @@ type Completions = {
 const inCapitals = (name: string): string =>
   name.replace(/[^ß]+/g, (letters) => letters.toUpperCase()).normalize("NFC");
 
-const plain = (text: string): string => text.toLowerCase().replace(/[’‘]/g, "'");
+const plain = (text: string): string => nameKey(text).replace(/[’‘]/g, "'");
 
 /** The candidates that begin with the typed text, so that the rest can be written behind it. */
 function completionFilter(typed: string, candidates: readonly string[]): readonly string[] {
@@ -121,12 +121,7 @@ export function sceneHeadingCompletionPart(text: string): SceneHeadingPart {
   const location = parts["scene/location"];
   if (time !== "" || text.trim().endsWith("-")) {
     const isWhole = parts["scene/sub-location"].trim() === "";
-    return [
-      ":time-of-day",
-      time,
-      placeFromLowerCase(text, text.toLowerCase().length - time.length),
-      isWhole ? location.trim() : undefined,
-    ];
+    return [":time-of-day", time, text.length - nameKey(time).length, isWhole ? location.trim() : undefined];
   }
   const marker = parts["scene/ie"];
   if (marker === "" && location === "") return [":none", "", undefined];

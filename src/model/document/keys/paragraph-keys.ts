@@ -1,6 +1,8 @@
 import type { Events } from "@client/core/loop/events";
 import { dict, InvariantError, type Keyword, values } from "@model/data";
+import type { CaseLanguage } from "../case-language";
 import { headingKinds, listKinds } from "../element-kinds";
+import { nameKey } from "../letter-case";
 import type { OrderPath, Paragraph } from "../paragraph";
 import type { RichTextKey } from "../paragraph-parts";
 import { emptyRichText, type Field, type Marks, type ParagraphId } from "../rich-text";
@@ -27,6 +29,7 @@ export type KeyContext = {
   readonly "plumetta?"?: boolean;
   readonly "ios?"?: boolean;
   readonly "touch?"?: boolean;
+  readonly language?: CaseLanguage;
   readonly "merge-view?"?: boolean;
   /** Where the excerpt of a branch copy begins; nothing may come before it. */
   readonly "excerpt-start-id"?: ParagraphId | null;
@@ -71,7 +74,7 @@ const after = ({ paragraph, "order-path": path }: KeyContext) => ({
 
 /** What the highlighted suggestion would add; nothing when it is typed in full. */
 const offeredRest = (context: KeyContext): string | undefined =>
-  (isAtEnd(context) && writtenRest(context.paragraph.autocompleter)) || undefined;
+  (isAtEnd(context) && writtenRest(context.paragraph.autocompleter, context.language)) || undefined;
 
 /** What Enter takes of it. */
 const wantedRest = (context: KeyContext): string | undefined =>
@@ -314,11 +317,13 @@ const backspaceInDual: KeyMethod = (context) => {
 const isDoubleSpace = ({ view, "touch?": isTouch }: KeyContext) => !!isTouch && view.text === " ";
 
 /** A line that begins like a scene heading becomes one. */
-function beginHeading({ send, paragraph, view }: KeyContext): boolean {
-  const text = view.text.toLowerCase();
+function beginHeading({ send, paragraph, view, language }: KeyContext): boolean {
+  const text = nameKey(view.text);
   const isBoth = BOTH_PREFIXES.test(text);
   if (!isBoth && !SCENE_PREFIXES.has(text)) return DEFAULT;
-  view.replaceText(isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `);
+  const marker = isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `;
+  // Small, its "i" would keep the whole heading from the capitals of the language.
+  view.replaceText(language ? marker.toUpperCase() : marker);
   send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
   return HANDLED;
 }

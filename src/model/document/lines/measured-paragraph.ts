@@ -4,11 +4,13 @@ import type { CollatedRevision } from "../analysis/analysis";
 import { withoutDeletedText } from "../deleted-text";
 import { type DocumentFormat, paragraphFormat } from "../document-format";
 import type { ElementFormat } from "../element-kinds";
+import { speltParagraph } from "../letter-case";
 import type { Document, Paragraph } from "../paragraph";
 import { type ParagraphParts, partsForText } from "../paragraph-parts";
 import { emptyRichText, type ParagraphId, type RichText, revisionMarksInRange } from "../rich-text";
 import { countWords } from "../text-patterns";
 import { imageLineCount, paragraphLines } from "./paragraph-lines";
+import { usualSpelling } from "./usual-spellings";
 
 declare module "../paragraph" {
   interface Paragraph {
@@ -107,7 +109,9 @@ const trimmed = (parts: ParagraphParts): ParagraphParts =>
 function partsOf({ kind, content }: Paragraph, format: DocumentFormat): ParagraphParts {
   if (kind !== ":scene" && kind !== ":character") return noParts;
   const parts = partsForText(kind, content?.t ?? "", lookup(format.elements, kind)?.["times-of-day"]);
-  return kind === ":scene" ? trimmed(parts) : parts;
+  if (kind === ":scene") return trimmed(parts);
+  const { "character/name": name = "" } = parts;
+  return format.spellings ? { ...parts, "character/name": usualSpelling(format, name) } : parts;
 }
 
 const nothing: readonly never[] = [];
@@ -140,7 +144,7 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
     below: standsBelow ? translation : 0,
     left,
     leftHeight: left === paragraph ? height : left.del ? 0 : heightOf(left, format),
-    parts: partsOf(left, format),
+    parts: partsOf(speltParagraph(left, format), format),
     words: countWords(text),
     chars: text.length,
     footnotes: marks ? [...new Set(valuesOf("footnote"))] : nothing,

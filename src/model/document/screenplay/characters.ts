@@ -5,7 +5,7 @@ import { wrapByChars } from "../lines/wrap-lines";
 import type { NameFinder } from "../names-in-text";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
-import { characterLookupName } from "../paragraph-text";
+import { characterLookupName, nameAmong } from "../paragraph-text";
 import type { ParagraphId } from "../rich-text";
 import { countWords } from "../text-patterns";
 import { dualSpeeches } from "./dual-dialogue";
@@ -21,12 +21,13 @@ const CHARACTERS = [":document", ":outline", ":characters"] as const;
 
 /** The characters of the board, then those that only speak in the script. */
 export function characterList(state: HoldsAnalysis): readonly ListedCharacter[] {
+  const speakers = state.edit?.analysis?.characters;
   const records = orderParagraphs(state, CHARACTERS).map((record) => ({
     ...record,
-    name: characterLookupName(record) ?? "",
+    name: characterLookupName(record, speakers) ?? "",
   }));
   const known = new Set(records.map(({ name }) => name));
-  const found = Array.from(entries(state.edit?.analysis?.characters), ([name]) => name);
+  const found = Array.from(entries(speakers), ([name]) => name);
   return [...records, ...found.filter((name) => !known.has(name)).map((name) => ({ name }))];
 }
 
@@ -73,7 +74,7 @@ export function characterStats(
     const analysis = lookup(analysed?.paragraphs, id);
     const sceneId = analysis?.["scene-id"];
     if (kind === ":character") {
-      speaker = characterParts(text)["character/name"];
+      speaker = nameAmong(analysed?.characters, characterParts(text)["character/name"]);
       const figures = figuresOf(speaker);
       if (sceneId) figures.scenes.add(sceneId);
     } else if (kind === ":dialogue" && speaker !== undefined) {
@@ -84,7 +85,7 @@ export function characterStats(
     } else if (kind === ":dual") {
       speaker = undefined;
       for (const { name, spoken } of dualSpeeches(paragraph)) {
-        const figures = figuresOf(name);
+        const figures = figuresOf(nameAmong(analysed?.characters, name));
         if (sceneId) figures.scenes.add(sceneId);
         if (sceneId && spoken.length > 0) figures.dialogueScenes.add(sceneId);
         figures.lines += spoken.flatMap((line) => wrapByChars(line, COLUMN_CHARS)).length;

@@ -6,6 +6,7 @@ import {
   upperCaseKinds,
 } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
+import { speltDocument } from "@model/document/letter-case";
 import {
   childOrder,
   type Document,
@@ -234,4 +235,4 @@ function fdxDocument(document: Document, script: PrintFacts["script"]): XmlEleme
 }
 
 export const fdxXml = (document: Document, script: PrintFacts["script"]): string =>
-  xmlText(fdxDocument(document, script));
+  xmlText(fdxDocument(speltDocument(document), script));

@@ -1,0 +1,105 @@
+import { dictById, entries, lookup, putAll } from "@model/data";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentToMarkdown } from "@model/files/markdown-writer";
+import { documentOf, line } from "@model/files/test-script";
+import { printAnalysis } from "@model/print/lay-out-pages";
+import { printScript } from "@model/print/print-script";
+import { taggingsByScene } from "@model/production/breakdown";
+import { scriptReport } from "@model/production/reports";
+import { taggingTitle } from "@model/production/taggings";
+import { testTags } from "@model/schedule/test-schedule";
+import { expect, test } from "vitest";
+import { writtenRest } from "./keys/autocompleter";
+import { completions } from "./keys/completions";
+import { speltDocument } from "./letter-case";
+import { newParagraph } from "./new-paragraph";
+import type { Document } from "./paragraph";
+import { characterList } from "./screenplay/characters";
+
+const app = "kestranepro";
+const speech = (cue: string, text: string) => [line(":character", cue), line(":dialogue", text)];
+const paragraphs = [
+  line(":scene", "INT. istanbul limanı - GECE"),
+  line(":action", "Yağmur dinmiş. İlker kapıyı açıyor, ışığı yakıyor."),
+  ...speech("ilker", "Kim var orada?"),
+  ...speech("Yılmaz", "Benim. Şapkamı unutmuşum."),
+  ...speech("İLKER", "Gir içeri, ıslanma."),
+  ...speech("YILMAZ", "Sağ ol."),
+  line(":scene", "int. ev - night"),
+  line(":shot", "diğer oda"),
+  line(":transition", "dissolve to:"),
+];
+const script = documentOf(paragraphs);
+
+const printed = (document: Document) =>
+  printScript({ document, app, now: new Date(0), script: {}, settings: {} }).sheets.flatMap((sheet) =>
+    sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text).join("") : [])),
+  );
+
+test.each([
+  ["PDF", printed],
+  ["Fountain", (document: Document) => documentToMarkdown({ document }, paragraphs).split(/\n|!!/)],
+  ["FDX", (document: Document) => fdxXml(document, {}).split(/<[^>]+>/)],
+])("a Turkish script has its own capitals in %s", (_, linesOf) => {
+  const lines = linesOf(script).filter((text) => /\p{Lu}{2}/u.test(text) && text === text.toUpperCase());
+  expect(lines.map((text) => text.replace(/^> ?/, ""))).toEqual([
+    "INT. İSTANBUL LİMANI - GECE",
+    "İLKER",
+    "YILMAZ",
+    "İLKER",
+    "YILMAZ",
+    "INT. EV - NIGHT",
+    "DİĞER ODA",
+    "DISSOLVE TO:",
+  ]);
+});
+
+test.each([
+  [
+    "English",
+    "Yıldız and Işıl sit by the window. 'Sağ ol, kızım,' he says, and nobody has spoken since noon.",
+  ],
+  ["German", "Yıldız gießt Tee ein. Ilse sitzt still am Fenster, und draußen ist es spät geworden."],
+  ["French", "Yıldız ouvre la fenêtre. Işıl est déjà là, à côté de la voiture, et il fait nuit."],
+  ["Romanian", "Ileana şi Ion stau. Nimeni nu ştie şi nimeni nu întreabă ce s-a întâmplat aici."],
+])("%s stays as it is, whoever is named in it", (_, text) => {
+  const document = documentOf([line(":action", text), ...speech("ali", text)]);
+  expect(speltDocument(document)).toBe(document);
+});
+
+test("a Turkish character is one, whichever letters name it, also on a card and in the breakdown", () => {
+  const cards = ["İlker", "Yilmaz"].map((t) => newParagraph(":outline/character", { title: { t } }));
+  // As it was written where nothing had told the language yet.
+  const longer = documentOf([...paragraphs, ...speech("Ilker", "Evet.")]);
+  const document = {
+    ...longer,
+    paragraphs: putAll(longer.paragraphs, entries(dictById(cards))),
+    outline: { characters: cards.map(({ id }) => id) },
+  };
+  const analysis = printAnalysis(document, app);
+  const listed = characterList({ document, edit: { analysis } });
+  expect(listed.map(({ id, name }) => [id, lookup(analysis.characters, name)?.lines])).toEqual(
+    cards.map(({ id }, k) => [id, 3 - k]),
+  );
+  const { cast } = scriptReport(document, analysis);
+  expect(cast.map(({ character, words }) => [character.toUpperCase().normalize(), words])).toEqual([
+    ["İLKER", 7],
+    ["YILMAZ", 5],
+  ]);
+  const proposed = taggingsByScene(testTags, { document })["auto-taggings"].values();
+  expect(Array.from(proposed, taggingTitle)).toEqual(["İstanbul Limanı", "İlker", "Yılmaz", "Ev"]);
+});
+
+test.each([
+  [":character", "il", "İLKER", "ker"],
+  [":character", "y", "YILMAZ", "ılmaz"],
+  [":scene", "INT. ist", "İSTANBUL LİMANI", "anbul limanı"],
+  [":scene", "INT. EV - ni", "NIGHT", "ght"],
+  [":scene", "INT. EV - l", "LATER", "ater"],
+  [":transition", "d", "DISSOLVE TO:", "issolve to:"],
+] as const)("in a %s of a Turkish script %j is completed to %s", (kind, typed, name, rest) => {
+  const state = { document: script, edit: { analysis: printAnalysis(script, app) } };
+  const list = completions(line(kind, typed), typed, state);
+  expect(list.suggestions[0]).toBe(name);
+  expect(writtenRest(list, "tr")).toBe(rest);
+});

@@ -1,0 +1,55 @@
+import { mapValues, remembered, setOf, type ValueSet } from "@model/data";
+import { type CaseLanguage, caseLanguageIn, isOfferedWord } from "./case-language";
+import { type DocumentFormat, effectiveFormat, type HoldsFormat, paragraphFormat } from "./document-format";
+import type { Document, Paragraph } from "./paragraph";
+import { emptyRichText, markSegments } from "./rich-text";
+
+/** Small letters with one "i" for the two of Turkish. */
+export const withOneI = (lower: string): string => lower.replace(/i\u0307|ı/g, "i");
+
+/** What names are compared by, the same in every language: "İLKER", "ilker" and "ILKER" are one. */
+export const nameKey = (name: string): string => withOneI(name.toLowerCase());
+
+/** Names as they were stored, by which they are compared. */
+export const nameKeys = remembered((names: ValueSet<string>) => setOf(Array.from(names, nameKey)));
+
+/** The text with letters of which plain capitals and small letters are right in its language. It is as long as before. */
+export const spelt = (text: string, language: CaseLanguage): string =>
+  language
+    ? text.replace(/\p{L}*i\p{L}*/giu, (word) =>
+        isOfferedWord(word) ? word : word.replaceAll("I", "ı").replaceAll("i", "İ"),
+      )
+    : text;
+
+const speltOut = remembered((paragraph: Paragraph, format: DocumentFormat): Paragraph => {
+  const [shown, fields] =
+    paragraph.kind === ":dual"
+      ? [{ kind: ":character" as const }, ["character", "right-character"] as const]
+      : [paragraph, ["content"] as const];
+  const { "upper-case?": isUpper } = paragraphFormat(format, shown);
+  const changed = fields.flatMap((field) => {
+    const value = paragraph[field];
+    const texts = markSegments(
+      (text, marks) => (isUpper || marks["upper-case"] ? spelt(text, format.language) : text),
+      value ?? emptyRichText,
+    );
+    return value && texts.join("") !== value.t ? [[field, { ...value, t: texts.join("") }]] : [];
+  });
+  return changed.length > 0 ? { ...paragraph, ...Object.fromEntries(changed) } : paragraph;
+});
+
+/** A paragraph with such letters in all that is shown in capitals. */
+export const speltParagraph = (paragraph: Paragraph, format: DocumentFormat): Paragraph =>
+  caseLanguageIn(paragraph, format.language) ? speltOut(paragraph, format) : paragraph;
+
+/** For whoever makes plain capitals of the texts: files, reports and lists. */
+export function speltParagraphs(state: HoldsFormat, paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  const format = effectiveFormat(state);
+  return format.language ? paragraphs.map((paragraph) => speltParagraph(paragraph, format)) : paragraphs;
+}
+
+export function speltDocument(document: Document): Document {
+  const format = effectiveFormat({ document });
+  if (!format.language) return document;
+  return { ...document, paragraphs: mapValues(document.paragraphs, (each) => speltParagraph(each, format)) };
+}
