@@ -55,6 +55,14 @@ describe.each(engines)("$name", ({ isInstalled, open }) => {
       await expectEverywhere("Où est-elle ?", "");
       await page.press("z", [key.control]);
       await expectEverywhere("Où est-elle ?", "The quick brown fox 😀");
+      // So a keyboard on a screen pastes several lines.
+      await page.evaluate(
+        "document.activeElement.dispatchEvent(new InputEvent('beforeinput', arguments[0]))",
+        { inputType: "insertText", data: "Run.\nStay.", bubbles: true, cancelable: true },
+      );
+      await expectEverywhere("Où est-elle ?", "The quick brown fox 😀", "Run.", "Stay.");
+      await page.press("z", [key.control]);
+      await expectEverywhere("Où est-elle ?", "The quick brown fox 😀");
       // The caret passes a dash inside a word in one step.
       await page.press(`${key.enter}${key.tab}Ivo${key.enter}So—no${key.home}${key.right.repeat(5)}!`);
       await page.press(key.home, [key.shift]);

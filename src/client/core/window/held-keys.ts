@@ -4,6 +4,7 @@
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isCovered } from "./covered";
 import { hearKeys } from "./key-order";
+import { pasteOf } from "./paste-event";
 import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-key";
 
 /** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
@@ -78,8 +79,7 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
   const text = textOfHeld(pressed);
   const clipboardData = clippings.get(pressed);
-  const paste = { clipboardData: clipboardData ?? null, bubbles: true, cancelable: true };
-  if (clipboardData && !target.dispatchEvent(new ClipboardEvent("paste", paste))) return;
+  if (clipboardData && !target.dispatchEvent(pasteOf(clipboardData))) return;
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;

@@ -6,6 +6,7 @@ import type { UndoEntry } from "@client/core/state/undo-steps";
 import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { noteKeyboard } from "@client/core/window/keyboard-back";
+import { pasteOf } from "@client/core/window/paste-event";
 import { isOfInputMethod } from "@client/core/window/pressed-key";
 import { equal } from "@model/data";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
@@ -375,7 +376,7 @@ export class FieldEditor {
     this.readSelection();
     const clipboardData = new DataTransfer();
     clipboardData.setData("text/plain", data);
-    this.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+    this.view.dom.dispatchEvent(pasteOf(clipboardData));
     return true;
   }
 
