@@ -11,6 +11,7 @@ import type { PathOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undoing/undo";
 import { undoneWithNames, withWrittenTitles } from "@model/outline/namesakes";
+import { undoneWithLinks } from "@model/outline/undone-links";
 import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
 import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
@@ -72,7 +73,8 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
     const since = withWrittenTitles(state, (entry["remote-opss"] ?? []).flat());
     undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
     undoing = undoneWithFootnotes(state, undoing, since);
-    if (!isMergeTopic(state)) undoing = undoneWithNames(state, undoing, entry.change);
+    if (!isMergeTopic(state))
+      undoing = undoneWithNames(state, undoneWithLinks(state, undoing, entry.change), entry.change);
   } catch (error) {
     const message = context.text("undo/conflict", "Undo conflict with collaborative edits");
     return {

@@ -138,6 +138,13 @@ const typing = (id: ParagraphId, field: ":title" | ":content", p: number, i: str
   event(":change-content", { "paragraph-id": id, field, change: [{ p, i }] });
 const select = (from: ParagraphId, to = from) =>
   event(":selection/select-paragraphs", { "anchor-id": from, "focus-id": to, "order-path": mainOrder });
+function cutAndPaste(window: TestWindow, id: ParagraphId, below: ParagraphId): void {
+  window.app.dispatch(select(id));
+  window.app.dispatch(event(":clipboard/copy-paragraphs", { "cut?": true }));
+  const { paragraphs, text } = window.state.edit!.clipboard!;
+  const place = { ...inText(below), field: ":content", selection: { offset: 8, length: 0 } } as const;
+  window.app.dispatch(event(":paste", { ...place, text, paragraphs, topic: window.state.topic }));
+}
 const rest = ["On Alpha", "Bravo", "On Bravo", "Charlie", "On Charlie", "Delta", "On Delta"];
 
 type Deed = (ids: { readonly heading: ParagraphId; readonly beat: ParagraphId }) => AppEvent;
@@ -202,14 +209,8 @@ test("a heading whose cut and paste are undone has its words, and not those of a
   // The next heading takes over the block.
   await steps(select(alpha, onAlpha), event(":stash/selection"));
   const before = await shown(draft);
-  await steps(select(bravo), event(":clipboard/copy-paragraphs", { "cut?": true }));
-  const { paragraphs, text } = windows[0]!.state.edit!.clipboard!;
-  const selection = { offset: 8, length: 0 };
-  const place = { ...inText(onDelta), field: ":content" } as const;
-  await steps(
-    event(":focus/set", { ...place, offset: 8 }),
-    event(":paste", { ...place, selection, text, paragraphs, topic: windows[0]!.state.topic }),
-  );
+  cutAndPaste(windows[0]!, bravo, onDelta);
+  await settle(draft, windows);
   const pasted = await shown(draft);
   expect(pasted[0]).toEqual([...before[0]!.slice(1), "Bravo"]);
   await steps(event(":undo"), event(":undo"));
@@ -259,12 +260,7 @@ test("a heading that one cuts and pastes while another splits it is whole when t
   const [alpha = "", , , , , , , last = ""] = orderIds(one.state);
   other.disconnect();
   other.app.dispatch(event(":split-paragraph-at", { ...inText(alpha), offset: 2 }));
-  one.app.dispatch(select(alpha));
-  one.app.dispatch(event(":clipboard/copy-paragraphs", { "cut?": true }));
-  const { paragraphs, text } = one.state.edit!.clipboard!;
-  const selection = { offset: 8, length: 0 };
-  const place = { ...inText(last), field: ":content" } as const;
-  one.app.dispatch(event(":paste", { ...place, selection, text, paragraphs, topic: one.state.topic }));
+  cutAndPaste(one, alpha, last);
   await one.settled();
   other.reconnect();
   await settle(draft, windows);
@@ -298,6 +294,66 @@ test.each([0, 1])(
     for (const window of windows) window.crash();
   },
 );
+
+test.each([
+  ["once, where nobody wrote in what the board had made", "", []],
+  ["beside what another has written meanwhile", " Ray", ["Alpha Ray"]],
+])(
+  "a chapter that one brings back from its card and another by undoing stands there %s",
+  async (_, text, more) => {
+    const { draft, windows } = await start();
+    const [one, other] = windows as [TestWindow, TestWindow];
+    await client.connected();
+    // Then the page marks what is new.
+    client.send(":snapshots/create", { topic: [":drafts", draft], "tracking-base?": true });
+    await client.next(":snapshots/added");
+    const [alpha = "", onAlpha, bravo = ""] = orderIds(one.state);
+    const [from, to] = [alpha, bravo].map((id) => paragraphById(one.state, id)!["beat-id"]!);
+    const [before] = await shown(draft);
+    one.app.dispatch(select(alpha, onAlpha));
+    one.app.dispatch(event(":selection/delete", { direction: ":up" }));
+    await settle(draft, windows);
+    other.app.dispatch(event(":board/drop-beat", { "from-id": from!, "to-id": to! }));
+    if (text) other.app.dispatch(typing(linkedParagraph(other.state, from)!.id, ":content", 5, text));
+    await settle(draft, windows);
+    const [between] = await shown(draft);
+    for (const [deed, expected] of [
+      [":undo", [...before!, ...more]],
+      [":redo", between!],
+    ] as const) {
+      one.app.dispatch(event(deed));
+      await settle(draft, windows);
+      expect((await shown(draft))[0]?.toSorted()).toEqual(expected.toSorted());
+    }
+    for (const window of windows) window.crash();
+  },
+);
+
+test("a block keeps the name that another has given it before its heading went, whatever is undone", async () => {
+  const { draft, windows } = await start();
+  const [one, other] = windows as [TestWindow, TestWindow];
+  const [alpha = "", onAlpha, bravo = "", , , , , last = ""] = orderIds(one.state);
+  const [block, next] = [alpha, bravo].map((id) => paragraphById(one.state, id)!["beat-id"]!);
+  one.app.dispatch(event(":outline.beats/remove", { "beat-id": next!, "keep-script?": true }));
+  one.app.dispatch(select(onAlpha!));
+  one.app.dispatch(event(":selection/delete", { direction: ":up" }));
+  await settle(draft, windows);
+  // The next heading takes over the block, and gives it back.
+  cutAndPaste(one, alpha, last);
+  await settle(draft, windows);
+  other.app.dispatch(typing(block!, ":title", 5, " Ray"));
+  other.app.dispatch(select(alpha));
+  other.app.dispatch(event(":selection/delete", { direction: ":up" }));
+  await settle(draft, windows);
+  const names = (await shown(draft))[1];
+  expect(names).toContain("Alpha Ray");
+  for (const _ of [1, 2]) {
+    one.app.dispatch(event(":undo"));
+    await settle(draft, windows);
+    expect((await shown(draft))[1]).toEqual(names);
+  }
+  for (const window of windows) window.crash();
+});
 
 test("a merge calls a block as its heading, whatever was decided about its card", async () => {
   const { draft, windows } = await start();

@@ -1,0 +1,77 @@
+// Undoing gives a beat back to the line that headed it, and to no other one.
+import { equal, lookup } from "@model/data";
+import { beatLinksOf } from "@model/document/beat-links";
+import { type HoldsDocument, mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { plainOperation, plainParagraph } from "@model/operations/text/strip-change-marks";
+import { leavingOut, type Undoing } from "@model/operations/undoing/undo";
+import {
+  type HoldsOutline,
+  inSteps,
+  isHeadingKind,
+  newHeading,
+  type Operations,
+  removeOps,
+} from "./beat-ops";
+import { setFieldOps } from "./cards";
+import { wordsOf } from "./namesakes";
+import { linkedParagraph, sectionIds } from "./outline";
+
+const withRemote = (undoing: Undoing, operations: Operations, remote: Operations): Undoing =>
+  remote.length > 0 ? { operations, remote: [...undoing.remote, ...remote] } : undoing;
+
+/**
+ * When a heading goes or comes back, its beat changes lines. Undoing that takes the beat from the new line: where a
+ * co-writer has done so already, it stays where it is, with its name.
+ */
+function withoutTakenBeats(state: HoldsDocument, undoing: Undoing, step: Operations): Undoing {
+  const given = step.flatMap(([kind, params]) => {
+    if (kind === ":insert-paragraphs-after")
+      return params.paragraphs.map((line) => ({ id: line.id, beatId: line["beat-id"] }));
+    return kind === ":set-fields"
+      ? [{ id: params["paragraph-id"], beatId: lookup(params.to, ":beat-id") }]
+      : [];
+  });
+  const isTaken = (beatId: unknown) => {
+    const lines = given.filter((line) => beatId && line.beatId === beatId);
+    return lines.length > 0 && lines.every(({ id }) => paragraphById(state, id)?.["beat-id"] !== beatId);
+  };
+  const left = undoing.operations.filter(
+    ([kind, params]) =>
+      (kind === ":set-fields" && isTaken(lookup(params.to, ":beat-id"))) ||
+      ("paragraph-id" in params && params["everywhere?"] && isTaken(params["paragraph-id"])),
+  );
+  const { operations, remote } = leavingOut(undoing.operations, new Set(left));
+  return withRemote(undoing, operations, remote);
+}
+
+const isHeading = ({ kind }: Paragraph): boolean => kind === ":scene" || isHeadingKind(kind);
+
+/**
+ * A heading that comes back has its beat again. Since it went, another line may have taken that over, or a co-writer has
+ * put it on the board again, which made a heading: that goes as long as it is as the board has made it, with nothing below.
+ */
+function withOneHeading(state: HoldsOutline, undoing: Undoing): Undoing {
+  const after = applyDocumentOperations(state, undoing.operations);
+  const [known, spare] = [state, after].map(({ document }) => beatLinksOf(document).spare);
+  const doubled = [...spare!].filter((id) => !known!.has(id));
+  const givingUp = inSteps(after, doubled, (current, id) => {
+    const second = paragraphById(current, id);
+    const first = linkedParagraph(current, second?.["beat-id"]);
+    if (!second || !first || first === second) return [];
+    const line = [second, first].find((each) => !isHeading(each));
+    if (line) return setFieldOps(line, ":beat-id", null);
+    const made = [second, first].find((each) => each.id === linkedParagraph(state, first["beat-id"])?.id);
+    if (!made) return [];
+    const back = made === first ? second : first;
+    const beat = { id: first["beat-id"]!, title: { t: wordsOf(back) } };
+    const isAsMade = equal(plainParagraph(made), { ...newHeading(state, beat, made.kind), id: made.id });
+    return isAsMade && sectionIds(state, beat.id).length === 1
+      ? removeOps(current, mainOrder, [made.id])
+      : [];
+  }).map(plainOperation);
+  return withRemote(undoing, [...undoing.operations, ...givingUp], givingUp);
+}
+
+export const undoneWithLinks = (state: HoldsOutline, undoing: Undoing, step: Operations): Undoing =>
+  withOneHeading(state, withoutTakenBeats(state, undoing, step));
