@@ -12,7 +12,7 @@ import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focu
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { openingEvents } from "@client/editing/focus/holders";
 import { holdsTexts, orderHolding, type Place } from "@client/editing/focus/text-place";
-import { entries, equal, has, lookup, setIn } from "@model/data";
+import { entries, equal, lookup, setIn } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
@@ -66,13 +66,19 @@ function isUnseen(state: State, operation: DocumentOperation): boolean {
   const [kind, params] = operation;
   if (kind === ":remove-paragraphs-after") return Boolean(params["dual-texts"]);
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
-  if (kind === ":set-fields") return has(params.to, ":parent-id");
   if (kind === ":change-content" && params["other-id"])
     return paragraphById(state, params["paragraph-id"])?.["parent-id"] !== undefined;
   return hiddenTranslation(state, operation) !== undefined;
 }
 
-/** The last place that the operations name and leave; when they take the caret's, the one that it had beside the page before. */
+/** No words come or go with it, such as the numbers of all scenes. */
+const isSetting = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && !Array.from(entries(params.to)).some(([, value]) => isRichText(value));
+
+/**
+ * The last place where words come or go, unless that goes as well. When the caret's own goes, the one that it had beside the
+ * page before.
+ */
 function lastPlace(
   state: State,
   operations: OperationList,
@@ -82,19 +88,16 @@ function lastPlace(
     operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.map(({ id }) => id) : [];
   const way = operations.flatMap(removed).includes(focusedId(state) ?? "") ? before : undefined;
   const gone = new Set<ParagraphId>();
-  const comesOrGoes = operations.some(([kind]) => /^:(insert|remove)-paragraphs-after$/.test(kind));
   const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
   const cards = operations.flatMap((operation) => cardTypedIn(operation) ?? []);
   for (const operation of operations.toReversed()) {
     const ids = removed(operation);
-    // What only points to something that comes or goes is no place of the step, nor is what stood beside that.
-    const isLink = operation[0] === ":set-fields" && comesOrGoes;
     const isBeside = way && ids.length > 0;
-    // Nor is a text that only had the same letters as the one that was written, such as the heading of a card.
+    // A text may only have the same letters as the one that was written, such as the heading of a card.
     const { "beat-id": card } =
       (operation[0] === ":change-content" && paragraphById(state, operation[1]["paragraph-id"])) || {};
     const isAlong = (hasOwnText && operation[1]["everywhere?"]) || (card && cards.includes(card));
-    const isPlace = !(isLink || isBeside || isAlong || isUnseen(state, operation));
+    const isPlace = !(isSetting(operation) || isBeside || isAlong || isUnseen(state, operation));
     const place = isPlace ? caretAfter(operation) : undefined;
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
@@ -105,10 +108,6 @@ function lastPlace(
 
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
   kind === ":change-content" && params.change.every(isMarkChange);
-
-/** No words come or go with it, such as the numbers of all scenes. */
-const isSetting = ([kind, params]: DocumentOperation): boolean =>
-  kind === ":set-fields" && !Array.from(entries(params.to)).some(([, value]) => isRichText(value));
 
 /** The step's own panel may have taken the place of that in which one was writing before. */
 function reopening(state: State, { "paragraph-id": id, field, offset }: Place): readonly AppEvent[] {
@@ -129,7 +128,7 @@ function focusEvents(
   operations: OperationList,
   before: UndoEntry["beside-page"],
 ): readonly AppEvent[] {
-  const found = operations.every(isSetting) ? undefined : lastPlace(state, operations, before);
+  const found = lastPlace(state, operations, before);
   if (!found) return [];
   const { offset, length = 0, ...place } = found;
   // Words are selected again when only their marks have changed. Else the next letter would take their place.
