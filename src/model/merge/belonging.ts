@@ -48,7 +48,7 @@ export function leftTogether(base: Places, now: Places, hasLeft: (id: ParagraphI
 }
 
 /** The cue and the headings over a place behind `above`, as far as they left with that; the nearest first. */
-export function* headsOver(
+function* headsOver(
   base: Document,
   left: Left,
   above: ParagraphId | undefined,
@@ -156,12 +156,13 @@ export function writtenBehind(
       (there.homes.has(above) &&
         (!there.homes.has(id) || ((cameHere(id) || apart.has(id)) && !isWith(above, id))));
     for (const [k, above] of ids.entries()) {
-      if (!old.has(above)) continue;
-      let end = k + 1;
+      const next = ids[k + 1];
+      if (!old.has(above) || !next || !isNew(next, above)) continue;
+      const halves = restOf(above);
+      if (halves.length === 0 && !apart.has(above)) continue;
+      let end = k + 2;
       while (end < ids.length && isNew(ids[end]!, above)) end++;
       const run = ids.slice(k + 1, end);
-      if (run.length === 0) continue;
-      const halves = restOf(above);
       let count = run.findLastIndex((id) => halves.includes(id)) + 1;
       rests.push(...run.slice(0, count));
       if (!apart.has(above)) continue;

@@ -1,5 +1,5 @@
 // The orders of both drafts as one: the review shows it, and the merge leaves of it what was decided.
-import { indexByPosition, lookup } from "@model/data";
+import { indexByPosition, lookup, remembered } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { reachOf } from "./belonging";
@@ -38,16 +38,21 @@ export function threeWayOrder(versions: Versions, changes: BranchChanges, path: 
   const [base, main, branch] = [idsOf("base"), idsOf("main"), idsOf("branch")];
   const positions = indexByPosition(base);
   const reach = (id: ParagraphId) => reachIn(versions, changes, id);
+  const lastMoved = remembered((group: Order) =>
+    group.reduce(
+      (last, id) => (changes.kinds.get(id) === ":move" ? Math.max(last, positions.get(id) ?? -1) : last),
+      -1,
+    ),
+  );
   /** Where the base has each paragraph, or the last one before it that stays or was taken away there. */
   const placesOf = (order: Order, moved: ReadonlySet<ParagraphId> | undefined, start = 0) => {
     const staying = new Set(order.filter((id) => positions.has(id) && !moved?.has(id)));
     let at = -2;
     // What holds the words of others stands where the first of them stood, and what stands for a scene behind that.
-    const isBehind = (id: ParagraphId, next: ParagraphId) =>
-      changes.groups
-        .get(id)
-        ?.some((each) => changes.kinds.get(each) === ":move" && positions.get(each)! > at) ??
-      reach(next) <= reach(id);
+    const isBehind = (id: ParagraphId, next: ParagraphId) => {
+      const group = changes.groups.get(id);
+      return group ? lastMoved(group) > at : reach(next) <= reach(id);
+    };
     const isBehindNext = (id: ParagraphId, next = base[at + 1]) =>
       next !== undefined && !staying.has(next) && isBehind(id, next);
     const places = order.map((id, k) => {
