@@ -72,7 +72,7 @@ function rebaseBuffer(state: State, ack: Acknowledgement) {
   const base = applyDocumentOperations({ document: edit!["base-document"] }, ordered);
   applyDocumentOperations(base, buffer.flat());
   const carried = carriedByAnswer(state.document, answered);
-  return { remote, buffer, base: base.document, carried };
+  return { remote, own: [...answered.own, ...buffer.flat()], buffer, base: base.document, carried };
 }
 
 handle(":sync/carry-over", ({ state }, { ops }) =>
@@ -138,10 +138,9 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     };
     return { ...forkEffects(state), "error-tracker": report };
   }
-  const { remote, buffer, base, carried } = rebased;
+  const { remote, own, buffer, base, carried } = rebased;
   const next = buffer.length > 0 ? makeOpsEnvelope(newId(), buffer, changeId, topic) : null;
   const time = new Date(now);
-  const own = [...sent.opss, ...(outbox.buffer ?? [])].flat();
   return mergeEffects(
     {
       "apply-ops": [

@@ -1232,22 +1232,26 @@ test("what a co-writer does to the script while a window has no line is there wi
 });
 
 test("the caret of a co-writer who writes at the same time comes with their text", async () => {
-  const { window } = await start();
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
   // Then the service tells that neither of them is there.
   const carets = () =>
     window.app
       .events()
       .flatMap(([id, payload]) => (id === ":collab/cursor" && getIn(payload, [":cursor"]) ? [payload] : []));
-  type(window, "Tide");
-  await window.settled();
-  window.line = "deaf";
-  type(window, "A ", 0);
+  type(window, "ebb tide");
+  await agree("ebb tide", window, other);
+  window.line = "dead";
+  type(window, "An ", 0);
+  type(window, " rises");
+  type(other, " and neap", 3);
+  await other.settled();
   const { state } = window;
   const id = bodyId(state.document!);
   const at = state.outbox!["base-id"]!;
   const line = newParagraph(":general", { content: { t: "A line" } });
   const written: [string, DocumentOperation][] = [
-    ["ben", change(window, { p: 4, i: "s" })],
+    ["ben", change(window, { p: 3, i: " and neap" })],
     ["cem", [":insert-paragraphs-after", { paragraphs: [line], "after-paragraph-id": id }]],
   ];
   for (const [index, [account, operation]] of written.entries()) {
@@ -1259,7 +1263,7 @@ test("the caret of a co-writer who writes at the same time comes with their text
   window.disconnect();
   window.reconnect();
   await expect.poll(carets).toMatchObject([
-    { account: "ben", cursor: { "paragraph-id": id, offset: 7 } },
+    { account: "ben", cursor: { "paragraph-id": id, offset: 15 } },
     { account: "cem", cursor: { "paragraph-id": line.id, offset: ":end" } },
   ]);
 });
