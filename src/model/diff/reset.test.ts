@@ -170,6 +170,14 @@ test.each([
   }
 });
 
+test("a deleted line comes back, also one that odd edits have left with two lines", () => {
+  const line = newParagraph(":action", { content: { t: "One\nTwo" } });
+  const base: Document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const current: Document = { paragraphs: dictById([]), "paragraph-order": [] };
+  const { document } = revertParagraphs(base, current, [line.id], [line.id]);
+  expect(texts(document)).toEqual([[line.id, "One Two"]]);
+});
+
 test("a deleted line comes back with its alternates", () => {
   const line = newParagraph(":action");
   const alternates = ["One", "Two"].map((t) =>

@@ -62,7 +62,7 @@ export const withoutChildren = (paragraph: Paragraph): Paragraph => ({
 });
 
 /** In the text only a dual dialogue has lines. Odd edits have brought them elsewhere. */
-const inOneLine = (paragraph: Paragraph): Paragraph =>
+export const inOneLine = (paragraph: Paragraph): Paragraph =>
   paragraph.kind !== ":dual" && paragraph.content?.t.includes("\n")
     ? { ...paragraph, content: { ...paragraph.content, t: paragraph.content.t.replaceAll("\n", " ") } }
     : paragraph;

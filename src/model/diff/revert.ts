@@ -16,7 +16,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { documentProblems } from "@model/operations/validation";
 import type { TextPair } from "./diff-info";
 import { textGroups } from "./hunks";
-import { fieldTextOps, homesIn, withoutChildren } from "./reset";
+import { fieldTextOps, homesIn, inOneLine, withoutChildren } from "./reset";
 
 type Operations = readonly DocumentOperation[];
 type Order = readonly ParagraphId[];
@@ -67,7 +67,7 @@ function restoringOps(
 ): Operations {
   const beat = lookup(base.paragraphs, paragraph["beat-id"] ?? "");
   const isBeatTaken = beat && [...values(current.paragraphs)].some((other) => other["beat-id"] === beat.id);
-  const restored = withoutChildren(isBeatTaken ? { ...paragraph, "beat-id": null } : paragraph);
+  const restored = inOneLine(withoutChildren(isBeatTaken ? { ...paragraph, "beat-id": null } : paragraph));
   const lastBeat = orderIds({ document: current }, BEATS).at(-1);
   return [
     insertion(mainOrder, after, [restored]),
