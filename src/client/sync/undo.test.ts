@@ -306,6 +306,30 @@ test("a sentence that a co-writer has cut goes with its undo once they have past
   expect(order()).toEqual([above, below]);
 });
 
+test("the step below one that can't be undone still goes", () => {
+  const [line, above, added] = [newParagraph(":action"), newParagraph(":action"), newParagraph(":action")];
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const receive = (...ops: readonly DocumentOperation[]) => {
+    applyToState(window.system, noteRemoteOps(window.state, ops));
+    for (const each of remoteOpEvents(ops)) window.dispatch(each);
+  };
+  const typing = (p: number, i: string) => ({ "paragraph-id": line.id, change: [{ p, i }] });
+  window.dispatch(event(":change-content", typing(0, "Rain")));
+  const at = { path: mainOrder, "after-paragraph-id": null };
+  window.dispatch(event(":insert-paragraphs-after", { ...at, paragraphs: [above] }));
+  receive(
+    [":change-content", typing(0, "The ")],
+    [":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": above.id, paragraphs: [added] }],
+    // It says that another line was the first.
+    [":remove-paragraphs-after", { ...at, paragraphs: [newParagraph(":action")] }],
+  );
+  window.dispatch(event(":undo"));
+  expect(window.effects.map(([, value]) => getIn(value, [":error-msg"]))).toContain("undo-error");
+  window.dispatch(event(":undo"));
+  expect(paragraphById(window.state, line.id)?.content?.t).toBe("The ");
+});
+
 test("choosing what is chosen already leaves what can be redone", () => {
   const line = newParagraph(":action");
   const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };

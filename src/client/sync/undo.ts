@@ -67,6 +67,10 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   if (!entry || (workplace && workplace !== entry.workplace)) return undefined;
   const path = [":edit", ":history", stack] as const;
   const pop: PathOperation = { p: path, pop: true };
+  const below = steps.length - 2;
+  /** To the step below this one, what is left of it is a co-writer's edit. */
+  const moving = (left: OperationList): readonly PathOperation[] =>
+    below >= 0 && left.length > 0 ? [pop, { p: [...path, below, ":remote-opss"], push: left }] : [pop];
 
   let undoing: Undoing;
   try {
@@ -78,7 +82,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   } catch (error) {
     const message = context.text("undo/conflict", "Undo conflict with collaborative edits");
     return {
-      "apply-ops": [pop],
+      "apply-ops": moving([...entry.change, ...(entry["remote-opss"] ?? []).flat()]),
       "error-tracker": {
         "error-obj": error,
         "error-msg": "undo-error",
@@ -92,16 +96,14 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   // A step that isn't undone stays where it is.
   const refusal = refusalOf(context, operations);
   if (refusal) return refusal;
-  const below = steps.length - 2;
-  const moves: PathOperation[] = [pop];
-  if (below >= 0 && remote.length > 0) moves.push({ p: [...path, below, ":remote-opss"], push: remote });
+  const moves = moving(remote);
   // Nothing of this step can be taken back, and a press means no other one. It waits, since a line that a co-writer has
   // cut may come back; whoever presses again means the newest one before it of which something is left. What can't be
   // redone is there again, or gone.
   if (operations.length === 0) {
     if (entry["told?"] && !entry["title-page?"]) {
-      if (below >= 0) moves.push(setAt([...path, below, ":told?"], true));
-      return { "apply-ops": moves, "dispatch-after": [context.event] };
+      const told = below >= 0 ? [setAt([...path, below, ":told?"], true)] : [];
+      return { "apply-ops": [...moves, ...told], "dispatch-after": [context.event] };
     }
     const waits = stack === ":undos" && !entry["title-page?"];
     return {
