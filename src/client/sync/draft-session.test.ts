@@ -1145,7 +1145,8 @@ test.each(["revert", "reset"])(
       const reset = { "draft-id": draft, "snapshot-id": getIn(snapshot, [":id"]), description: "Before" };
       await client.mutate(":revert-mode/reset", reset);
     } else {
-      const opss = [[change(window, { p: 3, i: " boat" })]];
+      const named = [":set-fields", { "paragraph-id": newParagraph(":general").id }];
+      const opss = [[change(window, { p: 3, i: " boat" }), named]];
       client.send(":revert-mode/revert!", { topic, opss, "base-id": window.state.outbox!["base-id"] });
       await client.next(":revert-mode/reverted");
     }

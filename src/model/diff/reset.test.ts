@@ -144,6 +144,7 @@ test.each([
 test.each([
   ["text and notes", plainWorld],
   ["lines and alternates", linesWorld],
+  ["dual dialogues", dualWorld],
 ])("an undo after somebody's revert of %s finds each letter once", (_, { randomDocument, randomStep }) => {
   for (let seed = 1; seed <= 300; seed++) {
     const [random, source] = [randomOf(seed), newSource()];

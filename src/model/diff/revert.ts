@@ -117,7 +117,9 @@ function paragraphOps(
     const [was, is] = [base, current].map((document) => orderIds({ document }, home)) as [Order, Order];
     return [insertion(home, placeIn(was, is, id), [withoutChildren(before)])];
   }
-  const path = now && homeOf(current, id);
+  // What has come and gone since is only named, so that nobody's undo brings it back.
+  if (!now) return [[":set-fields", { "paragraph-id": id }]];
+  const path = homeOf(current, id);
   if (!path) return [];
   // A draft always has a line to write on.
   const blank =
