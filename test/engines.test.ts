@@ -48,7 +48,17 @@ describe.each(engines)("$name", ({ isInstalled, open }) => {
       await page.goTo(`${product.url}/drafts/${draft}`);
       await isThere(".is-settled:not(.is-read-only) [contenteditable=true]:focus");
 
-      await page.press(`Où est-elle ?${key.enter}The quick brown foxx${key.backspace} 😀`);
+      await page.press("Où est-elle ?");
+      // Accents are composed on many keyboards, and Enter may follow at once.
+      await page.evaluate(`
+        const events = [
+          new CompositionEvent("compositionstart", { bubbles: true }),
+          new CompositionEvent("compositionend", { bubbles: true }),
+          new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
+        ];
+        for (const event of events) document.activeElement.dispatchEvent(event);
+      `);
+      await page.press(`The quick brown foxx${key.backspace} 😀`);
       await expectEverywhere("Où est-elle ?", "The quick brown fox 😀");
       await page.press(key.home, [key.shift]);
       await page.press(key.backspace);
