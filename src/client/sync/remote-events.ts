@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle, handlerOf, receivedEvent } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
+import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
 
@@ -17,10 +18,6 @@ declare module "@client/core/loop/events" {
 /** More than these come after a long absence; an event for each would block the page. */
 export const MOST_SINGLE_EVENTS = 128;
 
-export const withFlag = ([kind, params]: DocumentOperation, flag: "remote?" | "undo?") =>
-  // Safe: every kind may carry both flags.
-  [kind, { ...params, [flag]: true }] as DocumentOperation;
-
 /** Each kind of operation is an event as well, whose handler looks after carets and editors. */
 export const eventOf = (operation: DocumentOperation): AppEvent | undefined =>
   handlerOf(operation[0]) && receivedEvent(operation);
@@ -28,16 +25,15 @@ export const eventOf = (operation: DocumentOperation): AppEvent | undefined =>
 export const remoteOpEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
     ? [event(":bulk-apply-remote-ops", { ops })]
-    : ops.map(
-        (operation) =>
-          eventOf(withFlag(operation, "remote?")) ?? event(":bulk-apply-remote-ops", { ops: [operation] }),
+    : flagged(ops, "remote?").map(
+        (operation) => eventOf(operation) ?? event(":bulk-apply-remote-ops", { ops: [operation] }),
       );
 
 export const changesFormat = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && !params["paragraph-id"];
 
 const bulkEffects = (state: State, ops: OperationList, flag: "remote?" | "undo?"): Effects => ({
-  "document-ops": ops.map((operation) => withFlag(operation, flag)),
+  "document-ops": flagged(ops, flag),
   "dispatch-after": flag === "undo?" ? regainCaretEvents(state) : [],
   dispatch: ops.some(changesFormat)
     ? [event(":layout/recalculate-format", { "reanalyze-draft?": true })]

@@ -7,6 +7,7 @@ import { setAt } from "@client/core/state/set-at";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { placeAfter } from "@client/editing/focus/text-place";
 import { undoneWithFootnotes } from "@model/notes/returning-footnotes";
+import { flagged } from "@model/operations/making/flagged";
 import type { PathOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
 import { stepDoneNow, type Undoing, undoStep } from "@model/operations/undoing/undo";
@@ -14,7 +15,7 @@ import { undoneWithNames, withWrittenTitles } from "@model/outline/namesakes";
 import { undoneWithLinks } from "@model/outline/undone-links";
 import { undoneOnSuccessors } from "@model/schedule/operations/carry-over";
 import { keepLastLine } from "./last-line";
-import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
+import { eventOf, MOST_SINGLE_EVENTS } from "./remote-events";
 import { toStepEffects } from "./undone-place";
 
 declare module "@client/core/loop/events" {
@@ -31,10 +32,8 @@ growStepsWith(stepDoneNow);
 const undoEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
     ? [event(":apply-undo-ops", { ops, "undo?": true })]
-    : ops.map(
-        (operation) =>
-          eventOf(withFlag(operation, "undo?")) ??
-          event(":apply-undo-ops", { ops: [operation], "undo?": true }),
+    : flagged(ops, "undo?").map(
+        (operation) => eventOf(operation) ?? event(":apply-undo-ops", { ops: [operation], "undo?": true }),
       );
 
 /** Why nothing has changed. */

@@ -4,7 +4,7 @@ import { uiSetting } from "@client/core/state/accessors";
 import { uploadUrl } from "@client/ui/asset-url";
 import { dict, type Path } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
-import type { DocumentOperation } from "@model/operations/types";
+import { flagged } from "@model/operations/making/flagged";
 import { setFieldOps } from "@model/outline/cards";
 import { voicesOfCard } from "@model/table-read/reading";
 import { narratorKey, voiceKey } from "@model/table-read/voices";
@@ -59,10 +59,7 @@ handle(":table-read/set-voice", ({ state }, { "voice-id": voiceId }) => {
     voiceId,
   );
   return {
-    // Safe: every kind of operation may carry the flag.
-    "document-ops": ops.map(
-      ([kind, params]) => [kind, { ...params, "table-read-op?": true }] as DocumentOperation,
-    ),
+    "document-ops": flagged(ops, "table-read-op?"),
     dispatch: [shown],
   };
 });

@@ -1,6 +1,7 @@
 import { resetInSteps, resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems } from "@model/diff/revert";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
+import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
 import { writeAuditLog } from "@service/audit-log/write";
 import { checkOperationLists } from "@service/drafts/check-operations";
@@ -35,9 +36,7 @@ function publishRevert(
   const { document } = service.documents.head(draftId);
   if (addsProblems(document, withEdit(document, ops)))
     throw new Conflict("The revert would damage the document");
-  // Safe: every kind of operation may carry the flag.
-  const marked = ops.map(([kind, params]) => [kind, { ...params, "reverts?": true }] as DocumentOperation);
-  const change = publish(service, draftId, { ops: marked, account, "envelope-id": null });
+  const change = publish(service, draftId, { ops: flagged(ops, "reverts?"), account, "envelope-id": null });
   writeAuditLog(service, { action: "revert", "account-id": account, "draft-id": draftId, description });
   return change;
 }

@@ -4,6 +4,7 @@ import { documentHash } from "../applying/document-hash";
 import { applyDocumentOperations } from "../applying/document-operations";
 import { documentDifference, rebuildDocument } from "../applying/rebuild-document";
 import { exactOperations } from "../making/exact-operations";
+import { flagged } from "../making/flagged";
 import { withOwnParams } from "../own-params";
 import { originOf, revival } from "../pairs/origins";
 import { type Random, randomOf } from "../random";
@@ -249,10 +250,7 @@ class Writer {
     const to = from === "undos" ? "redos" : "undos";
     this.history[from] = withRemote(this.history[from].slice(0, -1), remote);
     this.history[to] = [...this.history[to], { change: operations, remote: [] }];
-    // Safe: every kind of operation may carry the flag.
-    const entry = this.apply(
-      operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
-    );
+    const entry = this.apply(flagged(operations, "undo?"));
     // Who deletes a note, or a line with alternates, again deletes all that it holds by now. So does taking back that it was pasted.
     const wasThere = from === "redos" || step.change.some(([, params]) => params["undo?"]);
     if (!wasThere || entry.removedHolders.length === 0) this.ledger.checkUndoing(entry);

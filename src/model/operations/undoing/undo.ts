@@ -5,6 +5,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations, opOrderPath } from "../applying/document-operations";
 import { exactOperations } from "../making/exact-operations";
+import { flagged } from "../making/flagged";
 import { rearrangementOf, samePlace } from "../pairs/arrange-paragraphs";
 import { isKind, type Of } from "../pairs/pair-basics";
 import { plainOperation } from "../text/strip-change-marks";
@@ -239,10 +240,7 @@ function returned(
   const moved = new Set(
     away.flat().flatMap((each) => (isKind(each, ":paragraphs/move") ? each[1]["paragraph-ids"] : [])),
   );
-  // Safe: every kind of operation may carry the flag.
-  const operations = undoing.operations.map(
-    ([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation,
-  );
+  const operations = flagged(undoing.operations, "undo?");
   const order = orderIds(applyDocumentOperations(state, operations), path).filter((id) => moved.has(id));
   return order.length > 0 ? { operations, ids: order, path } : undefined;
 }
