@@ -54,15 +54,16 @@ describe("the outline of a screenplay", () => {
   const stored = (draft: string, show = boardOf) =>
     expect.poll(async () => show({ document: await writer.document(draft) }), patient);
 
+  const toInbox = (who: Writer, draft: string, title: string) =>
+    who.change(draft, (document) => {
+      const beat = Array.from(values(document.paragraphs)).find((each) => each.title?.t.startsWith(title))!;
+      return dropBeatsOps({ document }, { "beat-ids": [beat.id], "inbox?": true, now: new Date() });
+    });
+
   test("who types in a name or a title goes on there when a co-writer moves its beat, and can undo it", async () => {
     const draft = await story(writer);
     const other = await Writer.signUp(product);
     await writer.share(draft, other);
-    const moveToInbox = (title: string) =>
-      other.change(draft, (document) => {
-        const beat = Array.from(values(document.paragraphs)).find((each) => each.title?.t.startsWith(title))!;
-        return dropBeatsOps({ document }, { "beat-ids": [beat.id], "inbox?": true, now: new Date() });
-      });
     const page = await writer.open(`/drafts/${draft}`);
     await writable(page);
     const typeWhile = async (words: string, act: Promise<unknown>) => {
@@ -73,10 +74,10 @@ describe("the outline of a screenplay", () => {
     };
     await page.locator(".contents-act").last().click(patient);
     await press(page, "End");
-    await typeWhile(" goes on in the contents", moveToInbox("C"));
+    await typeWhile(" goes on in the contents", toInbox(other, draft, "C"));
     await stored(draft).toBe("One: A B | Two goes on in the contents.: D | inbox: C");
     await row(page, "B").getByRole("button", { name: "Edit beat" }).first().click();
-    await typeWhile(" goes on in the inbox", moveToInbox("B"));
+    await typeWhile(" goes on in the inbox", toInbox(other, draft, "B"));
     await stored(draft).toContain("B goes on in the inbox.");
 
     await page.goto(`${product.url}/drafts/${draft}?view=board`);
@@ -91,6 +92,20 @@ describe("the outline of a screenplay", () => {
     await stored(draft).toContain("One!: A");
     const headings = (await writer.texts(draft)).filter(([kind]) => kind === ":scene");
     expect(headings.map(([, text]) => text)).toEqual(["A1", "D1"]);
+  });
+
+  test("undoing a new note leads back to the card before it, which is in the inbox by now", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    await page.locator("nav, header").getByText("Outline", { exact: true }).first().click(patient);
+    await page.locator(".treatment-title").nth(1).click(patient);
+    await press(page, "Control+Alt+n");
+    await expect.poll(async () => (await writer.document(draft)).notes?.length, patient).toBe(1);
+    await toInbox(writer, draft, "B");
+    await stored(draft).toContain("inbox: B");
+    await press(page, "Control+z");
+    await page.keyboard.type("!");
+    await stored(draft).toContain("inbox: B!");
   });
 
   test("a template is named and rearranged, and script, contents, treatment, arc and a co-writer follow", async () => {

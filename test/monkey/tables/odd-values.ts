@@ -48,10 +48,7 @@ export async function oddRequests(product: Product, only: string): Promise<numbe
       const payload = { ...payloadFor(id, world), [field]: odd };
       return isMessage ? void eve.send(id, payload) : post({ mutation: [id, payload] });
     };
-    if (!isMessage && (await send("any", 1))?.status !== 200) {
-      refused.push(id);
-      return [];
-    }
+    if (!isMessage && (await send("any", 1))?.status !== 200) refused.push(id);
     const sends: Send[] = [];
     for (const [place, field] of Object.keys(payloadFor(id, world)).entries()) {
       // What takes this isn't read. No message tells, so each of its fields gets some of the values.
@@ -88,7 +85,7 @@ export async function oddRequests(product: Product, only: string): Promise<numbe
   }
   await end();
   eve.close();
-  console.log(`Refused, so not tried: ${refused.join(" ") || "none"}`);
+  console.log(`Refused without anything odd: ${refused.join(" ") || "none"}`);
   console.log(`${faults.length} faults in ${tried.length} names\n${faults.join("\n")}`);
   return faults.length;
 }

@@ -1,6 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
-import { event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isNarrowWindow } from "@client/core/state/accessors";
@@ -85,10 +85,16 @@ function reveal(state: State, { id, kind }: Paragraph): Effects {
   };
 }
 
+/** Only the board has an inbox. */
+const toInbox = (state: State, { id }: Paragraph): readonly AppEvent[] =>
+  editorView(state) === ":treatment" && isBeat(paragraphById(state, id)) && !isOnBoard(state, id)
+    ? [event(":outline/show-board")]
+    : [];
+
 const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefined): Effects =>
   mergeEffects(
     {
-      "dispatch-first": clearSelection(state),
+      "dispatch-first": [...toInbox(state, card), ...clearSelection(state)],
       "apply-ops": openOps(card.id),
       "when-drawn": [event(":outline/scroll-to-card", { "card-id": card.id })],
     },
@@ -138,13 +144,9 @@ handle(":outline/card-left", ({ state }, { "card-id": id }) => {
     const place = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret: focusPosition(state, id) };
     return { "dispatch-after": [event(":nav-outline/select-item", place)] };
   }
-  if (!(view === ":board" || view === ":treatment")) return;
-  // Only the board has an inbox.
-  const toBoard = view === ":treatment" && !isOnBoard(state, id);
-  return mergeEffects(
-    { "dispatch-first": toBoard ? [event(":outline/show-board")] : [] },
-    openCard(state, beat, focusPosition(state, id)),
-  );
+  return view === ":board" || view === ":treatment"
+    ? openCard(state, beat, focusPosition(state, id))
+    : undefined;
 });
 
 const closeOps = (state: State, ids: Ids) => [
