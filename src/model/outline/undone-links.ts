@@ -1,19 +1,11 @@
-// Undoing gives a beat back to the line that headed it, and to no other one.
+// What undoing does to the lines that head beats, where co-writers have given those to others.
 import { equal, lookup } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { type HoldsDocument, mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type HoldsDocument, mainOrder, paragraphById } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { plainOperation, plainParagraph } from "@model/operations/text/strip-change-marks";
 import { leavingOut, type Undoing } from "@model/operations/undoing/undo";
-import {
-  type HoldsOutline,
-  inSteps,
-  isHeadingKind,
-  newHeading,
-  type Operations,
-  removeOps,
-} from "./beat-ops";
-import { setFieldOps } from "./cards";
+import { type HoldsOutline, inSteps, newHeading, type Operations, removeOps } from "./beat-ops";
 import { wordsOf } from "./namesakes";
 import { linkedParagraph, sectionIds } from "./outline";
 
@@ -45,22 +37,18 @@ function withoutTakenBeats(state: HoldsDocument, undoing: Undoing, step: Operati
   return withRemote(undoing, operations, remote);
 }
 
-const isHeading = ({ kind }: Paragraph): boolean => kind === ":scene" || isHeadingKind(kind);
-
 /**
- * A heading that comes back has its beat again. Since it went, another line may have taken that over, or a co-writer has
- * put it on the board again, which made a heading: that goes as long as it is as the board has made it, with nothing below.
+ * A heading that comes back needs no other one for its beat. A co-writer may have put that on the board again since, which
+ * made one: it goes as long as it is as the board has made it, with nothing below.
  */
 function withOneHeading(state: HoldsOutline, undoing: Undoing): Undoing {
   const after = applyDocumentOperations(state, undoing.operations);
   const [known, spare] = [state, after].map(({ document }) => beatLinksOf(document).spare);
   const doubled = [...spare!].filter((id) => !known!.has(id));
-  const givingUp = inSteps(after, doubled, (current, id) => {
+  const removal = inSteps(after, doubled, (current, id) => {
     const second = paragraphById(current, id);
     const first = linkedParagraph(current, second?.["beat-id"]);
     if (!second || !first || first === second) return [];
-    const line = [second, first].find((each) => !isHeading(each));
-    if (line) return setFieldOps(line, ":beat-id", null);
     const made = [second, first].find((each) => each.id === linkedParagraph(state, first["beat-id"])?.id);
     if (!made) return [];
     const back = made === first ? second : first;
@@ -70,7 +58,7 @@ function withOneHeading(state: HoldsOutline, undoing: Undoing): Undoing {
       ? removeOps(current, mainOrder, [made.id])
       : [];
   }).map(plainOperation);
-  return withRemote(undoing, [...undoing.operations, ...givingUp], givingUp);
+  return withRemote(undoing, [...undoing.operations, ...removal], removal);
 }
 
 export const undoneWithLinks = (state: HoldsOutline, undoing: Undoing, step: Operations): Undoing =>
