@@ -60,7 +60,8 @@ export async function oddRequests(product: Product, only: string): Promise<numbe
   };
   const faults: string[] = [];
   const tried = [...queries, ...actions, ...messages].filter(
-    (id) => !isLast(id) && new RegExp(only).test(id),
+    // Each wrong code waits longer than the one before.
+    (id) => !isLast(id) && !id.endsWith("-2fa") && new RegExp(only).test(id),
   );
   for (const id of tried) {
     const statuses: (number | undefined)[] = [];
