@@ -10,11 +10,12 @@ export type CaseLanguage = "tr" | undefined;
 const PARAGRAPHS = 50;
 const SIGNS = 1000;
 
-/** Names begin with a capital, and tell nothing. */
 const SMALL_WORD = /(?<!\p{L})\p{Ll}+/gu;
 
-const wordsOf = remembered(({ content }: Paragraph): readonly [all: number, turkish: number] => {
-  const words = content?.t.slice(0, SIGNS).match(SMALL_WORD) ?? [];
+/** Names tell nothing. They begin with a capital, but in headings and cues, which the page shows in capitals anyway. */
+const wordsOf = remembered(({ kind, content }: Paragraph): readonly [all: number, turkish: number] => {
+  const isNamed = kind === ":scene" || kind === ":character";
+  const words = (!isNamed && content?.t.slice(0, SIGNS).match(SMALL_WORD)) || [];
   return [words.length, words.filter((word) => /[ığ]/.test(word)).length];
 });
 

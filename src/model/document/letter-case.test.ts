@@ -61,9 +61,15 @@ test.each([
   ],
   ["German", "Yıldız gießt Tee ein. Ilse sitzt still am Fenster, und draußen ist es spät geworden."],
   ["French", "Yıldız ouvre la fenêtre. Işıl est déjà là, à côté de la voiture, et il fait nuit."],
+  ["English", "He waits. Nick?"],
   ["Romanian", "Ileana şi Ion stau. Nimeni nu ştie şi nimeni nu întreabă ce s-a întâmplat aici."],
 ])("%s stays as it is, whoever is named in it", (_, text) => {
-  const document = documentOf([line(":action", text), ...speech("ali", text)]);
+  const document = documentOf([
+    line(":scene", "int. ışıl's kitchen"),
+    line(":action", text),
+    ...speech("ali", text),
+    ...speech("yıldız", text),
+  ]);
   expect(speltDocument(document)).toBe(document);
 });
 
