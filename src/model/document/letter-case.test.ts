@@ -1,7 +1,8 @@
-import { dictById, entries, lookup, putAll } from "@model/data";
+import { dict, dictById, entries, lookup, putAll } from "@model/data";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line } from "@model/files/test-script";
+import { newBeatsForParagraphs } from "@model/outline/beat-ops";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { taggingsByScene } from "@model/production/breakdown";
@@ -51,6 +52,25 @@ test.each([
     "INT. EV - NIGHT",
     "DİĞER ODA",
     "DISSOLVE TO:",
+  ]);
+});
+
+test("text that only its format shows in capitals has its own letters in files and on cards", () => {
+  const lines = [...paragraphs, line(":action", "diğer İstanbul"), line(":heading-1", "dinmiş yağmur")];
+  const plain = { ...line(":scene", "eski liman"), "formatted?": true };
+  const elements = dict(
+    ([":action", ":heading-1"] as const).map((kind) => [kind, { "upper-case?": true }] as const),
+  );
+  const document = { ...documentOf([...lines, plain]), format: { elements } };
+  expect(printed(document).map((text) => text.trim())).toEqual(
+    expect.arrayContaining(["DİĞER İSTANBUL", "DİNMİŞ YAĞMUR", "eski liman"]),
+  );
+  for (const text of [documentToMarkdown({ document }, lines), fdxXml(document, {})])
+    for (const { content } of lines.slice(-2)) expect(text).toContain(content?.t);
+  const [insertion] = newBeatsForParagraphs({ document }, [lines.at(-1)!.id]);
+  expect(insertion).toMatchObject([
+    ":insert-paragraphs-after",
+    { paragraphs: [{ title: { t: "dinmiş yağmur" } }] },
   ]);
 });
 

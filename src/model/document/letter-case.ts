@@ -1,6 +1,12 @@
 import { mapValues, remembered, setOf, type ValueSet } from "@model/data";
 import { type CaseLanguage, caseLanguageIn, isOfferedWord } from "./case-language";
-import { type DocumentFormat, effectiveFormat, type HoldsFormat, paragraphFormat } from "./document-format";
+import {
+  type DocumentFormat,
+  effectiveFormat,
+  type HoldsFormat,
+  paragraphFormat,
+  upperCaseKinds,
+} from "./document-format";
 import type { Document, Paragraph } from "./paragraph";
 import { emptyRichText, markSegments } from "./rich-text";
 
@@ -26,7 +32,11 @@ const speltOut = remembered((paragraph: Paragraph, format: DocumentFormat): Para
     paragraph.kind === ":dual"
       ? [{ kind: ":character" as const }, ["character", "right-character"] as const]
       : [paragraph, ["content"] as const];
-  const { "upper-case?": isUpper } = paragraphFormat(format, shown);
+  // Other kinds that are shown in capitals keep their letters in files and names.
+  const isUpper =
+    !paragraph["formatted?"] &&
+    upperCaseKinds.has(shown.kind) &&
+    paragraphFormat(format, shown)["upper-case?"];
   const changed = fields.flatMap((field) => {
     const value = paragraph[field];
     const texts = markSegments(

@@ -1,8 +1,8 @@
 import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { upperCaseKinds } from "@model/document/document-format";
+import { effectiveFormat, upperCaseKinds } from "@model/document/document-format";
 import { headingLevel } from "@model/document/element-kinds";
-import { speltParagraphs } from "@model/document/letter-case";
+import { speltParagraph } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   type HoldsDocument,
@@ -208,15 +208,17 @@ export const isHeadingKind = (kind: Keyword | undefined): boolean => headingLeve
 
 /** A new beat for each of the paragraphs that has none, named after it where it is a heading. */
 export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids, columnName = "New column"): Operations {
-  return speltParagraphs(state, orderParagraphs(state, null, ids)).flatMap((paragraph) => {
+  return orderParagraphs(state, null, ids).flatMap((paragraph) => {
     if (paragraph.del || beatHeadedBy(state, paragraph.id)) return [];
     const isNamed = paragraph.kind === ":scene" || isHeadingKind(paragraph.kind);
-    const name = (isNamed && paragraph.content?.t) || "";
+    const isUpper = upperCaseKinds.has(paragraph.kind);
+    const { content } = isUpper ? speltParagraph(paragraph, effectiveFormat(state)) : paragraph;
+    const name = (isNamed && content?.t) || "";
     const isColumn = hasBlockColumns(state) && paragraph.kind === ":heading-1";
     const { beat, ops } = newBeatOps(state, {
       fields: {
         // As the script shows it, however it was typed.
-        title: { t: upperCaseKinds.has(paragraph.kind) ? name.toUpperCase() : name },
+        title: { t: isUpper ? name.toUpperCase() : name },
         ...(isColumn && { "act-name": columnName }),
       },
     });

@@ -153,9 +153,9 @@ function cellItem(
   y: number,
   ending: string,
 ): PrintedLine {
-  const { settings, paper, highlights } = context;
+  const { settings, paper, highlights, format } = context;
   const background = highlights.get(speakerOf(context, paragraph, cell));
-  const look = { paragraph, format: cell.format, settings, background };
+  const look = { paragraph, format: cell.format, language: format.language, settings, background };
   return {
     kind: "line",
     x: paper.left + (cell.indent - (cell.isRightToLeft ? ending.length : 0)) * CHAR,

@@ -1,6 +1,8 @@
 import { lookup } from "@model/data";
+import { type CaseLanguage, caseLanguageIn } from "@model/document/case-language";
 import { colorToHex6, pdfRevisionPageColors } from "@model/document/colors";
 import type { ElementFormat } from "@model/document/element-kinds";
+import { spelt } from "@model/document/letter-case";
 import type { Paragraph } from "@model/document/paragraph";
 import { type Marks, markSegments, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
@@ -28,6 +30,7 @@ const nameOfColor = (color: unknown): string => String(color).replace(":", "");
 export type Look = {
   readonly paragraph: Paragraph;
   readonly format: ElementFormat;
+  readonly language: CaseLanguage;
   readonly settings: ExportRequest;
   /** Of a highlighted character's speech. */
   readonly background?: string | undefined;
@@ -74,6 +77,7 @@ export function textRuns(line: RichText, look: Look): Run[] {
   return markSegments((whole, marks, [start]) => {
     const text = whole.slice(0, Math.max(0, end - start));
     const isUpper = format["upper-case?"] || marks["upper-case"];
-    return { ...styleOf(marks, format, look), text: isUpper ? text.toUpperCase() : text };
+    const shown = isUpper ? spelt(text, caseLanguageIn(look.paragraph, look.language)).toUpperCase() : text;
+    return { ...styleOf(marks, format, look), text: shown };
   }, line).filter(({ text }) => text !== "");
 }
