@@ -1,4 +1,4 @@
-import { dict, dictById, entries, lookup, putAll } from "@model/data";
+import { dict, dictById, entries, lookup, putAll, setOf } from "@model/data";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line } from "@model/files/test-script";
@@ -128,4 +128,11 @@ test.each([
   const list = completions(line(kind, typed), typed, state);
   expect(list.suggestions[0]).toBe(name);
   expect(writtenRest(list, "tr")).toBe(rest);
+});
+
+test("a Turkish name that shall not be completed stays away, also when it was stored before the language was known", () => {
+  const exclusions = { "completion-exclusions": { character: setOf(["ilker"]) } };
+  const edit = { analysis: printAnalysis(script, app) };
+  const state = { document: script, edit, "current-account": { settings: exclusions } };
+  expect(completions(line(":character", "il"), "il", state).suggestions).toEqual([]);
 });

@@ -1,5 +1,6 @@
 // Finds breaches of screenplay form in the main order.
 import { equal, type Keyword, setOf, type ValueSet, values } from "@model/data";
+import { nameKey } from "@model/document/letter-case";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -55,7 +56,7 @@ export function repeatedCue(paragraphs: readonly Paragraph[], index: number): Pa
   while (isSpeech(paragraphs[next]?.kind)) next++;
   const [cue, repeated] = [paragraphs[index]!, paragraphs[next]];
   if (next === index + 1 || repeated?.kind !== ":character") return undefined;
-  return textOf(cue).toLowerCase() === textOf(repeated).toLowerCase() ? repeated : undefined;
+  return nameKey(textOf(cue)) === nameKey(textOf(repeated)) ? repeated : undefined;
 }
 
 export const issueAt = (issueId: IssueId, id: ParagraphId, ...others: readonly ParagraphId[]): Issue => ({

@@ -8,7 +8,7 @@ import { equal, lookup, setOf, type ValueSet } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
 import { type Autocompleter, writtenRest } from "@model/document/keys/autocompleter";
 import { completions, type HoldsCompletions } from "@model/document/keys/completions";
-import { nameKey } from "@model/document/letter-case";
+import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -114,9 +114,10 @@ handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
 handle(":characters/toggle-autocomplete", ({ state }, { "paragraph-id": id }) => {
   const name = paragraphCharacterName(state, id);
   if (!name) return;
-  const excluded = [...(state["current-account"]?.settings?.["completion-exclusions"]?.character ?? [])];
-  const names = excluded.includes(name) ? excluded.filter((each) => each !== name) : [...excluded, name];
-  return {
-    dispatch: [event(":settings/set", { p: [":completion-exclusions", ":character"], v: setOf(names) })],
-  };
+  const key = nameKey(name);
+  const excluded = nameKeys(
+    state["current-account"]?.settings?.["completion-exclusions"]?.character ?? setOf<string>(),
+  );
+  const names = excluded.has(key) ? excluded.delete(key) : excluded.add(key);
+  return { dispatch: [event(":settings/set", { p: [":completion-exclusions", ":character"], v: names })] };
 });

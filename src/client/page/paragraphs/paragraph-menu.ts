@@ -6,6 +6,7 @@ import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
 import { equal } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
+import { nameKey, nameKeys } from "@model/document/letter-case";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 
 type Entry = MenuItem | false | null | undefined;
@@ -166,7 +167,7 @@ function speechItems(app: App, { id, kind }: Paragraph, orderPath: OrderPath): r
     Boolean(name) &&
       entry(event(":characters/toggle-autocomplete", { "paragraph-id": id }), {
         label:
-          name && excluded?.has(name)
+          name && excluded && nameKeys(excluded).has(nameKey(name))
             ? text("element-menu/autocomplete", "Autocomplete again")
             : text("element-menu/no-autocomplete", "Do not autocomplete"),
       }),

@@ -97,7 +97,7 @@ function speechParts(
       [speakerOf(paragraph["right-character"]), ' [data-field-area=":right-content"]'],
     ];
   }
-  const speaker = lookup(analysis?.paragraphs, paragraph.id)?.["character-name"]?.toLowerCase();
+  const speaker = lookup(analysis?.paragraphs, paragraph.id)?.["character-name"];
   return speechKinds.has(paragraph.kind) ? [[speaker, ""]] : [];
 }
 

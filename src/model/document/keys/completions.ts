@@ -1,5 +1,5 @@
 import { entries, type Keyword, lookup, type ValueSet } from "@model/data";
-import { nameKey } from "../letter-case";
+import { nameKey, nameKeys } from "../letter-case";
 import type { Paragraph } from "../paragraph";
 import { characterParts, sceneParts } from "../paragraph-parts";
 import type { ParagraphId } from "../rich-text";
@@ -81,7 +81,8 @@ function characterNameCandidates(
 ): readonly string[] {
   const analysis = state.edit?.analysis;
   const all = [...(analysis?.parts?.["character/name"] ?? [])];
-  const excluded = state["current-account"]?.settings?.["completion-exclusions"]?.character;
+  const stored = state["current-account"]?.settings?.["completion-exclusions"]?.character;
+  const excluded = stored && nameKeys(stored);
   const analysed = (id: ParagraphId | null | undefined) =>
     id ? lookup(analysis?.paragraphs, id) : undefined;
   const nameOf = (id: ParagraphId | null | undefined) => analysed(id)?.parts?.["character/name"];
@@ -100,7 +101,7 @@ function characterNameCandidates(
   }
   const isOnlyHere = (name: string) => name === ownName && lookup(analysis?.characters, name)?.lines === 1;
   return completionFilter(typed.trim(), names)
-    .filter((name) => name.trim() !== "" && !isOnlyHere(name) && !excluded?.has(name))
+    .filter((name) => name.trim() !== "" && !isOnlyHere(name) && !excluded?.has(nameKey(name)))
     .map(inCapitals);
 }
 
