@@ -98,7 +98,9 @@ async function meet(
   const isLeft = (word: string) => [...left].some((each) => word.startsWith(each) || word.endsWith(each));
   const lost = [...wordsIn(met)].filter((word) => !isLeft(word) && (start.has(word) || !done.has(word)));
   if (lost.length > 0) return `Undo takes more: ${lost.join(", ")}`;
-  const own = [...left].filter((word) => done.has(word) && !start.has(word));
+  // What stays of a word that was there before is nobody's new one.
+  const isNew = (word: string) => ![...start].some((each) => each.includes(word));
+  const own = [...left].filter((word) => done.has(word) && isNew(word));
   if (pressed < count && own.length > 0) return `Not undone: ${own.join(", ")}`;
   const wrong = misnamed(undone, flavour);
   if (wrong) return wrong;
