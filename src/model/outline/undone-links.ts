@@ -2,6 +2,7 @@
 import { equal, lookup } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { type HoldsDocument, mainOrder, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { plainOperation, plainParagraph } from "@model/operations/text/strip-change-marks";
 import { leavingOut, type Undoing } from "@model/operations/undoing/undo";
@@ -17,17 +18,17 @@ const withRemote = (undoing: Undoing, operations: Operations, remote: Operations
  * co-writer has done so already, it stays where it is, with its name.
  */
 function withoutTakenBeats(state: HoldsDocument, undoing: Undoing, step: Operations): Undoing {
-  const given = step.flatMap(([kind, params]) => {
-    if (kind === ":insert-paragraphs-after")
-      return params.paragraphs.map((line) => ({ id: line.id, beatId: line["beat-id"] }));
-    return kind === ":set-fields"
-      ? [{ id: params["paragraph-id"], beatId: lookup(params.to, ":beat-id") }]
-      : [];
-  });
-  const isTaken = (beatId: unknown) => {
-    const lines = given.filter((line) => beatId && line.beatId === beatId);
-    return lines.length > 0 && lines.every(({ id }) => paragraphById(state, id)?.["beat-id"] !== beatId);
+  /** The beats that the step has given to lines, and whether one of those has it still. */
+  const given = new Map<unknown, boolean>();
+  const give = (id: ParagraphId | null | undefined, beatId: unknown) => {
+    if (beatId) given.set(beatId, given.get(beatId) || paragraphById(state, id)?.["beat-id"] === beatId);
   };
+  for (const [kind, params] of step) {
+    if (kind === ":insert-paragraphs-after")
+      for (const line of params.paragraphs) give(line.id, line["beat-id"]);
+    if (kind === ":set-fields") give(params["paragraph-id"], lookup(params.to, ":beat-id"));
+  }
+  const isTaken = (beatId: unknown) => given.get(beatId) === false;
   const left = undoing.operations.filter(
     ([kind, params]) =>
       (kind === ":set-fields" && isTaken(lookup(params.to, ":beat-id"))) ||
