@@ -74,6 +74,24 @@ test("the cache keeps values by path and can be emptied alone", async () => {
   expect(result.work).not.toBeNull();
 });
 
+test("a page that is left reads no more until it comes back", async () => {
+  const result = await page.evaluate(async () => {
+    const { ask } = core.database();
+    const path = [":scripts", "s1"];
+    await ask(":db/set-cache", { content: core.dict([[path, { title: "One" }]]) });
+    const { abort } = IDBTransaction.prototype;
+    let ended = 0;
+    IDBTransaction.prototype.abort = function () {
+      ended += 1;
+      abort.call(this);
+    };
+    const reading = ask(":db/read-cache", { path });
+    dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true }));
+    return { ended, title: await reading };
+  });
+  expect(result).toEqual({ ended: 1, title: { title: "One" } });
+});
+
 test("whatever is read, a text of any length comes whole", async () => {
   const onDisk = await openCore({ onDisk: true });
   const found = await onDisk.evaluate(async () => {

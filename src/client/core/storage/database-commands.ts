@@ -112,7 +112,7 @@ export type DatabaseResult<Kind extends DatabaseCommandKind> = ReturnType<Comman
 type Row = { readonly id: number; readonly topic: string; readonly ops: string };
 
 /** How many answers each transaction still waits for. */
-const awaited = new WeakMap<IDBTransaction, number>();
+const awaited = new Map<IDBTransaction, number>();
 
 /**
  * What a request reads, for when its transaction is done. `then` may ask the same transaction for more. A long text
@@ -134,8 +134,17 @@ function answer<T>(request: IDBRequest<T>, then?: (answer: T) => void): () => T 
  * hold up every later page.
  */
 function commitWhenDone(transaction: IDBTransaction): void {
-  if (!awaited.get(transaction)) transaction.commit();
+  if (awaited.get(transaction)) return;
+  awaited.delete(transaction);
+  transaction.commit();
 }
+
+/** So what only reads ends there, and begins anew when the page comes back. */
+if (typeof window === "object")
+  window.addEventListener("pagehide", ({ persisted }) => {
+    if (!persisted) return;
+    for (const transaction of awaited.keys()) if (transaction.mode === "readonly") transaction.abort();
+  });
 
 /**
  * Issues the requests of one transaction and takes the result when it is on disk. Throws when the transaction
@@ -160,7 +169,12 @@ function inTransaction<T>(
     };
     // The abort that follows is the answer; past this point an error counts as one that nobody handles.
     transaction.onerror = (event) => event.stopPropagation();
-    transaction.onabort = () => reject(transaction.error ?? new Error("db--aborted"));
+    transaction.onabort = () => {
+      awaited.delete(transaction);
+      const isLeft = mode === "readonly" && !transaction.error;
+      if (isLeft) resolve(Promise.resolve().then(() => inTransaction(database, stores, mode, work)));
+      else reject(transaction.error ?? new Error("db--aborted"));
+    };
   });
 }
 
