@@ -20,6 +20,8 @@ import { fieldTextOps, homesIn, inOneLine, withoutChildren } from "./reset";
 
 type Operations = readonly DocumentOperation[];
 type Order = readonly ParagraphId[];
+/** What is brought back, and what it began with. */
+type Versions = { readonly base: Document; readonly start: Document };
 
 const BEATS = [":document", ":outline", ":beats"] as const;
 const FOOTNOTES = [":document", ":footnotes"] as const;
@@ -36,10 +38,11 @@ const insertion = (
 ];
 
 /** The alternates and whatever else went with a paragraph. Those of a deleted line are still there, and stand nowhere. */
-function childrenOps(base: Document, current: Document, parent: Paragraph): Operations {
+function childrenOps(versions: Versions, current: Document, parent: Paragraph): Operations {
+  const { base } = versions;
   return childOrderFields.flatMap((field) => {
     const path: OrderPath = [":document", ":paragraphs", parent.id, field];
-    const gone = (childIds(parent, field) ?? []).filter((id) => !homeOf(current, id));
+    const gone = (childIds(parent, field) ?? []).filter((id) => !homeNow(versions, current, id));
     // From last to first, each comes before the others.
     return gone.toReversed().flatMap((id): Operations => {
       const left = lookup(current.paragraphs, id);
@@ -50,28 +53,29 @@ function childrenOps(base: Document, current: Document, parent: Paragraph): Oper
 }
 
 /** Those of the text that comes back, where they were deleted after it. */
-const footnoteOps = (base: Document, current: Document, paragraph: Paragraph): Operations =>
+const footnoteOps = (versions: Versions, current: Document, paragraph: Paragraph): Operations =>
   footnoteIds([paragraph])
     .filter((id) => !has(current.paragraphs, id))
-    .flatMap((id) => lookup(base.paragraphs, id) ?? [])
+    .flatMap((id) => lookup(versions.base.paragraphs, id) ?? [])
     .flatMap((footnote) => [
       insertion(FOOTNOTES, undefined, [withoutChildren(footnote)]),
-      ...childrenOps(base, current, footnote),
+      ...childrenOps(versions, current, footnote),
     ]);
 
 function restoringOps(
-  base: Document,
+  versions: Versions,
   current: Document,
   paragraph: Paragraph,
   after?: ParagraphId,
 ): Operations {
+  const { base } = versions;
   const beat = lookup(base.paragraphs, paragraph["beat-id"] ?? "");
   const isBeatTaken = beat && [...values(current.paragraphs)].some((other) => other["beat-id"] === beat.id);
   const restored = inOneLine(withoutChildren(isBeatTaken ? { ...paragraph, "beat-id": null } : paragraph));
   const lastBeat = orderIds({ document: current }, BEATS).at(-1);
   return [
     insertion(mainOrder, after, [restored]),
-    ...childrenOps(base, current, paragraph),
+    ...childrenOps(versions, current, paragraph),
     ...(beat && !has(current.paragraphs, beat.id)
       ? [insertion(BEATS, lastBeat, [withoutChildren(beat)])]
       : []),
@@ -90,10 +94,19 @@ const homesOf = remembered(homesIn);
 const homeOf = (document: Document, id: ParagraphId): OrderPath | undefined =>
   document["paragraph-order"].includes(id) ? mainOrder : homesOf(document).get(id)?.[0];
 
+/** Reverting brings nothing to a new place, so after each of its steps the old ones tell enough. */
+const homeNow = ({ base, start }: Versions, current: Document, id: ParagraphId): OrderPath | undefined =>
+  current["paragraph-order"].includes(id)
+    ? mainOrder
+    : [start, base]
+        .flatMap((version) => homesOf(version).get(id) ?? [])
+        .find((path) => orderIds({ document: current }, path).includes(id));
+
 /** What went with a deleted note stands nowhere, and the text that it takes back would go with it. */
-function returnOps(base: Document, current: Document, shown: Order, paragraph: Paragraph): Operations {
+function returnOps(versions: Versions, current: Document, shown: Order, paragraph: Paragraph): Operations {
+  const { base } = versions;
   const home = homeOf(base, paragraph.id);
-  if (!home || homeOf(current, paragraph.id)) return [];
+  if (!home || homeNow(versions, current, paragraph.id)) return [];
   const path = getIn({ document: current }, home) ? home : mainOrder;
   const was = path === home && home !== mainOrder ? orderIds({ document: base }, home) : shown;
   const after = placeIn(was, orderIds({ document: current }, path), paragraph.id);
@@ -101,25 +114,26 @@ function returnOps(base: Document, current: Document, shown: Order, paragraph: P
 }
 
 function paragraphOps(
-  base: Document,
+  versions: Versions,
   current: Document,
   shown: readonly ParagraphId[],
   id: ParagraphId,
 ): Operations {
+  const { base } = versions;
   const [before, now] = [lookup(base.paragraphs, id), lookup(current.paragraphs, id)];
   const order = current["paragraph-order"];
-  if (before && now) return [...fieldTextOps(now, before), ...returnOps(base, current, shown, now)];
+  if (before && now) return [...fieldTextOps(now, before), ...returnOps(versions, current, shown, now)];
   if (before) {
     // Text may have come out of a note, and goes back there.
     const home = shown.includes(id) ? undefined : homeOf(base, id);
     if (!home || home === mainOrder || !getIn({ document: current }, home))
-      return restoringOps(base, current, before, placeIn(shown, order, id));
+      return restoringOps(versions, current, before, placeIn(shown, order, id));
     const [was, is] = [base, current].map((document) => orderIds({ document }, home)) as [Order, Order];
     return [insertion(home, placeIn(was, is, id), [withoutChildren(before)])];
   }
   // What has come and gone since is only named, so that nobody's undo brings it back.
   if (!now) return [[":set-fields", { "paragraph-id": id }]];
-  const path = homeOf(current, id);
+  const path = homeNow(versions, current, id);
   if (!path) return [];
   // A draft always has a line to write on.
   const blank =
@@ -141,6 +155,7 @@ export function revertParagraphs(
   ids: readonly ParagraphId[],
   pairs: Iterable<TextPair> = [],
 ): { readonly ops: Operations; readonly document: Document } {
+  const versions = { base, start: current };
   let state = { document: current };
   const groups = textGroups(pairs, () => true);
   const wanted = new Set(ids.flatMap((id) => groups.get(id) ?? [id]));
@@ -149,8 +164,8 @@ export function revertParagraphs(
   const ops = [...new Set([...inText.toReversed(), ...wanted])].flatMap((id) => {
     const before = lookup(base.paragraphs, id);
     const own = exactOperations(state, [
-      ...paragraphOps(base, state.document, shown, id),
-      ...(before ? footnoteOps(base, state.document, before) : []),
+      ...paragraphOps(versions, state.document, shown, id),
+      ...(before ? footnoteOps(versions, state.document, before) : []),
     ]);
     state = applyDocumentOperations(state, own);
     return own;
