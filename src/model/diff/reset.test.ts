@@ -4,6 +4,7 @@ import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { footnotesIn, footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { removeEachOps } from "@model/notes/note-ops";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { flagged } from "@model/operations/making/flagged";
 import { randomOf } from "@model/operations/random";
 import { dualWorld } from "@model/operations/simulation/random-duals";
 import { linesWorld, newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
@@ -161,15 +162,40 @@ test.each([
     const shown = result.document["paragraph-order"];
     for (const { "paragraph-ids": ids } of snapshotHunks(result.document, result.info).hunks) {
       const { ops, document } = revertParagraphs(base.document, current, shown, ids, pairs);
-      const reverting = ops.map((each) => [each[0], { ...each[1], "reverts?": true }] as DocumentOperation);
-      const { operations } = undoStep({ document }, step, reverting);
-      const [old, before] = [letters(base.document), letters(document)];
-      const left = letters(applyDocumentOperations({ document }, operations).document);
-      expect(left.length, `seed ${seed}`).toBe(new Set(left).size);
-      expect(old.filter((letter) => before.includes(letter) && !left.includes(letter))).toEqual([]);
+      const reverting = flagged(ops, "reverts?");
+      const old = letters(base.document);
+      let [state, since]: [{ readonly document: Document }, readonly DocumentOperation[]] = [
+        { document },
+        reverting,
+      ];
+      for (const undone of [step, first]) {
+        const before = letters(state.document);
+        const { operations, remote } = undoStep(state, undone, since);
+        [state, since] = [applyDocumentOperations(state, operations), remote];
+        const left = letters(state.document);
+        expect(left.length, `seed ${seed}`).toBe(new Set(left).size);
+        expect(old.filter((letter) => before.includes(letter) && !left.includes(letter))).toEqual([]);
+      }
     }
   }
 });
+
+test.each([[[1]], [[2]], [[3]], [[1, 3]]])(
+  "an undo brings deleted lines back to their places beside those that somebody has reverted: %j",
+  (reverted) => {
+    const lines = ["a", "b", "c", "d", "e"].map((t) => newParagraph(":action", { content: { t } }));
+    const order = lines.map(({ id }) => id);
+    const base: Document = { paragraphs: dictById(lines), "paragraph-order": order };
+    const step: DocumentOperation[] = [
+      [":remove-paragraphs-after", { "after-paragraph-id": order[0]!, paragraphs: lines.slice(1, 4) }],
+    ];
+    const { document: current } = applyDocumentOperations({ document: base }, step);
+    const ids = reverted.map((k) => order[k]!);
+    const { ops, document } = revertParagraphs(base, current, order, ids);
+    const { operations } = undoStep({ document }, step, flagged(ops, "reverts?"));
+    expect(texts(applyDocumentOperations({ document }, operations).document)).toEqual(texts(base));
+  },
+);
 
 test("a deleted line comes back, also one that odd edits have left with two lines", () => {
   const line = newParagraph(":action", { content: { t: "One\nTwo" } });

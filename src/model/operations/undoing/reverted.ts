@@ -11,12 +11,26 @@ const inParts = (operation: DocumentOperation): Operations =>
     ? eachApart(operation)
     : [operation];
 
+const revertedIds = (remote: Operations) =>
+  opsParagraphIds(remote.filter(([, params]) => params["reverts?"]));
+
+/**
+ * Names what was reverted for the steps below. What the revert brought back after this step has never gone for them, so
+ * that nothing else may tell of it.
+ */
+export function namedReverts(remote: Operations, below: Operations): Operations {
+  const known = revertedIds(below);
+  return [...revertedIds(remote)].flatMap((id) =>
+    known.has(id) ? [] : [[":set-fields", { "paragraph-id": id, "reverts?": true }] as const],
+  );
+}
+
 /**
  * What undoes a step, and the part of it in paragraphs that a co-writer has reverted since. That isn't done: several steps
  * have gone at once with the revert, and their words would come or go twice.
  */
 export function revertedSince(undoing: Operations, remote: Operations) {
-  const ids = opsParagraphIds(remote.filter(([, params]) => params["reverts?"]));
+  const ids = revertedIds(remote);
   const kept = new Set<DocumentOperation>();
   if (ids.size === 0) return { operations: undoing, kept };
   const isReverted = (operation: DocumentOperation) =>

@@ -15,7 +15,7 @@ import { transformOpLists } from "../transform";
 import type { DocumentOperation, TextChange } from "../types";
 import { builtOn } from "./built-on";
 import { inverse, inverseOf } from "./inverse";
-import { revertedSince } from "./reverted";
+import { namedReverts, revertedSince } from "./reverted";
 import { grownStep } from "./squash";
 
 type Operations = readonly DocumentOperation[];
@@ -86,10 +86,7 @@ function lettersBack(state: unknown, own: Operations, operations: Operations): r
 /** Of what undoes a step, the part that co-writers haven't built on since. It still comes before what they did. */
 export function notBuiltOn(state: unknown, undoing: Operations, remote: Operations): Undoing {
   const { operations, kept } = builtOn(undoing, remote, state);
-  const own = leavingOut(operations, kept);
-  const reverted = revertedSince(own.operations, remote);
-  const left = leavingOut(reverted.operations, reverted.kept);
-  return { operations: left.operations, remote: [...own.remote, ...left.remote] };
+  return leavingOut(operations, kept);
 }
 
 /** What is left of a text that is typed and then deleted, with more around it or without; nothing for other edits. */
@@ -187,10 +184,13 @@ function undoingOf(state: unknown, change: Operations, done: Operations): Undoin
   // No word goes that its writer doesn't see.
   const kept = left.every(isUnseen) ? left : [...lost, ...lettersBack(state, own.operations, left)];
   const found = leavingOut(left, new Set(kept));
+  const reverted = revertedSince(found.operations, remote);
+  const rest = leavingOut(reverted.operations, reverted.kept);
   // The open document may carry change marks. A step that had them would no longer fit the letters typed next.
-  const operations = exactOperations(state, found.operations).map(plainOperation);
+  const operations = exactOperations(state, rest.operations).map(plainOperation);
   // For the entries below it is as if a co-writer had done what is left of the step.
-  return { operations, remote: [...own.remote, ...after, ...found.remote] };
+  const below = [...own.remote, ...after, ...found.remote, ...rest.remote];
+  return { operations, remote: [...below, ...namedReverts(remote, below)] };
 }
 
 /**
