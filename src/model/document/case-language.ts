@@ -2,6 +2,7 @@
 // what is shown.
 import { remembered } from "@model/data";
 import { type Document, type HoldsDocument, orderIds, orderParagraphs, type Paragraph } from "./paragraph";
+import { timesOfDay } from "./screenplay/scene-heading";
 
 /** Turkish, and Azerbaijani with it, has two letters in place of one: "i" with "İ", and "ı" with "I". */
 export type CaseLanguage = "tr" | undefined;
@@ -33,8 +34,8 @@ const languageOf = remembered((document: Document): CaseLanguage => {
 export const caseLanguage = ({ document }: HoldsDocument): CaseLanguage =>
   document ? languageOf(document) : undefined;
 
-/** Words with an "i" in the headings and transitions that are offered in English, whatever the language of a script. */
-const offered = new Set("I INT NIGHT MORNING EVENING TIME SUNRISE CONTINUOUS MAGIC IN DISSOLVE".split(" "));
+/** What headings and transitions are offered in English, whatever the language of a script, as far as it has an "i". */
+const offered = new Set(["I INT IN DISSOLVE", ...timesOfDay].flatMap((words) => words.split(" ")));
 
 export const isOfferedWord = (word: string): boolean => offered.has(word.toUpperCase());
 
