@@ -20,6 +20,7 @@ import {
 } from "@model/alternates/alternates";
 import { getIn } from "@model/data";
 import { markParagraphDiff } from "@model/diff/text-diff";
+import { caseLanguageIn } from "@model/document/case-language";
 import { paragraphFormat } from "@model/document/document-format";
 import type { Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type RichText } from "@model/document/rich-text";
@@ -144,12 +145,16 @@ function WritableText({ parent, session, alternate }: EntryProps) {
 function Entry(props: EntryProps) {
   const { text } = useApp();
   const { parent, session, alternate } = props;
-  const isUpperCase = paragraphFormat(useQuery(":document/format"), parent)["upper-case?"];
+  const format = useQuery(":document/format");
+  const isUpperCase = paragraphFormat(format, parent)["upper-case?"];
   const hidesMarks = useOpen(hiddenMarksFlag(parent.id, session?.id));
   const initial = !hidesMarks && session?.["initial-richtext"];
   const preset = aiAltInstruction(alternate.pattern);
   return (
-    <li className={classes("wording", isUpperCase && "is-upper-case")}>
+    <li
+      className={classes("wording", isUpperCase && "is-upper-case")}
+      lang={caseLanguageIn(alternate, format.language)}
+    >
       <header>
         {preset && <span className="semibold">{text(`alts/${preset.id.slice(1)}`, preset.label)}</span>}
         {!preset && typeof alternate.prompt === "string" && (

@@ -7,6 +7,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
+import { caseLanguageIn } from "@model/document/case-language";
 import { paragraphFormat } from "@model/document/document-format";
 import type { Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
@@ -21,7 +22,10 @@ function PreviewLine({ id }: { readonly id: ParagraphId }) {
   if (!paragraph) return null;
   const isUpperCase = !paragraph["formatted?"] && paragraphFormat(format, paragraph)["upper-case?"];
   return (
-    <span className={classes("stash-line", isUpperCase && "ttu")}>
+    <span
+      className={classes("stash-line", isUpperCase && "ttu")}
+      lang={caseLanguageIn(paragraph, format.language)}
+    >
       {paragraph.kind === ":image" && <Icon icon=":elements/image" size={12} />}
       {richTextKeys(paragraph).map((key) => (
         <span key={key}>

@@ -8,6 +8,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { pageOf } from "@model/document/analysis/analysis-readers";
+import { caseLanguageIn } from "@model/document/case-language";
 import { paragraphFormat } from "@model/document/document-format";
 import { elementKindList } from "@model/document/element-kinds";
 import { emptyRichText, markSegments } from "@model/document/rich-text";
@@ -117,7 +118,10 @@ const HunkRow = memo(function HunkRow({
           // A picture, or an empty line.
           <span>{kindLabel(text, elementKindList([paragraph.kind])[0]!)}</span>
         ) : (
-          <q className={classes(hunk.kind === ":remove" && "strike", isUpperCase && "ttu")}>
+          <q
+            className={classes(hunk.kind === ":remove" && "strike", isUpperCase && "ttu")}
+            lang={paragraph && caseLanguageIn(paragraph, format.language)}
+          >
             <RichTextLine value={words ?? emptyRichText} />
           </q>
         )}
