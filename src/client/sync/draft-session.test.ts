@@ -24,7 +24,7 @@ import {
 import { markSegments, type ParagraphId } from "@model/document/rich-text";
 import "@client/editing/paragraphs/dual-events";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
-import { newScript, share, signedUp, testService } from "@service/test-client";
+import { newScript, share, signedUp, testService, thenOf } from "@service/test-client";
 import "@client/ui/overlays/notices";
 import { isRecordInHand } from "./stored-work";
 import { oneWriter, storedDraft, TestBrowser, TestWindow } from "./test-window";
@@ -1157,6 +1157,39 @@ test.each(["revert", "reset"])(
     expect(window.notices.at(-1)).toMatch(/^Others have worked on this/);
   },
 );
+
+test.each<[string, (window: TestWindow) => DocumentOperation]>([
+  ["words", (window) => change(window, { p: 0, d: "The " })],
+  [
+    "a line",
+    (window) => [":remove-paragraphs-after", { paragraphs: orderParagraphs(window.state).slice(-1) }],
+  ],
+])("no undo brings %s twice that a merge has brought back in another wording", async (_, removal) => {
+  const { draft, browser, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  window.write([":insert-paragraphs-after", { paragraphs: [newParagraph(":general")] }]);
+  type(window, "The boat");
+  await agree("The boat", window, other);
+  const forked = thenOf(await client.mutate(":drafts/fork", { "draft-id": draft }));
+  const copy = await open(browser, String(forked["copy-id"]));
+  copy.write(change(copy, { p: 4, d: "boat" }), change(copy, { p: 4, i: "ship" }));
+  await copy.settled();
+  window.write(removal(window));
+  await window.settled();
+  await client.connected();
+  client.send(":merge/run", {
+    topic: topicOf(":drafts", draft),
+    "branch-id": forked["copy-id"],
+    "change-ids": { master: window.state.outbox!["base-id"], branch: copy.state.outbox!["base-id"] },
+    strategy: { conflicts: ":keep", changes: ":accept" },
+  });
+  await client.next(":backend/merge-done");
+  client.close();
+  await agree("The ship", window, other);
+  window.app.dispatch(event(":undo"));
+  await agree("The ship", window, other);
+  expect(window.notices.at(-1)).toMatch(/^Others have worked on this/);
+});
 
 test("letters that are on their way when somebody resets the draft come into nothing of its new text", async () => {
   const { draft, window } = await start();

@@ -589,6 +589,20 @@ test("whoever undoes what a merge has replaced takes nothing from the new wordin
   expect(shown(applyDocumentOperations(state, operations).document)).toBe("go.ever-later");
 });
 
+test("whoever undoes what was done to another text of the paragraph than a merge has replaced has it back", () => {
+  const written = (title: string, t: string) =>
+    changed(documentOf("A"), { id: "A", kind: ":heading-1", title: { t: title }, content: { t } });
+  const versions = { base: written("One", "go."), main: written("", "go!"), branch: written("One", "went.") };
+  const deleting: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": "A", field: ":title", change: [{ p: 0, d: "One" }] },
+  ];
+  const state = { document: merged(versions) };
+  const { operations } = undoStep(state, [deleting], mergeOps(versions, dict(), accept));
+  const { document } = applyDocumentOperations(state, operations);
+  expect(lookup(document.paragraphs, "A")).toMatchObject({ title: { t: "One" }, content: { t: "went." } });
+});
+
 test("a paragraph that moves to another locked page leaves its lock behind", () => {
   const versions = versionsOf("A B C D E", "A B C D E", "B C D A E");
   const locked = orderParagraphs({ document: versions.main }).map((each, k) => ({

@@ -11,12 +11,13 @@ import {
   setIn,
   setOf,
 } from "@model/data";
-import { fieldTextOps, resetInSteps, withoutChildren } from "@model/diff/reset";
+import { fieldTextOps, inOneLine, resetInSteps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { exactInSteps } from "@model/operations/making/exact-operations";
+import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
 import { keptWordings, withAlternates } from "./alternates";
 import { changesInSteps, differingTexts, goneWith, textsOf, type Versions } from "./changes";
@@ -206,19 +207,50 @@ function replacedWordings({ base, main }: Versions, merged: Document) {
   );
 }
 
+/** What the main draft has removed comes back as it was. Its new wording follows, or an undo would bring the old one, too. */
+function returningWordings({ base, main }: Versions, merged: Document) {
+  return [...entries(merged.paragraphs)].flatMap(
+    ([id, to]): (readonly [from: Paragraph, to: Paragraph])[] => {
+      const before = lookup(base.paragraphs, id);
+      if (!before?.id || lookup(main.paragraphs, id)?.id) return [];
+      const from = { ...to, ...Object.fromEntries(textsOf(before)) };
+      // Lines that odd edits have left are joined as it comes back.
+      return [from, to].every((each) => inOneLine(each) === each) ? [[from, to]] : [];
+    },
+  );
+}
+
+const withParagraphs = (document: Document, changed: readonly Paragraph[]): Document => ({
+  ...document,
+  paragraphs: putAll(
+    document.paragraphs,
+    changed.map((each) => [each.id, each]),
+  ),
+});
+
 export function* mergeInSteps(...wanted: Wanted): Generator<undefined, Operations> {
   const main = wanted[0].main;
   const merged = yield* mergedInSteps(...wanted);
   yield;
   const replaced = replacedWordings(wanted[0], merged);
-  const paragraphs = putAll(
-    main.paragraphs,
-    replaced.map(([, paragraph]) => [paragraph.id, paragraph]),
-  );
+  const returning = returningWordings(wanted[0], merged);
   const operations = [
     ...definitionOps(main, merged),
-    ...replaced.flatMap(([from, to]) => fieldTextOps(from, to)),
-    ...(yield* resetInSteps({ ...main, paragraphs }, merged)),
+    ...flagged(
+      replaced.flatMap(([from, to]) => fieldTextOps(from, to)),
+      "reverts?",
+    ),
+    ...(yield* resetInSteps(
+      withParagraphs(
+        main,
+        replaced.map(([, to]) => to),
+      ),
+      withParagraphs(
+        merged,
+        returning.map(([from]) => from),
+      ),
+    )),
+    ...returning.flatMap(([from, to]) => fieldTextOps(from, to)),
   ];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0
