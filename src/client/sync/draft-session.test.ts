@@ -23,6 +23,7 @@ import {
 } from "@model/document/paragraph";
 import { markSegments, type ParagraphId } from "@model/document/rich-text";
 import "@client/editing/paragraphs/dual-events";
+import { joinOps } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { newScript, share, signedUp, testService, thenOf } from "@service/test-client";
 import "@client/ui/overlays/notices";
@@ -1158,13 +1159,24 @@ test.each(["revert", "reset"])(
   },
 );
 
-test.each<[string, (window: TestWindow) => DocumentOperation]>([
-  ["words", (window) => change(window, { p: 0, d: "The " })],
-  [
-    "a line",
-    (window) => [":remove-paragraphs-after", { paragraphs: orderParagraphs(window.state).slice(-1) }],
-  ],
-])("no undo brings %s twice that a merge has brought back in another wording", async (_, removal) => {
+const removeLast = (window: TestWindow): DocumentOperation => [
+  ":remove-paragraphs-after",
+  { paragraphs: orderParagraphs(window.state).slice(-1) },
+];
+const reword = (window: TestWindow) => [
+  change(window, { p: 4, d: "boat" }),
+  change(window, { p: 4, i: "ship" }),
+];
+const joinLast = ({ state }: TestWindow) => {
+  const [first, second] = orderParagraphs(state).slice(-2);
+  return joinOps(state, mainOrder, first!, second!);
+};
+
+test.each([
+  ["words", (window: TestWindow) => change(window, { p: 0, d: "The " }), reword, "The ship"],
+  ["a line", removeLast, reword, "The ship"],
+  ["a line that was joined to another", removeLast, joinLast, "The boat"],
+])("no undo brings %s twice that a merge has brought back", async (_, removal, editing, merged) => {
   const { draft, browser, window } = await start();
   const other = await open(await TestBrowser.of(client), draft);
   window.write([":insert-paragraphs-after", { paragraphs: [newParagraph(":general")] }]);
@@ -1172,7 +1184,7 @@ test.each<[string, (window: TestWindow) => DocumentOperation]>([
   await agree("The boat", window, other);
   const forked = thenOf(await client.mutate(":drafts/fork", { "draft-id": draft }));
   const copy = await open(browser, String(forked["copy-id"]));
-  copy.write(change(copy, { p: 4, d: "boat" }), change(copy, { p: 4, i: "ship" }));
+  copy.write(...editing(copy));
   await copy.settled();
   window.write(removal(window));
   await window.settled();
@@ -1185,9 +1197,11 @@ test.each<[string, (window: TestWindow) => DocumentOperation]>([
   });
   await client.next(":backend/merge-done");
   client.close();
-  await agree("The ship", window, other);
+  await agree(merged, window, other);
+  const order = orderIds(window.state);
   window.app.dispatch(event(":undo"));
-  await agree("The ship", window, other);
+  await agree(merged, window, other);
+  expect(orderIds(other.state)).toEqual(order);
   expect(window.notices.at(-1)).toMatch(/^Others have worked on this/);
 });
 

@@ -24,7 +24,7 @@ function runsOnlyIn(own: Document, other: Document, id: ParagraphId): readonly [
 }
 
 /** The words of `part` stand in the paragraph in `whole`, and not in `cut`. */
-const wentAcross = (part: string, id: ParagraphId, whole: Document, cut: Document): boolean =>
+export const wentAcross = (part: string, id: ParagraphId, whole: Document, cut: Document): boolean =>
   part !== "" && textOf(whole, id).includes(part) && !textOf(cut, id).includes(part);
 
 const wordsOf = (text: string): readonly string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];

@@ -11,6 +11,7 @@ import {
   setIn,
   setOf,
 } from "@model/data";
+import { textGroups } from "@model/diff/hunks";
 import { fieldTextOps, inOneLine, resetInSteps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
@@ -30,7 +31,7 @@ import {
   takesPlace,
 } from "./decisions";
 import { definitionOps, withDefinitions } from "./definitions";
-import { mainSeams } from "./main-seams";
+import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { mergedParagraph } from "./merge-paragraph";
 import { withNames } from "./names";
@@ -220,6 +221,20 @@ function returningWordings({ base, main }: Versions, merged: Document) {
   );
 }
 
+/**
+ * What the main draft has removed, and the copy has joined to another line or cut: its words come back there. It is only
+ * named, so that no undo brings it back as well.
+ */
+function goneIntoOthers({ base, main, "branch-hints": hints }: Versions, merged: Document): Operations {
+  const [inMain, inMerged] = [placesIn(main).homes, placesIn(merged).homes];
+  return [...textGroups(hints?.pairs ?? [], () => true)].flatMap(([id, group]): Operations => {
+    const words = lookup(base.paragraphs, id)?.content?.t.trim() ?? "";
+    const isElsewhere =
+      !inMain.has(id) && !inMerged.has(id) && group.some((other) => wentAcross(words, other, merged, main));
+    return isElsewhere ? [[":set-fields", { "paragraph-id": id, "reverts?": true }]] : [];
+  });
+}
+
 const withParagraphs = (document: Document, changed: readonly Paragraph[]): Document => ({
   ...document,
   paragraphs: putAll(
@@ -251,6 +266,7 @@ export function* mergeInSteps(...wanted: Wanted): Generator<undefined, Operation
       ),
     )),
     ...returning.flatMap(([from, to]) => fieldTextOps(from, to)),
+    ...goneIntoOthers(wanted[0], merged),
   ];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0
