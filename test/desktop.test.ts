@@ -118,8 +118,9 @@ test.skipIf(!hasScreen)(
     await expect.poll(titles, patience).toMatch(/^Kestrane$/m);
     await follow(summer);
     await expect.poll(titles, patience).toContain("Summer");
-    await activate("^Kestrane$");
     const open = async () => {
+      // The window of the other script may take the keyboard late.
+      await activate("^(Kestrane|Winter)");
       await press("ctrl+g");
       return titles();
     };
