@@ -86,8 +86,10 @@ pathQueries({
 });
 
 /** Safe: the service checks their shape. A late rename of a deleted one leaves a record without an id. */
-export const sortedCategories = (stored: Dict<string, unknown> | undefined): readonly NoteCategory[] =>
-  (Array.from(values(stored)) as readonly (NoteCategory | null)[])
+export const sortedCategories = (
+  ...stored: readonly (Dict<string, unknown> | undefined)[]
+): readonly NoteCategory[] =>
+  (stored.flatMap((each) => [...values(each)]) as readonly (NoteCategory | null)[])
     .flatMap((category) => (category?.id ? [category] : []))
     .sort((a, b) => (a["created-at"]?.getTime() ?? 0) - (b["created-at"]?.getTime() ?? 0));
 
@@ -98,11 +100,8 @@ query(":notes/categories", () => ({
 }));
 
 query(":notes/shown-categories", () => ({
-  inputs: [question(":notes/categories"), question(":bible.notes/categories")],
-  derive: (own: readonly NoteCategory[], ofSeason: Dict<string, unknown> | undefined) => [
-    ...own,
-    ...sortedCategories(ofSeason),
-  ],
+  inputs: [question(":scripts.notes/categories"), question(":bible.notes/categories")],
+  derive: sortedCategories,
   "check-equals?": true,
 }));
 

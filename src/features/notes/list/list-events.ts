@@ -88,7 +88,10 @@ handle(":notes/reorder-in-sidebar", ({ state }, { "note-id": id, "after-id": aft
 
 function shownEntries(context: HandlerContext) {
   const { state, text } = context;
-  const categories = sortedCategories(editedScript(state)?.info?.notes?.categories);
+  const categories = sortedCategories(
+    editedScript(state)?.info?.notes?.categories,
+    state.edit?.["bible-script"]?.info?.notes?.categories,
+  );
   const linkedIds = isFeatureEnabled(state, ":notes-refs")
     ? [...keys(state.edit?.analysis?.["notes/refs"])]
     : [];
