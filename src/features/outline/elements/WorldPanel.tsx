@@ -9,12 +9,13 @@ import { ElementCard } from "./ElementCard";
 type Props = {
   readonly list: ElementList;
   readonly label: string;
+  readonly emptyLabel: string;
   readonly addLabel: string;
   readonly add: AppEvent;
 };
 
-function WorldList({ list, label, addLabel, add }: Props) {
-  const { dispatch, text } = useApp();
+function WorldList({ list, label, emptyLabel, addLabel, add }: Props) {
+  const { dispatch } = useApp();
   const flag = collapsedFlag(list);
   const isCollapsed = Boolean(useQuery(":ui/toggled?", flag));
   const isEditable = useQuery(":outline/editable?");
@@ -42,7 +43,7 @@ function WorldList({ list, label, addLabel, add }: Props) {
           {own.map((id) => (
             <ElementCard key={id} id={id} list={list} />
           ))}
-          {shared.length + own.length === 0 && <p>{text("board/no-cards-yet", "No cards yet")}</p>}
+          {shared.length + own.length === 0 && <p>{emptyLabel}</p>}
         </>
       )}
     </section>
@@ -52,26 +53,32 @@ function WorldList({ list, label, addLabel, add }: Props) {
 /** The storylines, characters and locations; those of the season outline come first. */
 export function WorldPanel() {
   const { text } = useApp();
-  const characters = useQuery(":drafts/bible?")
-    ? text("board/recurring-characters", "Recurring Characters")
-    : text("board/characters", "Characters");
+  const [characters, noCharacters] = useQuery(":drafts/bible?")
+    ? [
+        text("board/recurring-characters", "Recurring Characters"),
+        text("board/no-recurring-characters", "No recurring characters yet"),
+      ]
+    : [text("board/characters", "Characters"), text("board/no-characters", "No characters yet")];
   return (
     <div className="world-panel">
       <WorldList
         list="plots"
         label={text("board/storylines", "Storylines")}
+        emptyLabel={text("board/no-plots", "No storylines yet")}
         addLabel={text("board/add-plot", "Add storyline")}
         add={event(":outline/add-plot")}
       />
       <WorldList
         list="characters"
         label={characters}
+        emptyLabel={noCharacters}
         addLabel={text("board/add-character", "Add character")}
         add={event(":outline/add-character")}
       />
       <WorldList
         list="locations"
         label={text("board/locations", "Locations")}
+        emptyLabel={text("board/no-locations", "No locations yet")}
         addLabel={text("board/add-location", "Add location")}
         add={event(":outline/add-location")}
       />
