@@ -116,6 +116,7 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
         dispatch(event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox }));
       }}
     >
+      <Icon icon=":caret/right" size={14} noColor className="row-opener" />
       {drawing}
     </button>
   );
