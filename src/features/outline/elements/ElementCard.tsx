@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { hasFiles } from "@client/shell/file-drop";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { keepDrag, staysInside } from "@client/ui/lists/drags";
@@ -158,6 +159,10 @@ function Body({ card, isEditable, list, bibleId }: Shown & Props) {
   );
 }
 
+/** What a card doesn't take would go into the text. */
+const keepFiles = (drag: DragEvent) => hasFiles(drag) && keepDrag(drag);
+const refusal = { onDragOver: keepFiles, onDrop: keepFiles };
+
 /** A card takes cards of its own list, which land after it, and pictures. */
 function useElementDrops({ id, list }: Props) {
   const { dispatch } = useApp();
@@ -170,12 +175,11 @@ function useElementDrops({ id, list }: Props) {
       dispatch(event(":outline.world/drag", { "item-id": id }));
     },
     onDragOver(drag: DragEvent) {
-      const { types } = drag.dataTransfer;
-      if (types.includes(type) || types.includes("Files")) keepDrag(drag);
-      setHasFile(types.includes("Files"));
+      if (drag.dataTransfer.types.includes(type) || hasFiles(drag)) keepDrag(drag);
+      setHasFile(hasFiles(drag));
     },
     onDragEnter(drag: DragEvent) {
-      if (drag.dataTransfer.types.includes("Files")) keepDrag(drag);
+      if (hasFiles(drag)) keepDrag(drag);
       dispatch(
         event(":outline.world/drag-over", { "item-id": drag.dataTransfer.types.includes(type) ? id : null }),
       );
@@ -213,7 +217,7 @@ export const ElementCard = memo(function ElementCard(props: Props) {
     open();
   };
   return (
-    <div id={cardElementId(id)} draggable={isMovable} {...(isMovable && handlers)}>
+    <div id={cardElementId(id)} draggable={isMovable} {...(isMovable ? handlers : refusal)}>
       <article
         className={classes(
           "element-card",
