@@ -156,9 +156,9 @@ export function RootView() {
   // What the desk shows lies outside of any draft, so a dropped file becomes a new one there.
   const isWorkspace = kind === ":desk" || kind === ":desk/project-folder" || isEditorTopic(kind);
   const dragOver = (drag: DragEvent) => {
-    if (!isWorkspace || !hasFiles(drag)) return;
+    if (!hasFiles(drag)) return;
     drag.preventDefault();
-    app.dispatch(event(":paragraphs/drag-over-file", {}));
+    if (isWorkspace) app.dispatch(event(":paragraphs/drag-over-file", {}));
   };
   return (
     <OverlayHost>
