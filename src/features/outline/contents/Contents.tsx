@@ -111,8 +111,11 @@ function NoRows() {
   const isDocument = useQuery(":plumetta?");
   const isEditable = useQuery(":outline/editable?");
   const filter = useQuery(":settings/sidebar-nav");
-  if (useQuery(":nav-outline/nav-items-order") === undefined) return null;
-  if (filter?.["hide-beats?"] && filter["hide-scenes?"]) {
+  const all = useQuery(":nav-outline/nav-items-order");
+  const hidesAll = filter?.["hide-beats?"] && filter["hide-scenes?"];
+  // Of the only kind that there is, the rows may be hidden.
+  if (!all || (all.length > 0 && !hidesAll)) return null;
+  if (hidesAll) {
     const title = isDocument
       ? text(
           "sidebar.navigation/hidden-headings",
