@@ -116,7 +116,7 @@ handle(":ai.import-url/images-failed", ({ text }, { "image-count": count }) => {
     count,
   ]);
   return {
-    dispatch: [event(":notifications/show", { kind: ":warn", message, "contact-support?": true })],
+    dispatch: [event(":notifications/show", { kind: ":error", message, "contact-support?": true })],
   };
 });
 
