@@ -132,10 +132,10 @@ function Step({ id, isDebugging }: OfId & Debugging) {
   const step = useTask(id);
   return (
     <>
+      {step && step["step-id"] !== TRIAGE && !step["completed-at"] && <Thinking />}
       {step?.["paragraph-order"]?.map((item) => (
         <Item key={item} id={item} isDebugging={isDebugging} />
       ))}
-      {step && step["step-id"] !== TRIAGE && !step["completed-at"] && <Thinking />}
     </>
   );
 }
