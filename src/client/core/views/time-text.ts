@@ -122,11 +122,15 @@ export const weekdayAbbreviations = (): readonly string[] =>
 /** The place of a day in the weeks of a calendar. */
 export const columnOfDay = (day: CalendarDate): number => getDayOfWeek(day, locale());
 
-/** The weekdays in the order of such a week. */
+/** The weekdays in the order of such a week; 1 is Monday. */
+export function calendarDays(): readonly number[] {
+  const monday = columnOfDay(new CalendarDate(2024, 1, 1));
+  return Array.from({ length: 7 }, (_, column) => ((column - monday + 7) % 7) + 1);
+}
+
 export function calendarWeekdays(): readonly string[] {
   const names = weekdayAbbreviations();
-  const monday = columnOfDay(new CalendarDate(2024, 1, 1));
-  return names.map((_, column) => names[(column - monday + 7) % 7]!);
+  return calendarDays().map((day) => names[day - 1]!);
 }
 
 export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>

@@ -1,5 +1,5 @@
 import type { AppEvent } from "@client/core/loop/events";
-import { weekdayAbbreviations } from "@client/core/views/time-text";
+import { calendarDays, weekdayAbbreviations } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type Keyword, setOf, type ValueSet } from "@model/data";
 import { capitalised } from "@model/document/text-patterns";
@@ -71,12 +71,9 @@ type WeekdayPickerProps = {
   readonly onChange: (days: ValueSet<number>) => void;
 };
 
-/** In the order of the calendars' columns. */
-const fromSunday = [7, 1, 2, 3, 4, 5, 6];
-
 export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
   <div className="flex flex-wrap gap1">
-    {fromSunday.map((day) => {
+    {calendarDays().map((day) => {
       const label = weekdayAbbreviations()[day - 1];
       const isChosen = days.has(day);
       return (
