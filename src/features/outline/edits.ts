@@ -36,3 +36,8 @@ export const shownLayout = (state: State): BoardLayout | undefined =>
   isUiToggled(state, ":outline/board?") && !isNarrowWindow(state)
     ? asLayout(uiSetting(state, ":board-layout"))
     : undefined;
+
+/** For the count of what writers use. */
+export const countNew = (element: "beat" | "plot" | "character"): Effects => ({
+  metrics: [["outline-edited", { element }]],
+});

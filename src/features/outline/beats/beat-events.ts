@@ -37,7 +37,7 @@ import {
 } from "@model/outline/outline";
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
-import { nameFieldId, outlineEdit, shownLayout } from "../edits";
+import { countNew, nameFieldId, outlineEdit, shownLayout } from "../edits";
 import { hiddenUnder } from "./sub-beat-events";
 
 type OfBeat = { readonly "beat-id": ParagraphId };
@@ -149,6 +149,7 @@ function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | 
       "dispatch-first": how["close?"] && above ? [event(":board/close-card", { "card-id": above })] : [],
     },
     enterNewBeat(state, beat, scene, how),
+    countNew("beat"),
   );
 }
 

@@ -35,3 +35,12 @@ test("a card that opens is there, though its list was folded", () => {
   window.dispatch(event(":outline/open-item", { id: card.id }));
   expect(window.ask(question(":ui/toggled?", flag))).toBe(false);
 });
+
+test("new beats, storylines and characters are counted", () => {
+  const window = testSystem({ state: { document: { outline: {} }, edit: {} } as unknown as State });
+  for (const add of [":outline/add-beat", ":outline/add-plot", ":outline/add-character"] as const)
+    window.dispatch(event(add, {}));
+  const counted = window.effects.flatMap(([key, value]) => (key === "metrics" ? value : []));
+  const elements = ["beat", "plot", "character"];
+  expect(counted).toEqual(elements.map((element) => ["outline-edited", { element }]));
+});

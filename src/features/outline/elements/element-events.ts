@@ -18,7 +18,7 @@ import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
 import { setCardField } from "../beats/beat-events";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
-import { outlineEdit } from "../edits";
+import { countNew, outlineEdit } from "../edits";
 
 type NewElement = {
   readonly title?: string;
@@ -131,7 +131,10 @@ function addElement(
 
 handle(":outline/add-plot", ({ state }, given) => {
   const fields = { title: { t: given?.title ?? "" }, color: freeColors(state, "plots")[0] };
-  return addElement(state, ":outline/plot", fields, { to: given?.["connect-to"] });
+  return {
+    ...addElement(state, ":outline/plot", fields, { to: given?.["connect-to"] }),
+    ...countNew("plot"),
+  };
 });
 
 handle(":outline/add-location", ({ state }, given) =>
@@ -146,7 +149,8 @@ handle(":outline/add-character", ({ state }, payload) => {
     color: storedColor(given.color) ?? freeColors(state, "characters")[0],
     ...("gender" in given && { gender: given.gender }),
   };
-  return addElement(state, ":outline/character", fields, { to, isQuiet: given["quiet?"] });
+  const added = addElement(state, ":outline/character", fields, { to, isQuiet: given["quiet?"] });
+  return { ...added, ...countNew("character") };
 });
 
 handle(":outline/add-characters", ({ state }, { names }) => {
