@@ -10,7 +10,9 @@ placeView("board", lateView("outline/board"));
 placeView("narrow:contents", lateView("outline/contents"));
 
 placeSidebarTab(":nav", {
-  useFace: (text) => ({ label: text("sidebar/contents", "Contents") }),
+  useFace: (text) => ({
+    label: useQuery(":drafts/bible?") ? text("sidebar/inbox", "Inbox") : text("sidebar/contents", "Contents"),
+  }),
   view: lateView("outline/contents"),
 });
 
