@@ -3,7 +3,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { mayAct } from "@client/core/records/rights";
-import { editedScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
+import { editedScript, findScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -174,7 +174,7 @@ handle(":production/publish", (context) => {
 
 handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   const project = lookup(state.projects, editedScript(state)?.["project-id"] ?? "");
-  const draftId = lookup(state.scripts, project?.["schedule-script-id"] ?? "")?.["master-id"];
+  const draftId = findScript(state, project?.["schedule-script-id"] ?? "")?.["master-id"];
   if (!draftId) return;
   const enter = event(":transition", { topic: topic(":drafts", draftId), ...asked });
   return {
