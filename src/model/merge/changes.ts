@@ -42,7 +42,6 @@ export type Versions = {
   readonly main: Document;
   readonly branch: Document;
   readonly "branch-hints"?: Hints;
-  readonly "main-hints"?: Hints;
   /** The copy holds only a stretch of the text. */
   readonly "partial?"?: boolean;
   /** The note with the message to the copy's writers, which is never merged. */
@@ -165,7 +164,7 @@ function leadersOf(
   return leaders;
 }
 
-function movesOf(base: Places, branch: Places, hints: Hints | undefined): Moves {
+function movesOf(base: Places, branch: Places, hints?: Hints): Moves {
   return new Map(
     [...branch.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, hints)]),
   );
@@ -251,7 +250,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   }
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const moves = {
-    main: movesOf(base, main, versions["main-hints"]),
+    main: movesOf(base, main),
     branch: movesOf(base, branch, versions["branch-hints"]),
   };
   yield;

@@ -1047,9 +1047,9 @@ function* forksIn(
       }
       return [state.document, summariseOperations(all)] as const;
     };
-    const [[main, mainHints], [branch, hints]] = [edit(mainSteps), edit(10)];
+    const [[main], [branch, hints]] = [edit(mainSteps), edit(10)];
     if (branch["paragraph-order"].length === 0) continue;
-    const versions: Versions = { base, main, branch, "main-hints": mainHints, "branch-hints": hints };
+    const versions: Versions = { base, main, branch, "branch-hints": hints };
     yield { versions, random, newId: source.newId, which: `${name}, seed ${seed}` };
   }
 }

@@ -297,17 +297,13 @@ function loadedVersions(state: State): Versions {
     snapshotDocument(state, each?.id),
   );
   if (!base || !main || !branch) throw new Error("A version of the merge is missing");
-  const { "forked-from": forkedFrom = 0, info } = copyOf(state) ?? {};
   const { moved, pairs, touched } = foldSnapshotAnalyses(ofBranch.slice(0, -1));
   return {
     base,
     main,
     branch,
     "branch-hints": { moved, pairs, touched },
-    "main-hints": {
-      moved: foldSnapshotAnalyses(ofMain.filter((each) => each["change-id"] > forkedFrom)).moved,
-    },
-    ...copyTraits(info),
+    ...copyTraits(copyOf(state)?.info),
   };
 }
 
