@@ -9,7 +9,7 @@ import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { useAnswers } from "@client/ui/use-answers";
 import { type Contact, type ContactField, contactFields, contactName } from "@model/contacts/contacts";
 import { getIn } from "@model/data";
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { contactFieldId, createKey, openContactSetting } from "./contact-events";
 import { DeleteButton, useMayEditContacts } from "./parts";
 
@@ -123,9 +123,10 @@ function ContactRow({ projectId, contact }: OfContact) {
 }
 
 function ContactsTable({ projectId, ids }: OfProject & { readonly ids: readonly string[] }) {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
   const labels = useLabels();
-  const [search, setSearch] = useState("");
+  const setting = [":contacts/filter", projectId] as const;
+  const search = String(useQuery(":ui/setting-value", setting) ?? "");
   const all = useAnswers(":contacts/info", ids).flatMap((contact) => (contact?.id ? [contact] : []));
   const textsOf = (contact: Contact) => contactFields.map((field) => contact[field]);
   const shown = search.trim() ? fuzzySearch(search, all, textsOf).map(({ item }) => item) : all;
@@ -141,7 +142,8 @@ function ContactsTable({ projectId, ids }: OfProject & { readonly ids: readonly 
         autoComplete="off"
         aria-label={placeholder}
         placeholder={placeholder}
-        onChange={({ target }) => setSearch(target.value)}
+        defaultValue={search}
+        onChange={({ target }) => dispatch(event(":ui/set-value", { setting, value: target.value }))}
       />
       {shown.length === 0 ? (
         <p className="contacts-none">{nothing}</p>
