@@ -60,11 +60,10 @@ export function SceneCells(props: Props) {
       key={column.key}
       id={props.row.column === column.key ? CHOSEN_ID : undefined}
       data-column={column.key}
-      title={
-        column.key === ":synopsis" || column.key === ":set"
-          ? cellText(columnValue(props.scene.values, column.key))
-          : undefined
-      }
+      title={cellText(
+        columnValue(props.scene.values, column.key),
+        columnSpec(":strip", column.key)?.["edit-type"],
+      )}
       className={classes(
         props.row.column === column.key && "is-chosen",
         column.key === ":shoot-duration" && isEstimated && "i",

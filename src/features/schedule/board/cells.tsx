@@ -151,7 +151,7 @@ function CastNames({ ids }: OfResources) {
 export const CastCell = ({ ids, numbers }: OfResources & { readonly numbers: string | undefined }) =>
   numbers ? (
     <Tooltip label={<CastNames ids={ids} />} wrap>
-      <span>{numbers}</span>
+      <span title="">{numbers}</span>
     </Tooltip>
   ) : null;
 
@@ -193,6 +193,8 @@ export const WarningDot = ({ warning }: { readonly warning: Warning | undefined 
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows its text
         tabIndex={0}
         aria-label={warning.message}
+        // Not that of its cell.
+        title=""
         className={classes("schedule-dot is-warning", warning.isError ? "bg-red-60" : "bg-yellow-60")}
       />
     </Tooltip>
