@@ -145,7 +145,8 @@ function Section({ id }: { readonly id: string | undefined }) {
   const node = useTree((tree) => nodeById(tree, id));
   if (!node) return null;
   const entry = callSheetWidgetByName.get(node.type);
-  const title = node.type === "Table" ? text("call-sheet/table", "Table") : entry?.text;
+  const name = entry && text(`call-sheet.palette/${entry.text}`, entry.text);
+  const title = node.type === "Table" ? text("call-sheet/table", "Table") : name;
   const Own = ownSections[node.type];
   const target = { "node-id": node.id };
   return (
