@@ -189,6 +189,20 @@ test("a picture stays in the text when its line has been moved elsewhere while i
   expect(at.run(addPicture(at))).toBe("action:a|image:|action:^");
 });
 
+test("a picture goes into a text, and not among the cards of the outline", () => {
+  const file = { "image-file": new File([""], "a.png"), "mime-type": "image/png", "paragraph-id": id(0) };
+  const isTaken = (path: OrderPath) => {
+    const { system } = editor("action:a^");
+    system.dispatch(event(":image/prep-upload", { ...file, "order-path": path }));
+    return system.effects.some(([key]) => key === "resize-image");
+  };
+  expect([path, childOrder(id(0)), [":document", ":outline", ":beats"]].map(isTaken)).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
 test("the writer's own next kinds win, those for the script first", () => {
   const choose = (to: Keyword) => dict<Keyword, Keyword>([[":dialogue", to]]);
   const state = (script: string) =>

@@ -1,5 +1,12 @@
 import { type Dict, equal, lookup } from "@model/data";
-import { childOrder, type HoldsDocument, type OrderPath, orderIds, paragraphById } from "./paragraph";
+import {
+  childOrder,
+  type HoldsDocument,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  paragraphById,
+} from "./paragraph";
 import type { ParagraphId } from "./rich-text";
 
 export type DocKind = ":document/script" | ":document/beats" | ":document/note" | ":document/stash";
@@ -30,6 +37,10 @@ export function descendantParagraphIds(
   }
   return found;
 }
+
+/** Whether the order is text with lines, unlike the lists of notes, footnotes, stash items or cards. */
+export const holdsLines = (path: OrderPath): boolean =>
+  path[1] === ":paragraphs" || equal(path.slice(-2), mainOrder);
 
 export type ContainerKind =
   ":source-content" | ":note" | ":stash" | ":board-beats" | ":comment" | ":document";

@@ -5,6 +5,7 @@ import {
   analyseDocument,
   isMainOrder,
 } from "@model/document/analysis/analyse-document";
+import { holdsLines } from "@model/document/containers";
 import { type DocumentFormat, effectiveFormat, type StoredFormat } from "@model/document/document-format";
 import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import { type Document, mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
@@ -19,7 +20,7 @@ import { Lane } from "./lane";
 import { calculateLayoutTweaks } from "./layout-tweak";
 import { NotesAnalysis } from "./notes-analysis";
 import { OrderAnalysis } from "./order-analysis";
-import { editedParagraphId, isTextOrder, rearrangedOrders } from "./touched-orders";
+import { editedParagraphId, rearrangedOrders } from "./touched-orders";
 
 const ORDER_PAUSE_MS = 256;
 const NOTES_PAUSE_MS = 250;
@@ -77,7 +78,7 @@ export class OpenDraft {
     // A note that is open stays open when its draft is laid out anew.
     for (const { path, editorInfo } of others)
       if (getIn(this.copy, path)) this.orderAt(path).state.editorInfo = editorInfo;
-    if (load["order-path"] && isTextOrder(load["order-path"])) this.orderAt(load["order-path"]);
+    if (load["order-path"] && holdsLines(load["order-path"])) this.orderAt(load["order-path"]);
     if (!load["init?"]) return;
     if (load["first-pages?"]) this.sendFirstPages();
     this.isFirstRun = true;
@@ -87,7 +88,7 @@ export class OpenDraft {
   }
 
   initOrder(path: OrderPath, editorInfo: EditorInfo | undefined): void {
-    if (!isTextOrder(path)) return;
+    if (!holdsLines(path)) return;
     const { state, lane } = this.orderAt(path);
     state.editorInfo = editorInfo;
     lane.run();
@@ -113,7 +114,7 @@ export class OpenDraft {
       const paths = rearrangedOrders(operation);
       if (id) edited.set(id, kind === ":change-content" && (edited.get(id) ?? true));
       for (const path of paths) {
-        if (isTextOrder(path) && (!isRemote || this.orders.has(print(path))))
+        if (holdsLines(path) && (!isRemote || this.orders.has(print(path))))
           this.orderAt(path).lane.request();
         if (!isMainOrder(path)) this.notesLane.request();
       }

@@ -1,4 +1,3 @@
-import { equal } from "@model/data";
 import { mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "@model/operations/applying/document-operations";
@@ -27,7 +26,3 @@ export function editedParagraphId([kind, params]: DocumentOperation): ParagraphI
   const isEdit = kind === ":change-content" || kind === ":set-fields" || kind === ":split";
   return isEdit ? (params["paragraph-id"] ?? undefined) : undefined;
 }
-
-/** Whether the order is text with lines, unlike the lists of notes, footnotes, stash items or cards. */
-export const isTextOrder = (path: OrderPath): boolean =>
-  path[1] === ":paragraphs" || equal(path.slice(-2), mainOrder);

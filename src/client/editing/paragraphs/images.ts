@@ -9,6 +9,7 @@ import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, setOf, type ValueSet } from "@model/data";
+import { holdsLines } from "@model/document/containers";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -132,7 +133,8 @@ handle(":image/prep-upload", ({ text }, payload) => {
   } = payload;
   const endDrag = [event(":paragraphs/drag-over-file", { "leave?": true }), event(":image/close-drop-box")];
   if (!file) return { dispatch: endDrag };
-  if (!imageTypes.has(type))
+  // Among cards it would be a card itself.
+  if (!imageTypes.has(type) || !holdsLines(path))
     return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };
   const then = event(":image/uploaded", {
     "after-paragraph-id": id,
