@@ -159,6 +159,10 @@ function Body({ card, isEditable, list, bibleId }: Shown & Props) {
   );
 }
 
+/** What a card doesn't take would go into the text. */
+const keepFiles = (drag: DragEvent) => hasFiles(drag) && keepDrag(drag);
+const refusal = { onDragOver: keepFiles, onDrop: keepFiles };
+
 /** A card takes cards of its own list, which land after it, and pictures. */
 function useElementDrops({ id, list }: Props) {
   const { dispatch } = useApp();
@@ -213,7 +217,7 @@ export const ElementCard = memo(function ElementCard(props: Props) {
     open();
   };
   return (
-    <div id={cardElementId(id)} draggable={isMovable} {...(isMovable && handlers)}>
+    <div id={cardElementId(id)} draggable={isMovable} {...(isMovable ? handlers : refusal)}>
       <article
         className={classes(
           "element-card",
