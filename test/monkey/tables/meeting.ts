@@ -79,7 +79,8 @@ function misplaced(
   const [[, text] = ["", ""]] = found;
   const isDoubled = all.filter(([path]) => !isNamesake(document, path)).length > 1;
   if (isDoubled || text.split(sentence).length > 2) return `Doubled: ${pieces(document, sentence)}`;
-  const neighbours = [before.slice(-3) + sentence, sentence + behind.slice(0, 3)];
+  // No more of them: in a short name somebody else's words stand behind the next letters.
+  const neighbours = [before.slice(-2) + sentence, sentence + behind.slice(0, 2)];
   const isThere =
     found.some(([path]) => path.startsWith(pathOf(field))) ||
     (isJoined && !before && !behind) ||
