@@ -28,18 +28,20 @@ export function plain(value: unknown): unknown {
   );
 }
 
-/** Who wrote a stretch of text stays behind when a case takes the sentence out of it. */
-const withoutWriters = (key: string, value: unknown): unknown =>
-  key === "ms"
-    ? (value as readonly MarkRange[]).flatMap((range) => {
-        const { by: _, ins: __, ...marks } = range.marks;
-        return Object.keys(marks).length > 0 ? [{ ...range, marks }] : [];
-      })
-    : value;
+/** Who wrote a stretch of text stays behind when a case takes the sentence out of it, and a block's last heading. */
+const withoutTraces = (key: string, value: unknown): unknown =>
+  key === "heading-id" || key === "heading-name"
+    ? undefined
+    : key === "ms"
+      ? (value as readonly MarkRange[]).flatMap((range) => {
+          const { by: _, ins: __, ...marks } = range.marks;
+          return Object.keys(marks).length > 0 ? [{ ...range, marks }] : [];
+        })
+      : value;
 
 /** What the window works out for itself isn't stored, such as the marks of changes. */
 function plainDocument(json: string): Plain {
-  const { format, paragraphs = {}, ...document } = plain(JSON.parse(json, withoutWriters)) as Plain;
+  const { format, paragraphs = {}, ...document } = plain(JSON.parse(json, withoutTraces)) as Plain;
   // Safe: these are the document's own keys.
   const unmarked = Object.entries(paragraphs as Readonly<Record<ParagraphId, Paragraph>>).map(
     ([id, paragraph]) => [id, plainParagraph(paragraph)],
