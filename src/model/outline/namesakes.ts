@@ -10,7 +10,7 @@ import { mergedText, mergingChange } from "@model/operations/text/merged-text";
 import { isDelete, isInsert, respellingOf, stretchesBeside } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { isTyping } from "@model/operations/undoing/squash";
-import type { Undoing } from "@model/operations/undoing/undo";
+import { leavingOut, type Undoing } from "@model/operations/undoing/undo";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
 import { isBeat, nameOfBeat, setFieldOps } from "./cards";
 import { linkedParagraph } from "./outline";
@@ -143,12 +143,18 @@ export const withWrittenTitles = (state: HoldsDocument, remote: Operations): Ope
 
 /** The same for a step that is undone: since it was made, co-writers may have brought back one of the two as it was. */
 export function undoneWithNames(state: HoldsOutline, undoing: Undoing, step: Operations): Undoing {
-  const { operations, remote } = undoing;
   // Of a block that stays for a co-writer only their letters are left, which is no name that somebody has given it.
-  const names = namesakeOps(state, operations, isTyping(step));
-  if (names.length === 0) return undoing;
-  const exact = exactOperations(applyDocumentOperations(state, operations), names);
-  return { operations: [...operations, ...exact], remote: [...remote, ...exact] };
+  const namesAfter = (operations: Operations) => namesakeOps(state, operations, isTyping(step));
+  if (namesAfter(undoing.operations).length === 0) return undoing;
+  // While a heading was away it got none of what was typed on the card. It follows that as a whole.
+  const cards = new Set(undoing.operations.map(cardTypedIn));
+  const beside = undoing.operations.filter(([kind, params]) => {
+    const block = kind === ":change-content" && paragraphById(state, params["paragraph-id"])?.["beat-id"];
+    return block && cards.has(block);
+  });
+  const { operations, remote } = leavingOut(undoing.operations, new Set(beside));
+  const exact = exactOperations(applyDocumentOperations(state, operations), namesAfter(operations));
+  return { operations: [...operations, ...exact], remote: [...undoing.remote, ...remote, ...exact] };
 }
 
 /** An empty heading with the name of its block, which the page shows there. Older documents have many. */

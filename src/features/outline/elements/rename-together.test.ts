@@ -1,11 +1,15 @@
 import { event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
-import { dictById, getIn, newId } from "@model/data";
+import { remoteOpEvents } from "@client/sync/remote-events";
+import { dictById, getIn, lookup, newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { paragraphById } from "@model/document/paragraph";
+import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
+import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import "@client/editing/client";
 import "@client/richtext/mounted-editors";
@@ -47,4 +51,50 @@ test.each([
   expect(seen()).toEqual(["Tides turn", "Tides turn", source.id]);
   window.dispatch(event(":undo"));
   expect(seen()).toEqual(["Tides", "Tides", source.id]);
+});
+
+test("a heading that was away while its block was named follows the undo of that name", () => {
+  const block = newParagraph(":outline/beat", { title: { t: "Charlie" } });
+  const heading = newParagraph(":heading-1", { content: { t: "Charlie" }, "beat-id": block.id });
+  const last = newParagraph(":general");
+  const document = {
+    paragraphs: dictById([block, heading, last]),
+    "paragraph-order": [heading.id, last.id],
+    outline: { beats: [block.id] },
+  };
+  const window = testSystem({
+    state: {
+      topic: [":drafts", "d"],
+      "env-info": { app: "plumetta" },
+      document,
+      edit: {},
+    } as unknown as State,
+  });
+  const type = (p: number, i: string) =>
+    window.dispatch(
+      event(":change-content", { "paragraph-id": block.id, field: ":title", change: [{ p, i }] }),
+    );
+  const receive = (ops: readonly DocumentOperation[]) => {
+    applyToState(window.system, noteRemoteOps(window.state, ops));
+    for (const each of remoteOpEvents(ops)) window.dispatch(each);
+  };
+  const names = () => [
+    lookup(window.state.document?.paragraphs, block.id)?.title?.t,
+    lookup(window.state.document?.paragraphs, heading.id)?.content?.t,
+  ];
+  type(4, "Rain");
+  const place = { path: mainOrder, "after-paragraph-id": null };
+  const paragraphs = [lookup(window.state.document?.paragraphs, heading.id)!];
+  receive([[":remove-paragraphs-after", { ...place, paragraphs }]]);
+  type(8, " falls");
+  receive([
+    [":insert-paragraphs-after", { ...place, paragraphs, "undo?": true }],
+    [":change-content", { "paragraph-id": heading.id, change: [{ p: 8, i: " falls" }] }],
+  ]);
+  type(14, " over");
+  expect(names()).toEqual(["CharRain falls overlie", "CharRain falls overlie"]);
+  window.dispatch(event(":undo"));
+  expect(names()).toEqual(["Charlie", "Charlie"]);
+  window.dispatch(event(":redo"));
+  expect(names()).toEqual(["CharRain falls overlie", "CharRain falls overlie"]);
 });
