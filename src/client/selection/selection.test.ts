@@ -361,7 +361,10 @@ test("what a co-writer does to lines that were cut goes along when they are past
   expect(plain()).toBe("shot:a|scene:One|action:two more|action:three|shot:b");
 });
 
-test("a line that is cut from a note and pasted into the script takes along who writes in it", () => {
+test.each([
+  ["while it is being cut", true],
+  ["once it is pasted", false],
+])("a line pasted from a note into the script takes along who writes in it %s", (_, isRevived) => {
   const { run, system } = editor("action:a[]");
   const line = { id: id(5), kind: ":general", content: { t: "old" } } as const;
   const [order, notes] = [childOrder(id(6)), [":document", ":notes"] as const];
@@ -369,19 +372,25 @@ test("a line that is cut from a note and pasted into the script takes along who 
     applyToState(system.system, noteRemoteOps(system.state, operations));
     run(...remoteOpEvents(operations));
   };
+  const typing: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": line.id, change: [{ p: 3, i: " more" }] },
+  ];
   const note = { id: id(6), kind: ":document/note", "paragraph-order": [] } as const;
   receive([":insert-paragraphs-after", { path: notes, paragraphs: [note] }]);
   receive([":insert-paragraphs-after", { path: order, paragraphs: [line] }]);
   const selected = { "anchor-id": line.id, "focus-id": line.id, "order-path": order };
   run(event(":selection/select-paragraphs", selected), event(":clipboard/copy-paragraphs", { "cut?": true }));
-  receive(
-    [":insert-paragraphs-after", { path: order, paragraphs: [line], "revived?": true }],
-    [":change-content", { "paragraph-id": line.id, change: [{ p: 3, i: " more" }] }],
-  );
+  if (isRevived)
+    receive([":insert-paragraphs-after", { path: order, paragraphs: [line], "revived?": true }], typing);
   const place = { "paragraph-id": id(0), "order-path": mainOrder, selection: { offset: 1, length: 0 } };
   run(event(":paste", { text: system.state.edit!.clipboard!.text!, ...place }));
+  if (!isRevived) receive(typing);
   expect(orderParagraphs(system.state).map(({ content }) => content?.t)).toEqual(["a", "old more"]);
   expect(orderIds(system.state, order)).not.toContain(line.id);
+  run(event(":undo"), event(":undo"));
+  expect(orderParagraphs(system.state, order)).toEqual([{ ...line, content: { t: "old more" } }]);
+  expect(orderIds(system.state)).toEqual([id(0)]);
 });
 
 test("a dual dialogue stays when a line is pasted that was cut from between its speeches", () => {

@@ -120,22 +120,25 @@ function emptiedId([operation, ...others]: Operations, state: unknown): unknown 
   return words && words === getIn(state, [...paragraphPath(id), ...fieldPath(field), ":t"]) ? id : undefined;
 }
 
-/** The paragraphs that stay, and whether only as lines: then the step's words in them go. */
-type Staying = ReadonlyMap<unknown, boolean>;
+/**
+ * The paragraphs that stay. A line loses the step's words, and one that the step has only brought back loses what else it
+ * did there, such as the kind that the line took where it was pasted.
+ */
+type Staying = ReadonlyMap<unknown, Partial<Made>>;
 
 /**
  * With what co-writers have built on stays what holds it, what it holds, and what it names. What they name keeps its
  * words.
  */
 function stayingIds(undoing: Operations, remote: Operations, state: unknown): Staying {
-  const staying = new Map<unknown, boolean>();
+  const staying = new Map<unknown, Partial<Made>>();
   const made = madeParagraphs(undoing);
   const emptied = emptiedId(undoing, state);
   if (made.size === 0 && !emptied) return staying;
   const keep = (id: unknown) => {
     const kept = made.get(id);
     if (!kept || staying.has(id)) return;
-    staying.set(id, kept.isLine);
+    staying.set(id, kept);
     keep(kept.holder);
     for (const [other, { holder }] of made) if (holder === id) keep(other);
     for (const name of textsIn(kept.paragraph)) keep(name);
@@ -146,7 +149,7 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): St
       keep(id);
       // What holds it or hangs on it, such as an item of the stash or an alternate, doesn't name it by its words.
       if ((id === emptied || made.has(id)) && !isKind(operation, ":insert-paragraphs-after"))
-        staying.set(id, false);
+        staying.set(id, { ...made.get(id), isLine: false });
     }
   }
   return staying;
@@ -170,11 +173,11 @@ export function eachApart<Operation extends Of<":insert-paragraphs-after"> | Of<
 /** The operations with a removal for each paragraph, where some of a block stay. A line that stays loses its words. */
 const inParts = (operation: DocumentOperation, staying: Staying): Operations => {
   if (!isKind(operation, ":remove-paragraphs-after")) return [operation];
-  const fates = new Set(operation[1].paragraphs.map(({ id }) => staying.get(id)));
+  const fates = new Set(operation[1].paragraphs.map(({ id }) => staying.get(id)?.isLine));
   if (fates.size < 2 && !fates.has(true)) return [operation];
   return eachApart(operation).flatMap((removal): Operations => {
     const [each] = removal[1].paragraphs;
-    if (!each?.content?.t || !staying.get(each.id)) return [removal];
+    if (!each?.content?.t || !staying.get(each.id)?.isLine) return [removal];
     const words = { "paragraph-id": each.id, change: deletionOf(each.content, 0) };
     const emptied = { ...each, content: emptyRichText };
     return [
@@ -186,11 +189,12 @@ const inParts = (operation: DocumentOperation, staying: Staying): Operations => 
 
 /** Whether the operation would take away a paragraph that stays, or what the step has done to or with it. */
 function concerns(operation: DocumentOperation, staying: Staying): boolean {
-  if (isKind(operation, ":set-fields"))
-    return (
-      staying.has(operation[1]["paragraph-id"]) || textsIn(operation[1].from).some((id) => staying.has(id))
-    );
-  if (isKind(operation, ":change-content")) return staying.get(operation[1]["paragraph-id"]) === false;
+  if (isKind(operation, ":set-fields") || isKind(operation, ":change-content")) {
+    const kept = staying.get(operation[1]["paragraph-id"]);
+    if (kept?.isBack && !operation[1]["undo?"]) return false;
+    if (isKind(operation, ":change-content")) return kept?.isLine === false;
+    return Boolean(kept) || textsIn(operation[1].from).some((id) => staying.has(id));
+  }
   return !isKind(operation, ":merge") && removedParagraphs(operation).some(({ id }) => staying.has(id));
 }
 
