@@ -7,8 +7,9 @@ import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-sc
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import type { XmlElement } from "@model/files/xml";
 import { readMarkdown } from "./markdown-file";
+import { readDoc } from "./old-word-file";
 import { printedPages } from "./pdf-text";
-import { readDoc, readDocx } from "./word-file";
+import { readDocx } from "./word-file";
 import { parsedXml } from "./xml-parser";
 
 export const extensionOf = (name: string): string => /\.([^./]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";

@@ -1,11 +1,10 @@
-import { readFileSync } from "node:fs";
 import { shown } from "@model/files/test-script";
 import * as word from "docx";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { GIF } from "./test-files";
 import { openedArchive } from "./word-archive";
-import { readDoc, readDocx } from "./word-file";
+import { readDocx } from "./word-file";
 
 const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
 const paragraph = (...children: word.ParagraphChild[]) => new word.Paragraph({ children });
@@ -226,20 +225,5 @@ test("formulas, fields, turned texts, reading aids, diagrams and the lines drawn
     "general center: * * *",
     "general: Ebb",
     "general: Flood",
-  ]);
-});
-
-test("the older format gives all its words, with its hyphens and rows", async () => {
-  const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
-  const { paragraphs, unprinted } = await readDoc(file, true);
-  expect(shown(paragraphs)).toEqual([
-    "general: Donau\u00addampf\u2011schiff",
-    "general: Beside the box",
-    "general: Port |  | Range",
-  ]);
-  expect(unprinted?.map((text) => text.trim()).filter(Boolean)).toEqual([
-    "Words in a box",
-    "Head of the page",
-    "Foot 1",
   ]);
 });

@@ -1,0 +1,19 @@
+import { readFileSync } from "node:fs";
+import { shown } from "@model/files/test-script";
+import { expect, test } from "vitest";
+import { readDoc } from "./old-word-file";
+
+test("the older format gives all its words, with its hyphens and rows", async () => {
+  const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
+  const { paragraphs, unprinted } = await readDoc(file, true);
+  expect(shown(paragraphs)).toEqual([
+    "general: Donau\u00addampf\u2011schiff",
+    "general: Beside the box",
+    "general: Port |  | Range",
+  ]);
+  expect(unprinted?.map((text) => text.trim()).filter(Boolean)).toEqual([
+    "Words in a box",
+    "Head of the page",
+    "Foot 1",
+  ]);
+});
