@@ -27,7 +27,11 @@ test("colours, rows, raised numbers and the words of the margins come in", async
       run("6", { superScript: true }),
     ),
     new word.Table({
-      rows: [row("Ann", "", "Oslo"), row([paragraph(run("One.")), paragraph(run("Two."))], "Beside")],
+      rows: [
+        row("Ann", "", "Oslo"),
+        row("", "", ""),
+        row([paragraph(run("One.")), paragraph(run("Two."))], "Beside"),
+      ],
     }),
   ];
   const headers = { default: new word.Header({ children: [paragraph(run("R&D"), run(" / Draft"))] }) };

@@ -131,6 +131,8 @@ function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
       node.type === "tableRow" ? (node.children ?? []).map(({ children }) => linesOf(children)) : [];
     const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
     if (!isRow) return linesOf(node.children);
+    const said = findAll(cells.flat(), "text", "image", "checkbox", "noteReference");
+    if (said.every(({ value }) => value?.trim() === "")) return [];
     const between = { type: "text", value: " | " };
     const words = cells.flatMap(([line], index) => [...(index ? [between] : []), ...(line?.children ?? [])]);
     return [{ type: "paragraph", children: words }];
