@@ -9,8 +9,14 @@ declare module "word-extractor/lib/word-ole-extractor.js" {
 
   type Part = "Body" | "Headers" | "Textboxes" | "Footnotes" | "Endnotes" | "Annotations";
   export default class WordOleExtractor {
-    protected readonly _pieces: readonly { text: string }[];
+    /** `bpc` is the number of bytes of one character. */
+    protected readonly _pieces: readonly {
+      text: string;
+      readonly startFilePos: number;
+      readonly bpc: number;
+    }[];
     protected writePieces(words: Buffer, table: Buffer): void;
+    protected writeCharacterProperties(words: Buffer, table: Buffer): void;
     extract(reader: BufferReader): Promise<Record<`get${Part}`, (options: object) => string>>;
   }
 }

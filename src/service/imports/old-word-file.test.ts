@@ -10,6 +10,7 @@ test("the older format gives all its words, with its hyphens and rows", async ()
     "general: Donau\u00addampf\u2011schiff",
     "general: Beside the box",
     "general: Port |  | Range",
+    "general: Rivers bend far and run.",
   ]);
   expect(unprinted?.map((text) => text.trim()).filter(Boolean)).toEqual([
     "Words in a box",

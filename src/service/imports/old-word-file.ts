@@ -5,6 +5,22 @@ import BufferReader from "word-extractor/lib/buffer-reader.js";
 import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
 
 const END_OF_CELL = "\ue000";
+const EMPTY_ROW = new RegExp(`^${END_OF_CELL}+$`, "gm");
+
+/** Of the properties of words, the one that says that a tracked change has deleted them. */
+const DELETED = 0x0800;
+
+/** How many bytes follow the name of a property, by the highest three bits of that. With none the next one tells. */
+const PROPERTY_SIZES = [1, 1, 2, 4, 2, 2, undefined, 3];
+
+function areDeleted(properties: Buffer): boolean {
+  for (let at = 0; at + 2 < properties.length; ) {
+    const name = properties.readUInt16LE(at);
+    if (name === DELETED) return (properties[at + 2]! & 1) === 1;
+    at += 2 + (PROPERTY_SIZES[name >> 13] ?? properties[at + 2]! + 1);
+  }
+  return false;
+}
 
 /** Left to itself, the library writes "undefined" for a soft hyphen, and a tab for the end of a cell. */
 class OldWordReader extends WordOleExtractor {
@@ -16,10 +32,37 @@ class OldWordReader extends WordOleExtractor {
         .replaceAll("\x1e", "\u2011")
         .replaceAll("\x1f", "\u00ad");
   }
+
+  /** The library also takes words for deleted whose letters stand closer or wider, or have some colours. */
+  override writeCharacterProperties(words: Buffer, table: Buffer): void {
+    const [start, length] = [words.readUInt32LE(0xfa), words.readUInt32LE(0xfe)];
+    const pageCount = (length - 4) / 8;
+    for (let index = 0; index < pageCount; index++) {
+      const pageStart = 512 * table.readUInt32LE(start + 4 * (pageCount + 1 + index));
+      const page = words.subarray(pageStart, pageStart + 512);
+      const runCount = page.readUInt8(511);
+      for (let run = 0; run < runCount; run++) {
+        const at = 2 * page.readUInt8(4 * (runCount + 1) + run);
+        if (at > 0 && areDeleted(page.subarray(at + 1, at + 1 + page.readUInt8(at))))
+          this.leaveOut(page.readUInt32LE(4 * run), page.readUInt32LE(4 * run + 4));
+      }
+    }
+  }
+
+  /** The library passes over the signs that take the place of the words. */
+  private leaveOut(from: number, to: number): void {
+    for (const piece of this._pieces) {
+      const [start, end] = [from, to].map((place) =>
+        Math.min(Math.max(0, (place - piece.startFilePos) / piece.bpc), piece.text.length),
+      ) as [number, number];
+      if (start < end)
+        piece.text = piece.text.slice(0, start) + "\0".repeat(end - start) + piece.text.slice(end);
+    }
+  }
 }
 
 const withRows = (text: string): string =>
-  text.replaceAll(`${END_OF_CELL}\n`, "\n").replaceAll(END_OF_CELL, " | ");
+  text.replace(EMPTY_ROW, "").replaceAll(`${END_OF_CELL}\n`, "\n").replaceAll(END_OF_CELL, " | ");
 
 /** Of the older format only the words can be had. */
 export async function readDoc(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
