@@ -8,6 +8,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
+import { focusPosition } from "@client/editing/focus/focus-ops";
 import { dict, dictById, getIn, type Keyword, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
@@ -427,6 +428,32 @@ test.each<readonly [string, number, readonly TextEdit[], string, isAway: boolean
     expect(text()).toBe(whole);
   },
 );
+
+test("a sentence that a co-writer has corrected comes back with the caret behind it", () => {
+  const line = newParagraph(":action", { content: { t: "Night. Rain." } });
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  const seen = () => {
+    const { offset } = focusPosition(window.state, line.id)!;
+    const { t } = paragraphById(window.state, line.id)!.content!;
+    return typeof offset === "number" && `${t.slice(0, offset)}^${t.slice(offset)}`;
+  };
+  const change = [{ p: 6, i: " He opens teh box." }];
+  window.dispatch(event(":change-content", { "paragraph-id": line.id, change }));
+  const correction: readonly TextEdit[] = [
+    { p: 16, i: "the" },
+    { p: 19, d: "teh" },
+  ];
+  const remote: readonly DocumentOperation[] = [
+    [":change-content", { "paragraph-id": line.id, change: correction }],
+  ];
+  applyToState(window.system, noteRemoteOps(window.state, remote));
+  for (const each of remoteOpEvents(remote)) window.dispatch(each);
+  window.dispatch(event(":undo"));
+  expect(seen()).toBe("Night.the^ Rain.");
+  window.dispatch(event(":redo"));
+  expect(seen()).toBe("Night. He opens the box.^ Rain.");
+});
 
 test("what an input method writes on a new line is one step with it, and with what follows", () => {
   const line = newParagraph(":action", { content: { t: "Above" } });

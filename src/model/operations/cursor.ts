@@ -15,18 +15,12 @@ type OpCursor =
       readonly path?: OrderPath;
     };
 
-/** Behind the last edit, and behind the text that came back when it took the place of the deleted one. */
-function endOf(change: TextChange): number | undefined {
-  const last = change.at(-1);
-  if (!last || !isDelete(last)) return last && last.p + (isInsert(last) ? last.i.length : 0);
-  let [end, behind] = [last.p, last.p + last.d.length];
-  for (const edit of change.slice(0, -1).reverse()) {
-    if (edit.p !== behind) break;
-    if (isInsert(edit)) end += edit.i.length;
-    else if (isDelete(edit)) behind += edit.d.length;
-  }
-  return end;
-}
+/** Behind all that has changed. A sentence in which others have written comes back in parts, from right to left. */
+const endOf = (change: TextChange): number | undefined =>
+  change.reduce<number | undefined>((end = 0, edit) => {
+    if (isInsert(edit)) return Math.max(end, edit.p) + edit.i.length;
+    return isDelete(edit) ? Math.max(end - edit.d.length, edit.p) : end;
+  }, undefined);
 
 export function cursor([kind, params]: DocumentOperation): OpCursor | null {
   switch (kind) {
@@ -51,8 +45,9 @@ export function cursor([kind, params]: DocumentOperation): OpCursor | null {
       return {
         "paragraph-id": params["paragraph-id"],
         field: params.field,
-        offset: endOf(params.change),
-        length: last && isMarkChange(last) ? last.l : 0,
+        ...(last && isMarkChange(last)
+          ? { offset: last.p, length: last.l }
+          : { offset: endOf(params.change), length: 0 }),
       };
     }
     case ":split":
