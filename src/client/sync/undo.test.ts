@@ -486,25 +486,20 @@ test("what an input method writes on a new line is one step with it, and with wh
 });
 
 test("undoing a join leaves the caret where it shows, and not in a translation or an alternate that doesn't", () => {
-  const [line, next] = [newParagraph(":action", { content: { t: "One" } }), newParagraph(":action")];
-  const alternate = newParagraph(":action", { "alt?": true, "parent-id": line.id });
-  const joined = { ...line, translations: dict([["fr", { t: "Un deux" }]]), alts: [alternate.id] };
-  const document = { paragraphs: dictById([joined, alternate]) };
-  const [from, to] = [next, line].map(({ id }) => childOrder(id, ":alts"));
-  const change: DocumentOperation[] = [
-    [":paragraphs/move", { "paragraph-ids": [alternate.id], "from-path": from!, "to-path": to! }],
-    [
-      ":change-content",
-      { "paragraph-id": line.id, field: [":translations", "fr"], change: [{ p: 2, i: " deux" }] },
-    ],
-    [":merge", { "base-id": line.id, paragraph: next, insertion: [], "order-path": mainOrder }],
-  ];
-  const edit = { history: { undos: [{ change }] } };
-  const state = { topic: [":drafts", "d"], document: { ...document, "paragraph-order": [line.id] }, edit };
-  const window = testSystem({ state: state as unknown as State });
+  const [line, next] = ["One", "Two"].map((t) =>
+    newParagraph(":action", { content: { t }, translations: dict([["fr", { t: `${t}, en bref` }]]) }),
+  ) as [Paragraph, Paragraph];
+  const alternate = newParagraph(":action", { "alt?": true, "parent-id": next.id });
+  const paragraphs = dictById([line, { ...next, alts: [alternate.id] }, alternate]);
+  const document = { paragraphs, "paragraph-order": [line.id, next.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document } as unknown as State });
+  window.dispatch(
+    event(":paragraphs/join", { "paragraph-id": line.id, "order-path": mainOrder, direction: ":down" }),
+  );
   window.dispatch(event(":undo"));
-  expect(window.events()).toContainEqual([
-    ":undo/focus",
-    expect.objectContaining({ "paragraph-id": next.id, offset: 0 }),
-  ]);
+  expect(window.state.document?.["paragraph-order"]).toEqual([line.id, next.id]);
+  expect(window.state.edit?.selection).toMatchObject({
+    "focus-id": next.id,
+    focused: dict([[next.id, { offset: 0 }]]),
+  });
 });

@@ -11,7 +11,7 @@ import type { UndoEntry } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { openingEvents } from "@client/editing/focus/holders";
-import { holdsTexts, orderHolding, type Place } from "@client/editing/focus/text-place";
+import { holdsTexts, isTranslation, orderHolding, type Place } from "@client/editing/focus/text-place";
 import { entries, equal, lookup, setIn } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -59,15 +59,15 @@ function hiddenTranslation(state: State, [kind, params]: DocumentOperation): str
 }
 
 /**
- * A translation that isn't shown takes no caret. Alternates take none that only follow their line. Of a dual dialogue and
- * its speeches, the caret goes into what has come for the other.
+ * A translation that isn't shown takes no caret. Alternates and translations take none that only follow their line. Of a
+ * dual dialogue and its speeches, the caret goes into what has come for the other.
  */
 function isUnseen(state: State, operation: DocumentOperation): boolean {
   const [kind, params] = operation;
   if (kind === ":remove-paragraphs-after") return Boolean(params["dual-texts"]);
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
   if (kind === ":change-content" && params["other-id"])
-    return paragraphById(state, params["paragraph-id"])?.["parent-id"] !== undefined;
+    return isTranslation(params) || paragraphById(state, params["paragraph-id"])?.["parent-id"] !== undefined;
   return hiddenTranslation(state, operation) !== undefined;
 }
 

@@ -69,7 +69,8 @@ export function placeInTransferred(
     : undefined;
 }
 
-export const isTranslation = ({ field }: Place): boolean => fieldPath(field)[0] === ":translations";
+export const isTranslation = ({ field }: Pick<Place, "field">): boolean =>
+  fieldPath(field)[0] === ":translations";
 
 export const isText = (path: OrderPath): boolean => path.at(-1) === ":paragraph-order";
 
