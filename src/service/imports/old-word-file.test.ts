@@ -3,8 +3,9 @@ import { shown } from "@model/files/test-script";
 import { expect, test } from "vitest";
 import { readDoc } from "./old-word-file";
 
+const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
+
 test("the older format gives all its words, with its hyphens and rows", async () => {
-  const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
   const { paragraphs, unprinted } = await readDoc(file, true);
   expect(shown(paragraphs)).toEqual([
     "general: Donau\u00addampf\u2011schiff",
@@ -17,4 +18,10 @@ test("the older format gives all its words, with its hyphens and rows", async ()
     "Head of the page",
     "Foot 1",
   ]);
+});
+
+test("a file of a still older Word is told so", async () => {
+  const older = Buffer.from(file);
+  older.writeUInt16LE(0xa5dc, older.indexOf("eca5", 0, "hex"));
+  await expect(readDoc(older, true)).rejects.toThrow("Word 95");
 });

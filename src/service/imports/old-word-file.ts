@@ -1,5 +1,5 @@
 import { newParagraph } from "@model/document/new-paragraph";
-import type { ReadFile } from "@model/files/import/read-file";
+import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { readStyledLines } from "@model/files/import/styled-lines";
 import BufferReader from "word-extractor/lib/buffer-reader.js";
 import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
@@ -22,8 +22,16 @@ function areDeleted(properties: Buffer): boolean {
   return false;
 }
 
+/** How the words begin in files of Word 6 and 95. */
+const WORD_95 = 0xa5dc;
+
 /** Left to itself, the library writes "undefined" for a soft hyphen, and a tab for the end of a cell. */
 class OldWordReader extends WordOleExtractor {
+  override extractWordDocument(file: object, words: Buffer) {
+    if (words.readUInt16LE(0) === WORD_95) throw new UnreadableFile("it was written by Word 95 or older");
+    return super.extractWordDocument(file, words);
+  }
+
   override writePieces(words: Buffer, table: Buffer): void {
     super.writePieces(words, table);
     for (const piece of this._pieces)
