@@ -5,31 +5,12 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { markdownToRichText, readDescription } from "./markdown-inline";
+import { hasScenePrefix } from "./screenplay-lines";
 
 /** A picture names its source until it has been stored. */
 export type ReadParagraph = Paragraph & { readonly "__image-src"?: string };
 
 type Previous = Keyword | undefined;
-
-const sceneWords = new Set([
-  "int",
-  "ext",
-  "int/ext",
-  "ext/int",
-  "i/e",
-  "est",
-  "innen",
-  "aussen",
-  "aussen/innen",
-]);
-
-export const hasScenePrefix = (line: string): boolean =>
-  sceneWords.has(
-    line
-      .toLowerCase()
-      .replace(/^\s*\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
-      .split(/[ .]/)[0]!,
-  );
 
 /** An escaped sign at the end of a line is text. */
 export const CENTRED = /^>(.*)(?<!\\)<$/;

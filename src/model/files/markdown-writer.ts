@@ -36,8 +36,13 @@ import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
 import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./inline-writer";
-import { hasScenePrefix } from "./markdown-reader";
-import { isParenthetical, isPlainAction, isPlainCapitals, isPlainTransition } from "./screenplay-lines";
+import {
+  hasScenePrefix,
+  isParenthetical,
+  isPlainAction,
+  isPlainCapitals,
+  isPlainTransition,
+} from "./screenplay-lines";
 
 export type MarkdownOptions = HoldsDocument & {
   /** Where the script's pictures are, without the last slash. */

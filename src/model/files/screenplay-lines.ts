@@ -1,5 +1,24 @@
 // How a line of a screenplay reads when no sign forces its kind. Readers go by it, and the writer forces the rest.
-import { hasScenePrefix } from "./markdown-reader";
+
+const sceneWords = new Set([
+  "int",
+  "ext",
+  "int/ext",
+  "ext/int",
+  "i/e",
+  "est",
+  "innen",
+  "aussen",
+  "aussen/innen",
+]);
+
+export const hasScenePrefix = (line: string): boolean =>
+  sceneWords.has(
+    line
+      .toLowerCase()
+      .replace(/^\s*\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
+      .split(/[ .]/)[0]!,
+  );
 
 /** Those of "McCLANE", "DeSHAWN" and "d'ARTAGNAN" are none to whoever reads them. */
 const hasSmallLetters = (words: string): boolean => /\p{Ll}(?!\p{Ll}{0,2}['’]?\p{Lu}{2})/u.test(words);

@@ -1,7 +1,6 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
-import { hasScenePrefix } from "../markdown-reader";
-import { canBeName, looksInCapitals } from "../screenplay-lines";
+import { canBeName, hasScenePrefix, looksInCapitals } from "../screenplay-lines";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 

@@ -3,8 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import { hasScenePrefix } from "../markdown-reader";
-import { canBeName, isTransitionLine, looksInCapitals } from "../screenplay-lines";
+import { canBeName, hasScenePrefix, isTransitionLine, looksInCapitals } from "../screenplay-lines";
 import {
   type Cell,
   commonest,

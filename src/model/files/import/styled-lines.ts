@@ -3,8 +3,14 @@ import type { Keyword } from "@model/data";
 import type { Alignment } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { RichText } from "@model/document/rich-text";
-import { hasScenePrefix, type ReadParagraph } from "../markdown-reader";
-import { canBeName, isParenthetical, isTransitionLine, looksInCapitals } from "../screenplay-lines";
+import type { ReadParagraph } from "../markdown-reader";
+import {
+  canBeName,
+  hasScenePrefix,
+  isParenthetical,
+  isTransitionLine,
+  looksInCapitals,
+} from "../screenplay-lines";
 import { paragraphPerLine, type ReadFile, trimRichText } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
 import { readTitlePage } from "./title-lines";
