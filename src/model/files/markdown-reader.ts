@@ -5,7 +5,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { markdownToRichText, readDescription } from "./markdown-inline";
-import { hasScenePrefix } from "./screenplay-lines";
+import { hasScenePrefix, looksInCapitals } from "./screenplay-lines";
 
 /** A picture names its source until it has been stored. */
 export type ReadParagraph = Paragraph & { readonly "__image-src"?: string };
@@ -57,7 +57,7 @@ function screenplayKind(
   )
     return ":transition";
   if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
-  if (!isSpoken && line === line.toUpperCase()) return isNextBlank ? ":shot" : ":character";
+  if (!isSpoken && looksInCapitals(line)) return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
   const goesOn = previous === ":dialogue" && !isLastBlank && !line.startsWith("!");
   return isSpoken || goesOn ? ":dialogue" : undefined;

@@ -130,6 +130,11 @@ test("a speech goes on in the lines right under it, and only capitals make a tra
   );
 });
 
+test("what has no capital letters is no shot and no speaker", () => {
+  const text = "הגלים נשברים.\n\n彼は走る。\n\n* * *\n\n41\n\n* * *\nHe waits.";
+  expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(Array(6).fill(":action"));
+});
+
 test("a speech keeps the sign that it begins with", () => {
   const paragraphs = markdownToParagraphs("MARA\n.45 calibre.\n\nBEN\n!Hola!", ":action");
   expect(paragraphs.map(({ content }) => content?.t)).toEqual(["MARA", ".45 calibre.", "BEN", "!Hola!"]);
