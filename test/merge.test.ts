@@ -6,7 +6,7 @@ import { thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, sees, typeAtEndOf, writable } from "./gestures";
+import { button, patient, press, sees, typeAtEndOf, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -42,6 +42,10 @@ test("a shared copy is reviewed, previewed and merged, and both writers see the 
   await page.locator(".draft-chip.is-current", { hasText: "A quieter night" }).waitFor(patient);
   await writable(page);
   expect(await button(page, "Merge").isDisabled()).toBe(true);
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await button(page.locator(".draft-card:not(.is-shown)"), "Draft menu").click();
+  await press(page, "Escape");
+  await page.getByRole("tab", { name: "Contents" }).click();
 
   await append(other, "We sail at dawn", " Or never.");
   await append(page, "Rain on the window", " Thunder.");
