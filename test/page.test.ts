@@ -502,6 +502,9 @@ test("the title page keeps what is written on it", async () => {
   await page.getByPlaceholder("Untitled").focus();
   await press(page, "Tab", "Tab", "Tab");
   await page.keyboard.type("Ines Ortiz");
+  // It looks like the empty lines around it.
+  await page.getByPlaceholder("Written by").click();
+  await page.keyboard.type("Story by");
   const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 64, height: 64 } });
   await page.locator(".title-image input").setInputFiles({ name: "mark.png", mimeType: "image/png", buffer });
   await page.locator(".title-image img").waitFor();
@@ -519,6 +522,7 @@ test("the title page keeps what is written on it", async () => {
   await page.locator("[contenteditable=true]").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "The novel Low Water, part 1!" }).waitFor();
   expect(await page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz");
+  expect(await page.getByPlaceholder("Written by").inputValue()).toBe("Story by");
   await expect.poll(() => page.locator(".title-image img").evaluate(widthOf)).toBe(64);
 
   // Nobody leaves the field before the page goes.

@@ -80,6 +80,10 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
       placeholder={isThere ? placeholder : undefined}
       readOnly={!mayWrite}
       value={typed?.text ?? value ?? ""}
+      // A default that looks like an empty line is written over like one.
+      onFocus={({ target }) => {
+        if (target.value === placeholder) target.select();
+      }}
       onChange={({ target }) => setTyped({ text: target.value, from: typed?.from ?? value ?? "" })}
       onKeyDown={(pressed) => {
         const { key, currentTarget } = pressed;
