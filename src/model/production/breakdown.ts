@@ -12,6 +12,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
+import { isOmitted } from "./numbers";
 import {
   documentTaggings,
   normalizeTitle,
@@ -113,7 +114,7 @@ export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
     if (paragraph.kind === ":scene") scenes.push({ heading: paragraph, paragraphs: [] });
     scenes.at(-1)?.paragraphs.push(paragraph);
   }
-  return scenes.filter(({ heading }) => !heading["omitted?"]);
+  return scenes.filter(({ heading }) => !isOmitted(heading));
 }
 
 /** FNV-1a, as eight digits. */

@@ -128,6 +128,10 @@ export const typedDialogueNumberOps = (speech: Paragraph, typed: string): Operat
 
 const OMITTED = "OMITTED";
 
+/** A file from elsewhere has the word alone. */
+export const isOmitted = ({ content, ...heading }: Paragraph): boolean =>
+  heading["omitted?"] || content?.t.trim().toUpperCase() === OMITTED;
+
 type Omission = {
   readonly operations: Operations;
   readonly placeholder: Paragraph;

@@ -202,6 +202,12 @@ test("a set is proposed once for all its scenes, and both speakers of a dual dia
   ]);
 });
 
+test("a heading that only says that its scene is omitted is no scene", () => {
+  const state = scriptOf(heading("INT. SHED"), heading("Omitted"), heading("INT. HALL"));
+  const { "nav-items": scenes } = taggingsByScene(tags, state);
+  expect([...scenes.keys()]).toEqual(state.document["paragraph-order"].toSpliced(1, 1));
+});
+
 test("an automatic breakdown tags only words of the scene, and its undo leaves what a writer tagged", () => {
   const [scene, line] = [heading("EXT. PIER"), action("A lantern swings over the crate.")];
   const state = tagged(scriptOf(scene, line), "crate", line, "crate");
