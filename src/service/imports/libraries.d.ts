@@ -18,6 +18,7 @@ declare module "word-extractor/lib/word-ole-extractor.js" {
     }[];
     protected writePieces(words: Buffer, table: Buffer): void;
     protected writeCharacterProperties(words: Buffer, table: Buffer): void;
+    protected writeParagraphProperties(words: Buffer, table: Buffer): void;
     protected extractWordDocument(file: object, words: Buffer): Promise<WordDocument>;
     extract(reader: BufferReader): Promise<WordDocument>;
   }

@@ -12,6 +12,7 @@ test("the older format gives all its words, with its hyphens and rows", async ()
     "general: Beside the box",
     "general: Port |  | Range",
     "general: Rivers bend far and run.",
+    "general: The sea ends.",
   ]);
   expect(unprinted?.map((text) => text.trim()).filter(Boolean)).toEqual([
     "Words in a box",

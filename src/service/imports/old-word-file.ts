@@ -7,19 +7,49 @@ import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
 const END_OF_CELL = "\ue000";
 const EMPTY_ROW = new RegExp(`^${END_OF_CELL}+$`, "gm");
 
-/** Of the properties of words, the one that says that a tracked change has deleted them. */
+/** Says of words that a tracked change has deleted them. */
 const DELETED = 0x0800;
+
+/** Says of a paragraph that it is no more than the large initial of the next. */
+const INITIAL = 0x442c;
 
 /** How many bytes follow the name of a property, by the highest three bits of that. With none the next one tells. */
 const PROPERTY_SIZES = [1, 1, 2, 4, 2, 2, undefined, 3];
 
-function areDeleted(properties: Buffer): boolean {
+/** What the properties say by the name, or nothing. */
+function propertyOf(properties: Buffer, name: number): number {
   for (let at = 0; at + 2 < properties.length; ) {
-    const name = properties.readUInt16LE(at);
-    if (name === DELETED) return (properties[at + 2]! & 1) === 1;
-    at += 2 + (PROPERTY_SIZES[name >> 13] ?? properties[at + 2]! + 1);
+    const found = properties.readUInt16LE(at);
+    if (found === name) return properties[at + 2]!;
+    at += 2 + (PROPERTY_SIZES[found >> 13] ?? properties[at + 2]! + 1);
   }
-  return false;
+  return 0;
+}
+
+type Run = { readonly from: number; readonly to: number; readonly properties: Buffer };
+
+/** The runs of words with their properties, or the paragraphs with theirs. They lie in pages of the file. */
+function* runsOf(words: Buffer, table: Buffer, isParagraph: boolean): Generator<Run> {
+  const [place, entrySize] = isParagraph ? [0x102, 13] : [0xfa, 1];
+  const [start, length] = [words.readUInt32LE(place), words.readUInt32LE(place + 4)];
+  const pageCount = (length - 4) / 8;
+  for (let index = 0; index < pageCount; index++) {
+    const pageStart = 512 * table.readUInt32LE(start + 4 * (pageCount + 1 + index));
+    const page = words.subarray(pageStart, pageStart + 512);
+    const runCount = page.readUInt8(511);
+    for (let run = 0; run < runCount; run++) {
+      const at = 2 * page.readUInt8(4 * (runCount + 1) + entrySize * run);
+      if (at === 0) continue;
+      const size = page.readUInt8(at);
+      // The name of its style stands before what a paragraph says itself.
+      const properties = !isParagraph
+        ? page.subarray(at + 1, at + 1 + size)
+        : size > 0
+          ? page.subarray(at + 3, at + 2 * size)
+          : page.subarray(at + 4, at + 2 + 2 * page.readUInt8(at + 1));
+      yield { from: page.readUInt32LE(4 * run), to: page.readUInt32LE(4 * run + 4), properties };
+    }
+  }
 }
 
 /** How the words begin in files of Word 6 and 95. */
@@ -43,26 +73,22 @@ class OldWordReader extends WordOleExtractor {
 
   /** The library also takes words for deleted whose letters stand closer or wider, or have some colours. */
   override writeCharacterProperties(words: Buffer, table: Buffer): void {
-    const [start, length] = [words.readUInt32LE(0xfa), words.readUInt32LE(0xfe)];
-    const pageCount = (length - 4) / 8;
-    for (let index = 0; index < pageCount; index++) {
-      const pageStart = 512 * table.readUInt32LE(start + 4 * (pageCount + 1 + index));
-      const page = words.subarray(pageStart, pageStart + 512);
-      const runCount = page.readUInt8(511);
-      for (let run = 0; run < runCount; run++) {
-        const at = 2 * page.readUInt8(4 * (runCount + 1) + run);
-        if (at > 0 && areDeleted(page.subarray(at + 1, at + 1 + page.readUInt8(at))))
-          this.leaveOut(page.readUInt32LE(4 * run), page.readUInt32LE(4 * run + 4));
-      }
-    }
+    for (const { from, to, properties } of runsOf(words, table, false))
+      if (propertyOf(properties, DELETED) & 1) this.leaveOut(from, to);
+  }
+
+  override writeParagraphProperties(words: Buffer, table: Buffer): void {
+    super.writeParagraphProperties(words, table);
+    for (const { to, properties } of runsOf(words, table, true))
+      if (propertyOf(properties, INITIAL) & 7) this.leaveOut(to - 1, to);
   }
 
   /** The library passes over the signs that take the place of the words. */
   private leaveOut(from: number, to: number): void {
     for (const piece of this._pieces) {
-      const [start, end] = [from, to].map((place) =>
-        Math.min(Math.max(0, (place - piece.startFilePos) / piece.bpc), piece.text.length),
-      ) as [number, number];
+      const placeOf = (byte: number) =>
+        Math.min(Math.max(0, Math.floor((byte - piece.startFilePos) / piece.bpc)), piece.text.length);
+      const [start, end] = [placeOf(from), placeOf(to)];
       if (start < end)
         piece.text = piece.text.slice(0, start) + "\0".repeat(end - start) + piece.text.slice(end);
     }

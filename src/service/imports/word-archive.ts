@@ -47,10 +47,18 @@ const STARS = `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runOf("* * *")}</w:p>
 /** A row of signs becomes such a line as well, below the paragraph before it. */
 const LINE_BELOW = /<w:pBdr>\s*<w:bottom\b[^<>]*\/>\s*<\/w:pBdr>/;
 export const LINE_BELOW_NAME = "line-below";
-const withLineBelow = (properties: string): string =>
-  LINE_BELOW.test(properties)
-    ? `${properties}<w:bookmarkStart w:id="0" w:name="${LINE_BELOW_NAME}"/>`
-    : properties;
+
+/** A large initial is a paragraph of its own, before the one that it belongs to. */
+const INITIAL = /<w:framePr\b[^<>]* w:dropCap="(?!none)/;
+export const INITIAL_NAME = "large-initial";
+
+/** The library tells of bookmarks, but of neither of these. */
+const withBookmarks = (properties: string): string =>
+  [
+    properties,
+    ...(LINE_BELOW.test(properties) ? [LINE_BELOW_NAME] : []),
+    ...(INITIAL.test(properties) ? [INITIAL_NAME] : []),
+  ].reduce((xml, name) => `${xml}<w:bookmarkStart w:id="0" w:name="${name}"/>`);
 
 /** The words of a diagram lie in a part of their own. */
 function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undefined): string {
@@ -81,7 +89,7 @@ function withAllSaid(
     ["m:oMath", (formula) => runOf(escaped(formulaLine(formula)))],
     ["w:ruby", withReading],
     ["w:rPr", (properties) => withStyle(properties, styles)],
-    ["w:pPr", (properties) => withLineBelow(withStyle(properties, styles))],
+    ["w:pPr", (properties) => withBookmarks(withStyle(properties, styles))],
     ["w:drawing", (drawing) => withDiagram(drawing, partOf)],
   ];
   return strToU8(

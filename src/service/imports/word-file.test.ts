@@ -147,6 +147,19 @@ test("what is set by a style comes in, also through the styles that it is based 
   ]);
 });
 
+test.each([true, false])("a large initial stays with its word (a document: %s)", async (isDocument) => {
+  const frame = {
+    type: "alignment",
+    alignment: { x: "left", y: "top" },
+    anchor: { horizontal: "text", vertical: "text" },
+    dropCap: "drop",
+  } as const;
+  const children = [new word.Paragraph({ frame, children: [run("D")] }), paragraph(run("rop by drop."))];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  const kind = isDocument ? "general" : "action";
+  expect(shown((await readDocx(file, isDocument)).paragraphs)).toEqual([`${kind}: Drop by drop.`]);
+});
+
 test("headings come in, but not the table of contents that Word has made from them", async () => {
   const children = [
     new word.TableOfContents("Contents", { headingStyleRange: "1-3" }),

@@ -17,7 +17,7 @@ import { readStyledLines, type StyledLine } from "@model/files/import/styled-lin
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import mammoth from "mammoth";
-import { LINE_BELOW_NAME, openedArchive } from "./word-archive";
+import { INITIAL_NAME, LINE_BELOW_NAME, openedArchive } from "./word-archive";
 import { withCommentedWords } from "./word-comments";
 import { findAll, type WordNode } from "./word-nodes";
 import type { WordStyles } from "./word-styles";
@@ -123,9 +123,26 @@ const bodyText = (note: Body | null): RichText =>
 /** Word makes its table of contents from the headings, which come in themselves. */
 const isContents = (node: WordNode): boolean => /^toc ?(?:\d|heading)$/i.test(styleOf(node));
 
+const hasBookmark = (node: WordNode | undefined, name: string): boolean =>
+  findAll(node?.children, "bookmarkStart").some((bookmark) => bookmark.name === name);
+
+/** Puts each large initial before the other letters of its word. */
+const withInitials = (nodes: readonly WordNode[]): readonly WordNode[] =>
+  nodes.reduce<WordNode[]>((joined, node) => {
+    const above = joined.at(-1);
+    if (above?.type !== "paragraph" || node.type !== "paragraph" || !hasBookmark(above, INITIAL_NAME))
+      joined.push(node);
+    else
+      joined[joined.length - 1] = {
+        ...node,
+        children: [...(above.children ?? []), ...(node.children ?? [])],
+      };
+    return joined;
+  }, []);
+
 /** The paragraphs, and each row of a table as one if every cell holds no more than a line. */
 function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
-  return nodes.flatMap((node): WordNode[] => {
+  return withInitials(nodes).flatMap((node): WordNode[] => {
     if (node.type === "paragraph") return isContents(node) ? [] : [node];
     const cells =
       node.type === "tableRow" ? (node.children ?? []).map(({ children }) => linesOf(children)) : [];
@@ -217,8 +234,7 @@ function looseNumbers(nodes: readonly WordNode[]): ReadonlyMap<WordNode, number>
   );
 }
 
-const hasLineBelow = (node: WordNode | undefined): boolean =>
-  findAll(node?.children, "bookmarkStart").some(({ name }) => name === LINE_BELOW_NAME);
+const hasLineBelow = (node: WordNode | undefined): boolean => hasBookmark(node, LINE_BELOW_NAME);
 
 /** The pictures of a paragraph; what they hold goes into the map. */
 async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promise<ReadParagraph[]> {
