@@ -25,6 +25,10 @@ export async function receiveBody(
 /** Our pages send a file with its parameters, and forms of a few fields. */
 const MOST_PARTS = 10;
 const MOST_FORM_BYTES = 64 * 1024;
+/** The standard's own. A longer one that nearly stands everywhere in a body would be looked for without end. */
+const LONGEST_BOUNDARY = 70;
+/** Of a part: its names and its type. */
+const MOST_HEAD_BYTES = 8 * 1024;
 
 export const isUpload = (type: string): boolean => type.startsWith("multipart/form-data");
 
@@ -38,15 +42,18 @@ const quotedIn = (head: string, name: string): string | undefined =>
 
 function partsOf(body: Buffer, type: string): Part[] {
   const [, quoted, plain] = /;\s*boundary=(?:"([^"]+)"|([^;\s]+))/i.exec(type) ?? [];
-  const mark = `--${quoted ?? plain}`;
+  const boundary = quoted ?? plain ?? "";
   const malformed = () => new Refusal(400, { error: "Malformed upload" });
+  if (boundary === "" || boundary.length > LONGEST_BOUNDARY) throw malformed();
+  const mark = `--${boundary}`;
   const parts: Part[] = [];
   let at = body.indexOf(mark) + mark.length;
   if (at < mark.length) throw malformed();
   while (body.toString("latin1", at, at + 2) !== "--") {
-    const headEnd = body.indexOf("\r\n\r\n", at);
-    const end = body.indexOf(`\r\n${mark}`, headEnd + 2);
-    if (headEnd < 0 || end < 0 || parts.length === MOST_PARTS) throw malformed();
+    const headLength = body.subarray(at, at + MOST_HEAD_BYTES).indexOf("\r\n\r\n");
+    const headEnd = at + headLength;
+    const end = headLength < 0 ? -1 : body.indexOf(`\r\n${mark}`, headEnd + 2);
+    if (end < 0 || parts.length === MOST_PARTS) throw malformed();
     const head = body.toString("utf8", at, headEnd);
     const content = body.subarray(headEnd + 4, end);
     parts.push({ name: quotedIn(head, "name") ?? "", filename: quotedIn(head, "filename"), content });

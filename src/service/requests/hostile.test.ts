@@ -63,7 +63,7 @@ test.each([
   expect(() => receive(JSON.stringify(json))).toThrow("400");
 });
 
-test("bodies of very many values, fields or parts are refused before they are built", async () => {
+test("bodies of very many values, fields or parts, and ones with very long names, are refused before they are built", async () => {
   const statusOf = async (type: string, body: string) => {
     const headers = {
       "content-type": type,
@@ -74,13 +74,19 @@ test("bodies of very many values, fields or parts are refused before they are bu
     return (await fetch(`${service.url}/data`, { method: "POST", headers, body })).status;
   };
   const part = '--b\r\nContent-Disposition: form-data; name="a"\r\n\r\n\r\n';
+  const longName = part.replace('"a"', `"file"; filename="${"%0A".repeat(5_000_000)}"`);
   const start = process.cpuUsage();
   expect([
     await statusOf("application/transit+json", `["~:backups/recover",${"[],".repeat(5_000_000)}1]`),
     await statusOf("application/x-www-form-urlencoded", "a&".repeat(5_000_000)),
     await statusOf("multipart/form-data; boundary=b", `${part.repeat(300_000)}--b--`),
-  ]).toEqual([400, 413, 400]);
-  // Building them takes ten seconds.
+    await statusOf("multipart/form-data; boundary=b", `${longName}--b--`),
+    await statusOf(
+      `multipart/form-data; boundary=b${"a".repeat(14_000)}`,
+      "-".repeat(24_000) + "a".repeat(2_000_000),
+    ),
+  ]).toEqual([400, 413, 400, 400, 400]);
+  // Building them, or looking through them, takes ten seconds and more.
   expect(process.cpuUsage(start).user).toBeLessThan(4_000_000);
 });
 
