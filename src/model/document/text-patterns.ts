@@ -1,6 +1,6 @@
-// Letters, digits, apostrophes and hyphens that end in a letter or digit. Accents and vowel signs are part of
+// Letters and digits, also with apostrophes and hyphens between them. Accents and vowel signs are part of
 // their letter.
-const WORD = /(?:['’‘-]*[\p{L}\p{Nd}]\p{M}*)+/gu;
+const WORD = /[\p{L}\p{Nd}]\p{M}*(?:['’‘-]*[\p{L}\p{Nd}]\p{M}*)*/gu;
 
 const isPlainLetterOrDigit = (code: number): boolean =>
   (code >= 97 && code <= 122) || (code >= 65 && code <= 90) || (code >= 48 && code <= 57);
