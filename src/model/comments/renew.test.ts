@@ -31,6 +31,10 @@ const change = (id: string, ...edits: TextChange): DocumentOperation => [
   ":change-content",
   { "paragraph-id": id, change: edits },
 ];
+const typed = (id: string, i: string): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": id, change: [{ p: 0, i }], "squashed?": true },
+];
 const mergeUp: DocumentOperation = [
   ":merge",
   { "base-id": "a", paragraph: second, insertion: [{ p: 6, i: SENTENCE }] },
@@ -101,6 +105,16 @@ describe("a comment on “red door”", () => {
       [cut, change("c", { p: 12, i: "the red door" })],
       ["A red door. the [red door]Another red door. "],
     ],
+    [
+      "a paste of nothing but its words",
+      [gone, change("c", { p: 0, i: "red door" })],
+      ["[red door]A red door. Another red door. "],
+    ],
+    [
+      "the same, undone",
+      [...andBack(gone).toSpliced(1, 0, ...andBack(change("c", { p: 0, i: "red door" })))],
+      unmoved,
+    ],
     ["other words inserted after a cut", [cut, change("c", { p: 0, i: "red door" })], []],
     [
       "cut and paste in one edit",
@@ -109,12 +123,12 @@ describe("a comment on “red door”", () => {
     ],
     [
       "a word written over it, which is undone as it is written elsewhere",
-      [over, change("c", { p: 0, i: "red door" }), inverse(over)],
+      [over, typed("c", "red door"), inverse(over)],
       unmoved,
     ],
     [
       "its words written elsewhere by chance, and back by undo",
-      [gone, change("c", { p: 0, i: "red door" }), inverse(gone)],
+      [gone, typed("c", "red door"), inverse(gone)],
       unmoved,
     ],
     ["its paragraph removed", [removal], []],

@@ -61,11 +61,11 @@ export type TextMove =
       /** Of the paragraph, while it holds the stretch. */
       readonly text: string;
       readonly stretch: Stretch;
-      /** The paragraph comes or goes with it. */
-      readonly isWhole?: true;
+      /** It came or went as a whole, and wasn't typed letter by letter. */
+      readonly isAtOnce: boolean;
     };
 
-/** A shorter text could be written anywhere by chance: it is back only in its own paragraph or as one of its own. */
+/** A shorter text could be typed anywhere by chance: it is back only in its own paragraph or where it comes at once. */
 const TELLING_LENGTH = 12;
 
 const textOf = (document: Document, id: ParagraphId, field?: CommentedField): string =>
@@ -87,6 +87,7 @@ function movesOfChange(
   id: ParagraphId,
   field: CommentedField,
   change: TextChange,
+  isAtOnce: boolean,
 ): readonly TextMove[] {
   let before = textOf(document, id, field);
   const steps = rowsOf(change).map((row) => {
@@ -108,7 +109,7 @@ function movesOfChange(
   };
   return steps.flatMap(({ kind, start, end, text, isOnePlace }, at): readonly TextMove[] =>
     isOnePlace && end - start >= 2 && !isReplaced(at)
-      ? [{ kind, id, field, text, stretch: [start, end] }]
+      ? [{ kind, id, field, text, stretch: [start, end], isAtOnce }]
       : [],
   );
 }
@@ -117,6 +118,7 @@ function movesOfChange(
 const wholeMoves = (
   kind: "take" | "insert",
   paragraphs: readonly Paragraph[],
+  isAtOnce: boolean,
   exchanged: readonly DualText[] = [],
 ): readonly TextMove[] =>
   paragraphs
@@ -129,7 +131,7 @@ const wholeMoves = (
           field,
           text: t,
           stretch: [0, t.length],
-          isWhole: true,
+          isAtOnce,
         }),
       ),
     );
@@ -149,6 +151,7 @@ function exchangeOf(before: Document, fresh: readonly Paragraph[], texts: readon
 }
 
 function movesOf(before: Document, [kind, params]: DocumentOperation): readonly TextMove[] {
+  const isAtOnce = !params["squashed?"];
   switch (kind) {
     case ":split": {
       const id = params["paragraph-id"];
@@ -165,7 +168,7 @@ function movesOf(before: Document, [kind, params]: DocumentOperation): readonly 
       const id = params["paragraph-id"];
       const field = params.field ?? ":content";
       const isThere = has(before.paragraphs, id) && isCommentedField(field);
-      return isThere ? movesOfChange(before, id, field, params.change) : [];
+      return isThere ? movesOfChange(before, id, field, params.change, isAtOnce) : [];
     }
     case ":remove-paragraphs-after":
       return params["only-refs?"]
@@ -173,13 +176,14 @@ function movesOf(before: Document, [kind, params]: DocumentOperation): readonly 
         : wholeMoves(
             "take",
             params.paragraphs.flatMap(({ id }) => lookup(before.paragraphs, id) ?? []),
+            isAtOnce,
             params["dual-texts"],
           );
     case ":insert-paragraphs-after": {
       const { paragraphs, "dual-texts": texts = [] } = params;
       if (params["only-refs?"]) return [];
       const exchange = texts.length > 0 ? [exchangeOf(before, paragraphs, texts)] : [];
-      return [...exchange, ...wholeMoves("insert", paragraphs, texts)];
+      return [...exchange, ...wholeMoves("insert", paragraphs, isAtOnce, texts)];
     }
     default:
       return [];
@@ -270,7 +274,7 @@ function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
     }
     case "insert": {
       if (!copy.taken) return undefined;
-      const canBeShort = move.id === copy.id || Boolean(move.isWhole);
+      const canBeShort = move.id === copy.id || move.isAtOnce;
       const at = placeIn(move.text.slice(...move.stretch), copy.taken.t, canBeShort);
       if (at < 0) return undefined;
       const [start, end] = commentedStretch({ id: copy.id, content: copy.taken });
