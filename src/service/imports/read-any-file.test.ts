@@ -75,6 +75,23 @@ test("an omitted scene keeps its own kinds, and the notes on it", async () => {
   expect(unprinted).toContain("Too long?");
 });
 
+test("notes on characters and notes without a place come in with the other notes", async () => {
+  const said = (text: string) => `<Paragraph><Text>${text}</Text></Paragraph>`;
+  const arcs = `<CharacterArcBeat Name="ANN">${said("She doubts.")}</CharacterArcBeat><CharacterArcBeat Name="BEN">He knows.</CharacterArcBeat><CharacterArcBeat Name="CAT"/>`;
+  const heading = `<Paragraph Type="Scene Heading"><SceneProperties><SceneArcBeats>${arcs}</SceneArcBeats></SceneProperties><Text>INT. HALL</Text></Paragraph>`;
+  const loose = `<UnanchoredScriptNotes><ScriptNote>${said("Too long?")}</ScriptNote></UnanchoredScriptNotes>`;
+  const text = `<FinalDraft><Content>${heading}</Content>${loose}</FinalDraft>`;
+  const { unprinted } = await readAnyFile("a.fdx", Buffer.from(text), false);
+  expect(unprinted?.filter(Boolean)).toEqual([
+    "INT. HALL",
+    "ANN",
+    "She doubts.",
+    "BEN",
+    "He knows.",
+    "Too long?",
+  ]);
+});
+
 test("a file named after its first heading has its title once", () => {
   const paragraphs = [
     line(":heading-1", "Low Water"),

@@ -166,13 +166,19 @@ function paragraphsOf(node: XmlElement, kinds: Kinds): readonly Paragraph[] {
   return dual ? [{ ...dual, ...(id && { "final-draft-id": id }) }, ...rest] : rest;
 }
 
-/** The words of notes, summaries and omitted scenes, however deep they lie. */
-const nestedWords = (node: XmlElement): string[] => [
-  node.name === "SceneProperties" || node.name === "ScriptNote" ? (attributeOf(node, "Title") ?? "") : "",
-  node.name === "ScriptNote" ? (attributeOf(node, "Name") ?? "") : "",
-  textOf(node),
-  ...childrenOf(node).flatMap(nestedWords),
-];
+/** The words of notes, summaries and omitted scenes, however deep they lie. Older files have some without a "Text". */
+function nestedWords(node: XmlElement): string[] {
+  const isNote = node.name === "ScriptNote";
+  const others = childrenOf(node).filter(({ name }) => name !== "Text");
+  const words = [textOf(node) || ownText(node), ...others.flatMap(nestedWords)];
+  // Each scene lists its characters, with or without a note on them.
+  const isOnCharacter = node.name === "CharacterArcBeat" && words.some((text) => text.trim());
+  return [
+    node.name === "SceneProperties" || isNote ? (attributeOf(node, "Title") ?? "") : "",
+    isNote || isOnCharacter ? (attributeOf(node, "Name") ?? "") : "",
+    ...words,
+  ];
+}
 
 const omittedIn = (paragraph: XmlElement) => childrenOf(childAt(paragraph, "OmittedScene"), "Paragraph");
 
@@ -298,7 +304,9 @@ export function readFdx(root: XmlElement): ReadFile {
     beats,
     unprinted: [
       ...unprinted.words,
-      ...["ScriptNotes", "AltCollection"].flatMap((name) => childrenOf(root, name)).flatMap(nestedWords),
+      ...["ScriptNotes", "UnanchoredScriptNotes", "AltCollection"]
+        .flatMap((name) => childrenOf(root, name))
+        .flatMap(nestedWords),
     ],
   };
 }
