@@ -113,7 +113,8 @@ test.skipIf(!hasScreen)(
     await press("Down", "Down", "Down", "Down", "Down", "Return");
     await expect.poll(() => textsOf(winter), patience).toMatch(/:shot a step/i);
 
-    // The home button opens the desk in a second window, from which the writer returns to the first script.
+    // The home button opens the desk in a second window, from which the writer returns to the first script by its name.
+    // The script that was opened last is now the other window's.
     await click(28, 52, "shift");
     await expect.poll(titles, patience).toMatch(/^Kestrane$/m);
     await follow(summer);
@@ -121,7 +122,9 @@ test.skipIf(!hasScreen)(
     const open = async () => {
       // The window of the other script may take the keyboard late.
       await activate("^(Kestrane|Winter)");
-      await press("ctrl+g");
+      await press("Escape", "ctrl+k");
+      await type("Winter");
+      await press("ctrl+o");
       return titles();
     };
     await expect.poll(open, { ...patience, interval: 3000 }).toContain("Winter");
@@ -177,7 +180,9 @@ test.skipIf(!hasScreen)(
 
     const letServiceStart = await stopService();
     const open = async () => {
-      await press("ctrl+g");
+      await press("Escape", "ctrl+k");
+      await type("Winter");
+      await press("ctrl+o");
       return titles();
     };
     await expect.poll(open, { ...patience, interval: 3000 }).toContain("Autumn");

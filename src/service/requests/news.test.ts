@@ -76,6 +76,14 @@ test("a typed title reaches all other windows of the script, and costs the one t
   ]);
 });
 
+test("a changed setting reaches the writer's other windows, but not where they were reading", async () => {
+  const set = (...p: readonly unknown[]) =>
+    heard(adasOther, () => ada.mutate(":account/update-settings", { changes: [{ p, v: "new" }] }));
+  expect(await set(":drafts", "d1", ":hide-stars?")).toEqual([":desk/refresh-current-account"]);
+  expect(await set(":drafts", "d1", ":focus")).toEqual([]);
+  expect(await set(":last-draft-id")).toEqual([]);
+});
+
 test("members see at once what becomes of their project, but not while they write elsewhere", async () => {
   const made = await ada.mutate(":projects/create", { name: "Show" });
   const project = thenOf(made)["project-id"] as string;

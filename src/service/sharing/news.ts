@@ -1,7 +1,9 @@
 // Who shows scripts, projects and what belongs to them, and fetches them again when they have changed.
 
+import { type Dict, equal, mapValues, remove } from "@model/data";
 import type { Level } from "@model/sharing/roles";
 import { accountByEmail } from "@service/accounts/accounts";
+import type { Account } from "@service/accounts/records";
 import { type News, tellAbout } from "@service/requests/news";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
@@ -117,14 +119,21 @@ tellAbout(":projects", (service, { before, now }) => {
 
 tellAbout(":folders", (service, { before, now }) => toMembers(service, (now ?? before)?.["project-id"]));
 
+/** Windows note all the time where their writer is, which is no news for the others. */
+function withoutPlaces({ settings, ...record }: Account) {
+  const { "last-draft-id": _, drafts, ...chosen } = settings;
+  // Safe: what is set for a draft is kept by its id.
+  const ofDrafts = mapValues(drafts as Dict<string, { focus?: unknown }> | undefined, (each) =>
+    remove(each, ":focus"),
+  );
+  return { ...record, chosen, ofDrafts };
+}
+
 const shownToOthers = ["name", "email", "image-id"] as const;
 
 tellAbout(":accounts", (service, { before, now }) => {
   if (!before || !now || now["deleted-at"]) return [];
-  const { settings: _, ...record } = now;
-  // Each window keeps settings of its own while it stands open.
-  const isChanged = Object.entries(record).some(([key, value]) => before[key as keyof typeof now] !== value);
-  if (!isChanged) return [];
+  if (equal(withoutPlaces(before), withoutPlaces(now))) return [];
   const isShown = shownToOthers.some((key) => before[key] !== now[key]);
   return [
     {
