@@ -9,6 +9,7 @@ import {
   boardOrder,
   inboxOrder,
   latestScriptEntries,
+  newestVersion,
   scheduleBoards,
   scheduleResources,
   stripById,
@@ -339,5 +340,23 @@ test("a sentence that somebody else's update has met in its middle stands whole 
   window.app.dispatch(event(":schedule/edit-field", { "strip-id": strip!, col: ":time", value: "DUSK" }));
   type("Gone");
   expect([strip!, next].map(synopsisOf)).toEqual(["Gone", "Night. The boat leaves at dawn"]);
+  await window.settled();
+});
+
+test("whoever stays on a version is led to the newest one after each update", async () => {
+  const old = scheduleBoards(other.state)[1]!.id;
+  window.app.dispatch(event(":schedule/open-board", { "board-id": old }));
+  for (const scene of ["INT. ATTIC - DAY", "INT. YARD - DAY"]) {
+    const versions = size(latestScriptEntries(other.state));
+    await publishScript([[scene]]);
+    await expect.poll(() => size(latestScriptEntries(other.state))).toBe(versions + 1);
+    other.app.dispatch(event(":schedule/upgrade-board", { "board-id": newestVersion(other.state, old)! }));
+    const newest = shownBoardId(other.state)!;
+    await window.until(() => boardById(window.state, newest) !== undefined);
+    window.app.dispatch(event(":analyzer.schedule/result", { "init?": true }));
+    expect(window.app.events().findLast(([id]) => id === ":notifications/show")?.[1]).toMatchObject({
+      button: { event: event(":schedule/open-board", { "board-id": newest }) },
+    });
+  }
   await window.settled();
 });

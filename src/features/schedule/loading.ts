@@ -8,7 +8,7 @@ import { question } from "@client/core/views/queries";
 import { keys } from "@model/data";
 import { mergeScheduleChanges } from "@model/schedule/derivation/derive";
 import { emptyScheduleAnalysis } from "@model/schedule/derivation/result";
-import { boardToShow, documentSettings, newestVersion } from "@model/schedule/document";
+import { boardToShow, documentSettings, newestVersion, replacementOf } from "@model/schedule/document";
 import { inSchedule, type ViewMode } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -47,7 +47,7 @@ handle(":schedule/draft-loaded", ({ state }) => {
     state,
     askedFor ?? newestVersion(state, readingPosition(state, draftId)?.["board-id"]),
   );
-  const newest = newestVersion(state, board?.id);
+  const newest = replacementOf(state, board?.id);
   const needsSetUp = !documentSettings(state)["settings-done?"] && !state.edit?.["readonly?"];
   return {
     ...fetchScripts(state),
@@ -63,7 +63,7 @@ handle(":schedule/draft-loaded", ({ state }) => {
       ...(board ? [event(":schedule/open-board", { "board-id": board.id })] : []),
       ...addressedViewEvents(state),
       // The address of a board that was updated since, as after a reload.
-      ...(board && newest && newest !== board.id
+      ...(board && newest
         ? [event(":schedule/board-upgraded", { "previous-board-id": board.id, "board-id": newest })]
         : []),
     ],
@@ -80,14 +80,11 @@ handle(":schedule/caught-up", ({ state }) => {
     "board-id": openedId,
   } = state.edit?.schedule ?? {};
   if (!arrivedOn || !state.edit?.["subscribed?"]) return;
-  const newest = newestVersion(state, arrivedOn);
+  const newest = replacementOf(state, arrivedOn);
   const isLeft = openedId !== arrivedOn || stepsOf(state) > steps;
   return {
     "apply-ops": [{ p: inSchedule(":arrived-on"), set: null }],
-    "dispatch-after":
-      newest && newest !== arrivedOn && !isLeft
-        ? [event(":schedule/open-board", { "board-id": newest })]
-        : [],
+    "dispatch-after": newest && !isLeft ? [event(":schedule/open-board", { "board-id": newest })] : [],
   };
 });
 
@@ -101,7 +98,7 @@ function boardEvents(state: State): readonly AppEvent[] {
     return state.edit?.schedule?.["rendered?"]
       ? [event(":schedule/open-board", { "board-id": board.id })]
       : [];
-  const newId = board["upgraded-to"] ?? null;
+  const newId = replacementOf(state, board.id) ?? null;
   const isNews = newId !== (state.edit?.schedule?.["known-upgrade"] ?? null);
   return isNews
     ? [event(":schedule/board-upgraded", { "previous-board-id": board.id, "board-id": newId })]

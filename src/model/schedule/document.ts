@@ -109,6 +109,12 @@ export function newestVersion(state: HoldsDocument, id: MaybeId): MaybeId {
   return id;
 }
 
+/** The newest version in the board's place, once an update has replaced it. */
+export function replacementOf(state: HoldsDocument, id: MaybeId): ParagraphId | undefined {
+  const newest = newestVersion(state, id);
+  return newest && newest !== id ? newest : undefined;
+}
+
 /** The schedule without the boards that an update has replaced. */
 export function withoutOldBoards<State extends HoldsDocument>(state: State): State {
   const current = scheduleBoards(state).filter((board) => !boardById(state, board["upgraded-to"]));

@@ -15,8 +15,8 @@ import {
   boardSettings,
   latestScriptEntries,
   mainBoard,
-  newestVersion,
   placeOfRow,
+  replacementOf,
 } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import { areReplaced, goingOnOps, writtenPlaces } from "@model/schedule/operations/going-on";
@@ -106,11 +106,11 @@ handle(":schedule/undone", ({ state }, { ids }) => {
   const successor = changed.find((id) => id === shown?.["upgraded-to"]);
   const wanted = successor ?? (changed.includes(shown?.id ?? "") ? undefined : changed[0]);
   if (!wanted) return;
-  const newest = newestVersion(state, wanted);
+  const newest = replacementOf(state, wanted);
   return {
     "dispatch-after": [
       event(":schedule/open-board", { "board-id": wanted }),
-      ...(newest && newest !== wanted
+      ...(newest
         ? [event(":schedule/board-upgraded", { "previous-board-id": wanted, "board-id": newest })]
         : []),
     ],
@@ -176,10 +176,9 @@ handle(":schedule/rename-board", ({ state }, { "board-id": id }) =>
 );
 
 handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
-  const newestId = newestVersion(state, upgrade["board-id"]);
+  const newestId = replacementOf(state, upgrade["board-id"]);
   // Updated twice, the plan would go on in two places.
-  if (newestId && newestId !== upgrade["board-id"])
-    return { "dispatch-after": [event(":schedule/open-board", { "board-id": newestId })] };
+  if (newestId) return { "dispatch-after": [event(":schedule/open-board", { "board-id": newestId })] };
   const made = upgradeBoardOps(state, upgrade, new Date(now), dateAt(now));
   if (!made) return;
   const id = made["board-id"];

@@ -9,7 +9,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { tagOfKind } from "@model/production/tags";
 import type { TagId } from "@model/production/types";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
-import { boardById, boardSettings, scriptVersions } from "@model/schedule/document";
+import { boardById, boardSettings, replacementOf, scriptVersions } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import type { SlugKey } from "@model/schedule/row-values";
 import { defaultSlugColors, type SlugColor } from "@model/schedule/views/slug-colors";
@@ -119,7 +119,7 @@ function switching(state: State, asked: Switch, keepsEdits = false): Effects {
       ...(board
         ? setKeysAt([":edit", ":schedule"], {
             "board-id": board.id,
-            "known-upgrade": board["upgraded-to"] ?? null,
+            "known-upgrade": replacementOf(state, board.id) ?? null,
           })
         : []),
       endNaming,
