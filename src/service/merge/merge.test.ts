@@ -171,6 +171,21 @@ test("a decision lapses when the main draft changes its paragraph, and a writer 
   await bea.next(":backend/merge-someone-writing");
 });
 
+test("what one reviewer discards, all others see discarded, and their merge leaves it out", async () => {
+  const { first, second, fork, heads, run, texts } = await sharedScript();
+  const copy = await fork({ "keep-collaborators?": true });
+  const before = await texts();
+  for (const id of [first, second]) await write(copy, id, "new ");
+  const topic = [":merge", copy];
+  ada.send(":merge/join", { topic });
+  const decisions = dict([[[second, ":change"], { action: ":drop", "change-id": null }]]);
+  bea.send(":merge/decide", { topic, decisions, "main-change-id": (await heads(copy)).master });
+  expect(await ada.next(":backend/merge-decided")).toEqual({ topic, decisions });
+  // As from a window that had asked before it heard of it.
+  await run(copy, "done");
+  expect(await texts()).toEqual([`new ${before[0]}`, before[1]]);
+});
+
 test("who loses a copy while reviewing its merge hears of it, and keeps only what hadn't arrived", async () => {
   const { main, first, fork } = await sharedScript();
   const copy = await fork({ "keep-collaborators?": true });

@@ -110,14 +110,15 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
 });
 
 /** Nobody has decided on words that were written in the main draft afterwards. */
-function* standingDecisions(
-  { documents }: Service,
-  mainId: string,
-  { decisions }: Review,
+export function* standingDecisions(
+  service: Service,
+  { copy, main }: MergePair,
 ): Generator<undefined, Decisions> {
+  const { documents } = service;
+  const { decisions } = reviewOf(service, copy.id);
   const changeIds = [...entries(decisions)].map(([, decision]) => decision["main-change-id"]);
-  const seen = yield* longerSteps(documents.atAll(mainId, new Set(changeIds)));
-  const now = documents.head(mainId).document;
+  const seen = yield* longerSteps(documents.atAll(main.id, new Set(changeIds)));
+  const now = documents.head(main.id).document;
   const standing = [...entries(decisions)].filter(([[id], decision]) => {
     const then = lookup(seen.get(decision["main-change-id"])?.paragraphs, id);
     return decision.action && differingTexts(then, lookup(now.paragraphs, id)).length === 0;
@@ -128,13 +129,12 @@ function* standingDecisions(
 serveMessage(":merge/load-review", function* (service, connection, payload) {
   const fields = fieldsOf(payload);
   const { copy, main } = pairFor(service, connection, fields, "readonly");
-  const review = reviewOf(service, copy.id);
-  const decisions = yield* standingDecisions(service, main.id, review);
+  const decisions = yield* standingDecisions(service, { copy, main });
   const mayMerge = [copy, main].every(({ id }) => allowedDraft(service, connection.accountId, id, "author"));
   connection.send(":backend/merge-review", {
     topic: fields["topic"],
     decisions,
-    seen: review.seen,
+    seen: reviewOf(service, copy.id).seen,
     "may-merge?": mayMerge,
   });
 });
@@ -144,13 +144,15 @@ serveMessage(":merge/decide", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const review = reviewOf(service, pairFor(service, connection, fields, "author").copy.id);
   const seenMain = { "main-change-id": wholeNumber(fields, "main-change-id") };
-  const made = [...entries(readDecisions(fields["decisions"]))].map(
-    ([key, decision]) => [key, { ...decision, ...seenMain }] as const,
-  );
+  const decisions = readDecisions(fields["decisions"]);
+  const made = [...entries(decisions)].map(([key, decision]) => [key, { ...decision, ...seenMain }] as const);
   service.store.put(":merge-reviews", review["draft-id"], {
     ...review,
     decisions: putAll(review.decisions, made),
   });
+  for (const window of reviewersOf(review["draft-id"]))
+    if (window !== connection)
+      window.send(":backend/merge-decided", { topic: [":merge", review["draft-id"]], decisions });
 });
 
 takesLong(":merge/mark-seen");

@@ -1,4 +1,4 @@
-import { equal } from "@model/data";
+import { entries, equal, putAll } from "@model/data";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { addsProblems } from "@model/diff/revert";
 import type { Document } from "@model/document/paragraph";
@@ -30,7 +30,7 @@ import {
 import { snapshotIndex } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import { type MergePair, mergePair } from "./pair";
-import { readDecisions, reviewersOf } from "./review";
+import { readDecisions, reviewersOf, standingDecisions } from "./review";
 
 /** The snapshot from which the copy began. */
 function firstOf(service: Service, copy: Draft): Snapshot {
@@ -69,9 +69,11 @@ async function changeAhead(service: Service, { copy, main }: MergePair, hints: H
     "branch-hints": hints,
     ...copyTraits(copy.info),
   };
-  const decisions = readDecisions(fields["decisions"]);
+  const shown = readDecisions(fields["decisions"]);
   const strategy = readStrategy(fields["strategy"]);
   function* making() {
+    // Another reviewer may have decided after the window had asked.
+    const decisions = putAll(shown, entries(yield* standingDecisions(service, { copy, main })));
     return checkOperationLists([yield* mergeInSteps(versions, decisions, strategy)]);
   }
   return soundOps(versions.main, await editAhead(service, main.id, making()));

@@ -18,7 +18,7 @@ import {
 } from "@features/snapshots/records";
 import { unsentWorkNotice } from "@features/snapshots/taking/taking";
 import { notConnected } from "@features/snapshots/texts";
-import { lookup } from "@model/data";
+import { entries, lookup, putAll } from "@model/data";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import type { DraftId } from "@model/document/paragraph";
 import { copyTraits, type Versions } from "@model/merge/changes";
@@ -285,7 +285,9 @@ handle(":backend/merge-review", ({ state }, { decisions, seen, "may-merge?": may
     then: event(":merge/snapshots-loaded"),
     "on-error": event(":merge/load-error", {}),
   });
-  return { "apply-ops": mergeChanges({ decisions, seen, "may-merge?": mayMerge }), dispatch: [fetch] };
+  // Some may have been made while the service looked these up.
+  const all = putAll(decisions, entries(mergeOf(state).decisions));
+  return { "apply-ops": mergeChanges({ decisions: all, seen, "may-merge?": mayMerge }), dispatch: [fetch] };
 });
 
 function loadedVersions(state: State): Versions {

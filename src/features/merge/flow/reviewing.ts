@@ -1,8 +1,9 @@
 // Looking at hunks and deciding on them. The service keeps both for everybody who reviews the merge.
 import { event, handle } from "@client/core/loop/events";
+import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected, isMergePreviewActive } from "@client/core/state/accessors";
 import { notConnected } from "@features/snapshots/texts";
-import { dict, entries, lookup, putAll } from "@model/data";
+import { dict, entries, equal, lookup, putAll } from "@model/data";
 import type { Hunk } from "@model/diff/hunks";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { SubdocId } from "@model/merge/comparison";
@@ -20,6 +21,8 @@ declare module "@client/core/loop/events" {
     ":merge/unhighlight-hunk": null;
     ":merge/mark-seen": OfParagraphs;
     ":merge/decide": { readonly decisions: Decisions };
+    /** Somebody else who reviews this merge has decided. */
+    ":backend/merge-decided": { readonly topic: Topic; readonly decisions: Decisions };
     ":merge/preview-decisions": { readonly decisions: Decisions | null };
     /** Accepts all of it, or discards it when all is accepted. */
     ":merge/toggle-subdoc-decision": { readonly "subdoc-id": SubdocId };
@@ -98,6 +101,14 @@ handle(":merge/decide", ({ state }, { decisions }) => {
       event(":merge/mark-seen", { "paragraph-ids": made.map(([[id]]) => id) }),
       ...(isMergePreviewActive(state) ? [event(":merge/show-preview")] : []),
     ],
+  };
+});
+
+handle(":backend/merge-decided", ({ state }, { topic, decisions }) => {
+  if (!equal(topic, state.topic)) return;
+  return {
+    "apply-ops": mergeChanges({ decisions: putAll(mergeOf(state).decisions, entries(decisions)) }),
+    "dispatch-after": isMergePreviewActive(state) ? [event(":merge/show-preview")] : [],
   };
 });
 
