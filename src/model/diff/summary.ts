@@ -114,6 +114,10 @@ function summariseOpChanges(summary: ChangeSummary, [kind, params]: DocumentOper
       return withSplit(inContainers(summary, params["order-path"]), params);
     case ":merge":
       return withMerge(inContainers(summary, params["order-path"]), params);
+    case ":no-op": {
+      const { "first-id": first, "second-id": second } = params;
+      return first && second ? { ...summary, pairs: [...summary.pairs, [first, second]] } : summary;
+    }
     case ":paragraphs/move":
       return {
         ...inContainers(summary, params["from-path"], params["to-path"]),

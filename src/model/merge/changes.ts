@@ -1,6 +1,7 @@
 // What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
 import { entries, equal, finishAtOnce, indexOfId, lookup } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
+import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
@@ -14,6 +15,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
+import type { Snapshot } from "@model/snapshots/snapshots";
 import { leftTogether, movedPassages, removedPassages, writtenBehind } from "./belonging";
 import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
@@ -42,11 +44,26 @@ export type Versions = {
   readonly main: Document;
   readonly branch: Document;
   readonly "branch-hints"?: Hints;
+  readonly "main-hints"?: Pick<DiffInfo, "pairs">;
   /** The copy holds only a stretch of the text. */
   readonly "partial?"?: boolean;
   /** The note with the message to the copy's writers, which is never merged. */
   readonly "brief-note-id"?: ParagraphId;
 };
+
+/** What the logs of both drafts tell, by their snapshots up to the compared versions, newest first. */
+export function logHints(
+  ofBranch: readonly Snapshot[],
+  ofMain: readonly Snapshot[],
+  forkedFrom = 0,
+): Pick<Versions, "branch-hints" | "main-hints"> {
+  const { moved, pairs, touched } = foldSnapshotAnalyses(ofBranch.slice(0, -1));
+  const since = ofMain.filter((each) => each["change-id"] > forkedFrom);
+  return {
+    "branch-hints": { moved, pairs, touched },
+    "main-hints": { pairs: since.flatMap(({ analysis }) => analysis?.paragraphs.pairs ?? []) },
+  };
+}
 
 /** What a copy's info says about its merge. */
 export function copyTraits(

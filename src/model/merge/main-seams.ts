@@ -1,6 +1,8 @@
 // The main draft may have split a paragraph (locking pages does that too) or joined the next one to it. Where the
 // branch's wording takes its place, the words that went across the seam would stand twice, or nowhere.
 import { indexOfId, lookup, remembered } from "@model/data";
+import { emptySummary, type TextPair } from "@model/diff/diff-info";
+import { textGroups } from "@model/diff/hunks";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
@@ -28,35 +30,37 @@ export const wentAcross = (part: string, id: ParagraphId, whole: Document, cut: 
   part !== "" && textOf(whole, id).includes(part) && !textOf(cut, id).includes(part);
 
 const wordsOf = (text: string): readonly string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+const withoutSpaces = (text: string): string => text.replace(/\s/g, "");
 
-function withoutWords(words: readonly string[], taken: readonly string[]): readonly string[] {
-  const left = new Map<string, number>();
-  for (const word of taken) left.set(word, (left.get(word) ?? 0) + 1);
-  return words.filter((word) => {
-    const count = left.get(word) ?? 0;
-    left.set(word, count - 1);
-    return count <= 0;
-  });
-}
+const groupsIn = remembered((pairs: readonly TextPair[]) => textGroups(pairs, () => true));
 
-/** The same, where the text was reworded since: at least half of its words went across. */
-function mostlyWentAcross(part: string, id: ParagraphId, whole: Document, cut: Document): boolean {
-  const words = wordsOf(part);
-  const went = withoutWords(wordsOf(textOf(whole, id)), wordsOf(textOf(cut, id)));
-  return words.length > 0 && withoutWords(words, went).length <= words.length / 2;
+/**
+ * Whether a paragraph that only `own` has, of the base and the main draft, is a half of one that both have. The log tells
+ * of splits and joins, but a half may have been written anew since. Of the clipboard only the words tell: they fill the
+ * gap, or are too many for chance.
+ */
+function isHalf(versions: Versions, half: ParagraphId, id: ParagraphId, own: Document, other: Document) {
+  const [part, rest, whole] = [textOf(own, half), textOf(own, id), textOf(other, id)];
+  const [words, known] = [wordsOf(part), wordsOf(whole)];
+  if (words.length === 0) return false;
+  const isPair = groupsIn((versions["main-hints"] ?? emptySummary).pairs)
+    .get(id)
+    ?.includes(half);
+  if (isPair && words.filter((word) => known.includes(word)).length >= words.length / 2) return true;
+  const fillsGap = [rest + part, part + rest].some((text) => withoutSpaces(text) === withoutSpaces(whole));
+  return fillsGap || (words.length > 2 && wentAcross(part, id, other, own));
 }
 
 // Both are asked for one paragraph many times in a row.
 
 /** What the main draft split off the paragraph. */
-export const splitOff = remembered(
-  ({ base, main, branch }: Versions, id: ParagraphId): Order =>
-    runsOnlyIn(main, base, id)[1].filter((half) => {
-      const part = textOf(main, half);
-      const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);
-      return isBare && (wentAcross(part, id, base, main) || mostlyWentAcross(part, id, base, main));
-    }),
-);
+export const splitOff = remembered((versions: Versions, id: ParagraphId): Order => {
+  const { base, main, branch } = versions;
+  return runsOnlyIn(main, base, id)[1].filter((half) => {
+    const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);
+    return isBare && isHalf(versions, half, id, main, base);
+  });
+});
 
 /** The same with the parentheticals that it put between them. */
 function restOfSpeech(versions: Versions, id: ParagraphId): Order {
@@ -68,16 +72,11 @@ function restOfSpeech(versions: Versions, id: ParagraphId): Order {
 }
 
 /** What the main draft joined to the paragraph, maybe after it had stood above that. */
-export const joinedOn = remembered(
-  ({ base, main, branch }: Versions, id: ParagraphId): Order =>
-    runsOnlyIn(base, main, id)
-      .flat()
-      .filter((half) => {
-        const part = textOf(base, half);
-        const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
-        return wasJoined && placesIn(branch).homes.has(half);
-      }),
-);
+export const joinedOn = remembered((versions: Versions, id: ParagraphId): Order => {
+  const { base, main, branch } = versions;
+  const gone = runsOnlyIn(base, main, id).flat();
+  return gone.filter((half) => placesIn(branch).homes.has(half) && isHalf(versions, half, id, base, main));
+});
 
 export type MainSeams = {
   /** Each with the paragraph that it was split off. */

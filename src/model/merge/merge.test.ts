@@ -95,6 +95,7 @@ function versionsOf(base: string, main: string, branch: string, pairs: readonly 
     main: documentOf(main),
     branch: documentOf(branch),
     "branch-hints": hints,
+    "main-hints": hints,
   };
 }
 
@@ -223,6 +224,7 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
     "A=a.b.d",
     { A: ":keep" },
     "a.b.d",
+    ["AB"],
   ],
   [
     "a conflict whose half main reworded",
@@ -231,6 +233,7 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
     "A=a.b.c.e",
     { A: ":keep" },
     "a.b.c.e(b.c.x)",
+    ["AB"],
   ],
   [
     "the same beside main's alternate",
@@ -239,8 +242,17 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
     "A=a.b.d",
     { A: ":alt-master" },
     "a.b.d(a,b.x)",
+    ["AB"],
   ],
-  ["a conflict that main joined and reworded", "A=a B=b.c", "A=a.b.x", "A=e B=b.c", { A: ":keep" }, "e b.c"],
+  [
+    "a conflict that main joined and reworded",
+    "A=a B=b.c",
+    "A=a.b.x",
+    "A=e B=b.c",
+    { A: ":keep" },
+    "e b.c",
+    ["AB"],
+  ],
   ["a conflict that main joined", "A B C", "A=AB C", "A=Az B C", { A: ":keep" }, "Az B C"],
   [
     "a conflict that main joined to a line whose split is discarded",
@@ -397,6 +409,7 @@ test("what main has written in the second speech is an option of that one in a n
     base: script("A B C Q R=one-two Z"),
     main: script("A B C Q R=one X=two-more Z"),
     branch: script("A D Z"),
+    "main-hints": { pairs: [["R", "X"] as const] },
   };
   const document = merged(versions, dict(), strategyOf(":accept", true));
   const options = orderParagraphs({ document }, childOrder("D", ":alts"));
@@ -426,6 +439,7 @@ test("a new dual dialogue of a speech that main cut and went on writing has the 
     base: script("A B C=one-two-three Z"),
     main: script("A B C=one X=two-three-more Z"),
     branch: script("A D=one-two-three Z"),
+    "main-hints": { pairs: [["C", "X"] as const] },
   };
   expect(shown(merged(versions))).toBe("A one-two-three(two-three-more) Z");
 });
@@ -467,7 +481,12 @@ test.each([
   ["joined to another goes there", "A=A.C Z", "A.C(x) Z"],
   ["put into a dual dialogue goes there", "A D=C Z", "A C(x) Z"],
 ])("a new alternate of what main has %s", (_, main, expected) => {
-  const versions = { base: script("A C Z"), main: script(main), branch: withAlternate("A C Z", "C", "x") };
+  const versions = {
+    base: script("A C Z"),
+    main: script(main),
+    branch: withAlternate("A C Z", "C", "x"),
+    "main-hints": { pairs: [["A", "C"] as const] },
+  };
   expect(shown(merged(versions))).toBe(expected);
   expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
 });
@@ -783,6 +802,7 @@ const parts: Readonly<Record<string, Keyword>> = {
   S: ":scene",
   T: ":scene",
   U: ":scene",
+  V: ":scene",
   C: ":character",
   D: ":dialogue",
   E: ":dialogue",
@@ -791,7 +811,7 @@ const parts: Readonly<Record<string, Keyword>> = {
   P: ":parens",
   W: ":dual",
 };
-/** Scenes S, T and U, speeches of C and K, and other lines. */
+/** Scenes S to V, speeches of C and K, and other lines. */
 function staged(written: string): Document {
   const document = documentOf(written);
   return changed(
@@ -831,11 +851,33 @@ test.each<[string, string, string, string, string, string?]>([
   expect(shown(merged(versions, dict(), reject))).toBe(shown(theirs));
 });
 
+test.each([
+  ["a name from it", "A=Tom.runs.off", "A=He.runs.off B=Tom", "A=Tom.runs", "Tom.runs Tom"],
+  ["words from it", "A=his.hat.is.gone", "A=a.wind B=his.hat.flies", "A=his.hat", "his.hat his.hat.flies"],
+  ["half of it", "A=Tom.runs.off", "A=Tom.runs B=off.now", "A=Tom.goes.off", "Tom.goes.off(off.now)", "AB"],
+  ["half of it, by the clipboard", "A=Tom.runs.off", "A=Tom.runs. B=off", "A=Tom.goes.off", "Tom.goes.off"],
+  ["a name that it now has", "A=a.rope B=Tom", "A=Tom's.rope", "A=the.rope B=Tom", "the.rope"],
+  ["a name joined to it", "A=a.rope B=Tom", "A=a.rope,Tom", "A=the.rope B=Tom", "the.rope Tom", "AB"],
+  ["the same, by the clipboard", "A=a.rope. B=Tom", "A=a.rope.Tom", "A=the.rope B=Tom", "the.rope Tom"],
+])("beside a line that both have reworded, main has %s", (_, base, main, branch, expected, pair = "") => {
+  const versions = versionsOf(base, main, branch, pair ? [pair] : []);
+  expect(shown(merged(versions))).toBe(expected);
+});
+
+test("the wording of a second copy replaces all of a line that a first one has cut and written on in", () => {
+  const { base, branch, ...first } = versionsOf("A=a.b.c", "A=a.b.c", "A=a B=b.c.new", ["AB"]);
+  const ops = mergeOps({ ...first, base, branch }, dict(), accept);
+  const main = applyDocumentOperations({ document: base }, ops).document;
+  const second = { base, main, branch: documentOf("A=x.b.c"), "main-hints": summariseOperations(ops) };
+  expect(shown(merged(second))).toBe("x.b.c(b.c.new)");
+});
+
 test("a speech with a pause that the branch has reworded is an option as a whole", () => {
   const versions = {
     base: staged("C D=one.two Z"),
     main: staged("C D=one P=wait E=two Z"),
     branch: staged("C D=one.two.three Z"),
+    "main-hints": { pairs: [["D", "E"] as const] },
   };
   expect(shown(merged(versions))).toBe("C one.two.three(one\n    wait\ntwo) Z");
 });
@@ -1047,9 +1089,9 @@ function* forksIn(
       }
       return [state.document, summariseOperations(all)] as const;
     };
-    const [[main], [branch, hints]] = [edit(mainSteps), edit(10)];
+    const [[main, ofMain], [branch, ofBranch]] = [edit(mainSteps), edit(10)];
     if (branch["paragraph-order"].length === 0) continue;
-    const versions: Versions = { base, main, branch, "branch-hints": hints };
+    const versions: Versions = { base, main, branch, "branch-hints": ofBranch, "main-hints": ofMain };
     yield { versions, random, newId: source.newId, which: `${name}, seed ${seed}` };
   }
 }

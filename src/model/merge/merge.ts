@@ -235,6 +235,18 @@ function goneIntoOthers({ base, main, "branch-hints": hints }: Versions, merged:
   });
 }
 
+/** Tells the main draft's log, for the next merge, between which paragraphs text went in the copy as one came or went. */
+function pairsOfCopy({ main, "branch-hints": hints }: Versions, merged: Document): Operations {
+  const [before, after] = [placesIn(main).homes, placesIn(merged).homes];
+  const groups = textGroups(hints?.pairs, (id) => before.has(id) || after.has(id));
+  const cameOrWent = (id: ParagraphId) => before.has(id) !== after.has(id);
+  return [...new Set(groups.values())]
+    .filter((group) => group.some(cameOrWent))
+    .flatMap(([first, ...others]) =>
+      others.map((id): DocumentOperation => [":no-op", { "first-id": first!, "second-id": id }]),
+    );
+}
+
 const withParagraphs = (document: Document, changed: readonly Paragraph[]): Document => ({
   ...document,
   paragraphs: putAll(
@@ -267,6 +279,7 @@ export function* mergeInSteps(...wanted: Wanted): Generator<undefined, Operation
     )),
     ...returning.flatMap(([from, to]) => fieldTextOps(from, to)),
     ...goneIntoOthers(wanted[0], merged),
+    ...pairsOfCopy(wanted[0], merged),
   ];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0

@@ -120,6 +120,9 @@ export type OperationParams = {
     /** What is left of an exchange whose old paragraphs have been removed. Brought back, they are exchanged. */
     readonly exchange?: OperationParams[":exchange"];
     readonly waiting?: Waiting;
+    /** Between these two text went in a copy that has been merged. */
+    readonly "first-id"?: ParagraphId;
+    readonly "second-id"?: ParagraphId;
   };
   readonly ":insert-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];

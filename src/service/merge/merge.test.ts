@@ -2,10 +2,15 @@ import { randomUUID } from "node:crypto";
 import { type CommentRecord, highlightCopy } from "@model/comments/records";
 import { type Dict, dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
+import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { emptyRichText } from "@model/document/rich-text";
+import { deletionOf } from "@model/operations/text/text-change";
+import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
+
+type Opss = readonly (readonly DocumentOperation[])[];
 
 let service: Awaited<ReturnType<typeof testService>>;
 let ada: TestClient;
@@ -26,15 +31,17 @@ async function head(id: string, client = ada) {
   return lookup(data as Dict<Path, unknown>, [":drafts", id]) as { document: Document; "change-id": number };
 }
 
-const typing = (id: string, i: string) => [
+const typing = (id: string, i: string): Opss => [
   [[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]],
 ];
 
-async function write(draftId: string, id: string, i: string) {
+async function edit(draftId: string, opss: Opss) {
   const base = { topic: [":drafts", draftId], "base-id": (await head(draftId))["change-id"] };
-  ada.send(":editor/opss", { ...base, "envelope-id": randomUUID(), opss: typing(id, i) });
+  ada.send(":editor/opss", { ...base, "envelope-id": randomUUID(), opss });
   await ada.next(":backend/ack");
 }
+
+const write = (draftId: string, id: string, i: string) => edit(draftId, typing(id, i));
 
 async function sharedScript() {
   const { draft: main, script } = await newScript(ada);
@@ -119,6 +126,25 @@ test("two copies are merged one after the other, each once, and never over unsee
   const taken = [...values(index["by-id"] as Dict<string, Snapshot>)];
   const names = taken.flatMap(({ description }) => description ?? []);
   expect(names.toSorted()).toEqual(["Pre-merge of “Branch copy”", "Pre-merge of “Two”"]);
+});
+
+test("a merge knows what an earlier one has cut, though that has been written on in", async () => {
+  const { main, first, fork, run, texts } = await sharedScript();
+  await write(main, first, "Ada sails home.");
+  const [one, two] = [await fork(), await fork()];
+  const { content = emptyRichText } = paragraphById(await head(one), first)!;
+  const half = newParagraph(":action", { content: { t: content.t.slice(4) } });
+  const deletion = deletionOf(content, 4, content.t.length);
+  await edit(one, [
+    [[":split", { "paragraph-id": first, paragraph: half, deletion }]],
+    [[":change-content", { "paragraph-id": half.id, change: [{ p: 6, i: "back " }] }]],
+  ]);
+  await write(two, first, "Now ");
+  await run(one, "done");
+  expect(paragraphById(await head(main), half.id)?.content?.t).toMatch(/^sails back home/);
+  await run(two, "done");
+  expect((await texts())[0]).toBe(`Now ${content.t}`);
+  expect((await head(main)).document["paragraph-order"]).not.toContain(half.id);
 });
 
 test("words that come while a long copy is merged stay, and the merge is whole or refused", async () => {

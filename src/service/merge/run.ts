@@ -1,8 +1,7 @@
 import { entries, equal, putAll } from "@model/data";
-import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { addsProblems } from "@model/diff/revert";
 import type { Document } from "@model/document/paragraph";
-import { copyTraits, type Hints } from "@model/merge/changes";
+import { copyTraits, logHints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeInSteps } from "@model/merge/merge";
 import { exactOperations } from "@model/operations/making/exact-operations";
@@ -58,7 +57,12 @@ function soundOps(main: Document, ops: Operations): Operations {
 }
 
 /** The main draft's change. Who writes there waits for it, and all others are answered. */
-async function changeAhead(service: Service, { copy, main }: MergePair, hints: Hints, fields: Fields) {
+async function changeAhead(
+  service: Service,
+  { copy, main }: MergePair,
+  hints: ReturnType<typeof logHints>,
+  fields: Fields,
+) {
   const { documents } = service;
   const base = documents.at(copy.id, firstOf(service, copy)["change-id"]);
   if (!base) throw new Conflict("The copy has no first document");
@@ -66,7 +70,7 @@ async function changeAhead(service: Service, { copy, main }: MergePair, hints: H
     base,
     main: documents.head(main.id).document,
     branch: documents.head(copy.id).document,
-    "branch-hints": hints,
+    ...hints,
     ...copyTraits(copy.info),
   };
   const shown = readDecisions(fields["decisions"]);
@@ -111,9 +115,10 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   const pairNow = () => mergePair(service, accountId, requiredId(fields, "branch-id"), "author");
   const { copy, main } = pairNow();
   if (main.id !== draftIdOf(fields["topic"])) throw notFound();
-  takeSnapshot(service, copy, { accountId });
+  for (const draft of [copy, main]) takeSnapshot(service, draft, { accountId });
   const analysed = documents.head(copy.id)["change-id"];
-  const hints = foldSnapshotAnalyses((await snapshotIndex(service, copy)).slice(0, -1));
+  const ofCopy = await snapshotIndex(service, copy);
+  const hints = logHints(ofCopy, await snapshotIndex(service, main), copy["forked-from"]);
   await documents.loadAt(copy.id, firstOf(service, copy)["change-id"], accountId);
 
   const done = { "draft-id": copy.id };

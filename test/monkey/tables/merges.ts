@@ -222,6 +222,7 @@ function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<st
     main: main.document,
     branch: copy.document,
     "branch-hints": summariseOperations(copy.operations),
+    "main-hints": summariseOperations(main.operations),
   };
   const comparison = compareForMerge(versions);
   const { kinds, conflicts, goingAlong, subdocs } = comparison;

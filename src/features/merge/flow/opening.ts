@@ -19,9 +19,8 @@ import {
 import { unsentWorkNotice } from "@features/snapshots/taking/taking";
 import { notConnected } from "@features/snapshots/texts";
 import { entries, lookup, putAll } from "@model/data";
-import { foldSnapshotAnalyses } from "@model/diff/fold";
 import type { DraftId } from "@model/document/paragraph";
-import { copyTraits, type Versions } from "@model/merge/changes";
+import { copyTraits, logHints, type Versions } from "@model/merge/changes";
 import { type Review, reviewOf } from "./review";
 import {
   BOARD,
@@ -299,14 +298,9 @@ function loadedVersions(state: State): Versions {
     snapshotDocument(state, each?.id),
   );
   if (!base || !main || !branch) throw new Error("A version of the merge is missing");
-  const { moved, pairs, touched } = foldSnapshotAnalyses(ofBranch.slice(0, -1));
-  return {
-    base,
-    main,
-    branch,
-    "branch-hints": { moved, pairs, touched },
-    ...copyTraits(copyOf(state)?.info),
-  };
+  const copy = copyOf(state);
+  const hints = logHints(ofBranch, ofMain, copy?.["forked-from"]);
+  return { base, main, branch, ...hints, ...copyTraits(copy?.info) };
 }
 
 /** What a copy without the script has changed, it has changed on the board. */
