@@ -198,6 +198,27 @@ export function splitRichText(value: RichText, offset: number): readonly [before
   return [withMarks(value.t.slice(0, offset), before), withMarks(value.t.slice(offset), after)];
 }
 
+/** What stands in these stretches of the text, which rise and don't overlap. */
+export function richTextSlices(
+  { t, ms = [] }: RichText,
+  stretches: readonly (readonly [start: number, end: number])[],
+): readonly RichText[] {
+  let next = 0;
+  return stretches.map(([start, end]) => {
+    while (next < ms.length && ms[next]!.end <= start) next++;
+    const own: MarkRange[] = [];
+    for (let k = next; start < end && k < ms.length && ms[k]!.start < end; k++) {
+      const range = ms[k]!;
+      own.push({
+        start: Math.max(start, range.start) - start,
+        end: Math.min(end, range.end) - start,
+        marks: range.marks,
+      });
+    }
+    return withMarks(t.slice(start, end), own);
+  });
+}
+
 const shifted = (ranges: readonly MarkRange[], by: number): readonly MarkRange[] =>
   ranges.map(({ start, end, marks }) => ({ start: start + by, end: end + by, marks }));
 

@@ -1,5 +1,5 @@
 import { WIDE } from "@model/document/lines/wide-characters";
-import { emptyRichText, joinRichTexts, type RichText, splitRichText } from "@model/document/rich-text";
+import { joinAllRichTexts, type RichText, richTextSlices } from "@model/document/rich-text";
 import { replacementOf, stretchesBeside } from "../text/text-change";
 import type { TextChange } from "../types";
 import { shifted } from "./pair-basics";
@@ -18,10 +18,12 @@ function placesOf(words: Words): ReadonlyMap<string, number> {
   return places;
 }
 
+const noRow = { here: 0, there: 0, count: 0 };
+
 /** The longest row of words that both have around one that each has only once, and where it starts in each. */
 function sharedRow(these: Words, those: Words) {
   const [inThese, inThose] = [placesOf(these), placesOf(those)];
-  let row = { here: 0, there: 0, count: 0 };
+  let row = noRow;
   for (let k = 0; k < these.length; k++) {
     const place = inThose.get(these[k]!) ?? -1;
     if (place < 0 || inThese.get(these[k]!) !== k) continue;
@@ -40,21 +42,29 @@ function sharedRow(these: Words, those: Words) {
 /** Three words and the spaces between them. Two different sentences share fewer by chance, and must stay whole. */
 const tellingRow = 5;
 
+/** That two texts are looked through for their rows, each time that they are cut. What is left then stays whole. */
+const MOST_WORDS = 1_000_000;
+
 /** Both texts cut into stretches that belong together: equal ones, and what each has between those. */
-function stretchesOf(these: Words, those: Words): readonly (readonly [Words, Words])[] {
+function stretchesOf(
+  these: Words,
+  those: Words,
+  room = { words: MOST_WORDS },
+): readonly (readonly [Words, Words])[] {
   const most = Math.min(these.length, those.length);
   let [start, end] = [0, 0];
   while (start < most && these[start] === those[start]) start++;
   while (start + end < most && these.at(-1 - end) === those.at(-1 - end)) end++;
   const [ours, theirs] = [these.slice(start, these.length - end), those.slice(start, those.length - end)];
-  const { here, there, count } = sharedRow(ours, theirs);
   const same = (words: Words) => [words, words] as const;
+  const { here, there, count } = room.words > 0 ? sharedRow(ours, theirs) : noRow;
+  room.words -= ours.length + theirs.length;
   const between =
     count >= tellingRow || count > (most - start - end) / 2
       ? [
-          ...stretchesOf(ours.slice(0, here), theirs.slice(0, there)),
+          ...stretchesOf(ours.slice(0, here), theirs.slice(0, there), room),
           same(ours.slice(here, here + count)),
-          ...stretchesOf(ours.slice(here + count), theirs.slice(there + count)),
+          ...stretchesOf(ours.slice(here + count), theirs.slice(there + count), room),
         ]
       : [[ours, theirs] as const];
   return [same(these.slice(0, start)), ...between, same(these.slice(these.length - end))];
@@ -62,13 +72,18 @@ function stretchesOf(these: Words, those: Words): readonly (readonly [Words, Wor
 
 function sideBySide(first: RichText, second: RichText): readonly (readonly [RichText, RichText])[] {
   if (first.t === second.t) return [[first, second]];
-  let rest: readonly [RichText, RichText] = [first, second];
-  return stretchesOf(wordsOf(first.t), wordsOf(second.t)).map(([these, those]) => {
-    const [ours, ourRest] = splitRichText(rest[0], these.join("").length);
-    const [theirs, theirRest] = splitRichText(rest[1], those.join("").length);
-    rest = [ourRest, theirRest];
-    return [ours, theirs];
-  });
+  const stretches = stretchesOf(wordsOf(first.t), wordsOf(second.t));
+  const partsOf = (value: RichText, side: 0 | 1) => {
+    let end = 0;
+    const places = stretches.map((words) => {
+      const start = end;
+      end += words[side].join("").length;
+      return [start, end] as const;
+    });
+    return richTextSlices(value, places);
+  };
+  const theirs = partsOf(second, 1);
+  return partsOf(first, 0).map((ours, k) => [ours, theirs[k]!]);
 }
 
 /** Whether the whole is the part with more words, or one word with more letters. */
@@ -81,15 +96,14 @@ function isWithin(part: string, whole: string): boolean {
 export function bothTexts(first: RichText, second: RichText): RichText {
   if (first.t === second.t) return first;
   const hasSpaces = `${first.t}${second.t}`.includes(" ");
-  return sideBySide(first, second)
-    .flatMap(([ours, theirs]) => {
-      if (isWithin(theirs.t, ours.t)) return [ours];
-      if (isWithin(ours.t, theirs.t)) return [theirs];
-      return hasSpaces && !/\s/.test(ours.t.at(-1)! + theirs.t[0])
-        ? [ours, { t: " " }, theirs]
-        : [ours, theirs];
-    })
-    .reduce(joinRichTexts, emptyRichText);
+  const parts = sideBySide(first, second).flatMap(([ours, theirs]) => {
+    if (isWithin(theirs.t, ours.t)) return [ours];
+    if (isWithin(ours.t, theirs.t)) return [theirs];
+    return hasSpaces && !/\s/.test(ours.t.at(-1)! + theirs.t[0])
+      ? [ours, { t: " " }, theirs]
+      : [ours, theirs];
+  });
+  return joinAllRichTexts(null, parts);
 }
 
 /** Replaces stretch by stretch, so that what was typed or deleted between them meanwhile keeps its place. */

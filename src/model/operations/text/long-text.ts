@@ -7,7 +7,7 @@ import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from ".
 type ApplyEdit = (value: RichText, edit: TextEdit) => RichText;
 
 const SHORTEST_PIECE = 2000;
-const MOST_RANGES = 200;
+const MOST_RANGES = 30;
 /** Takes some two seconds. Nobody marks a novel from end to end a thousand times between two answers. */
 const MOST_TOUCHED = 2_000_000;
 

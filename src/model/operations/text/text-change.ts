@@ -9,7 +9,7 @@ import {
   type Marks,
   markSegments,
   type RichText,
-  splitRichText,
+  richTextSlices,
 } from "@model/document/rich-text";
 import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
 import { editLongText } from "./long-text";
@@ -142,14 +142,18 @@ export function respellingOf(old: RichText, wanted: RichText): TextChange {
   let [start, end] = [0, 0];
   while (start < most && old.t[start] === wanted.t[start]) start++;
   while (start + end < most && old.t.at(-1 - end) === wanted.t.at(-1 - end)) end++;
-  const between = ({ t }: RichText) => t.slice(start, t.length - end);
-  const gone = stretchesBeside(between(wanted), between(old));
-  if (gone) return gone.toReversed().flatMap(([from, to]) => deletionOf(old, start + from, start + to));
-  const part = (from: number, to: number) =>
-    insertionOf(splitRichText(splitRichText(wanted, to)[0], from)[1], from);
-  const added = stretchesBeside(between(old), between(wanted));
-  if (added) return added.flatMap(([from, to]) => part(start + from, start + to));
-  return exchangeOf(old, start, old.t.length - end, part(start, wanted.t.length - end));
+  const [gone, come] = [old, wanted].map(
+    (value) => richTextSlices(value, [[start, value.t.length - end]])[0]!,
+  ) as [RichText, RichText];
+  const removed = stretchesBeside(come.t, gone.t);
+  if (removed)
+    return richTextSlices(gone, removed)
+      .map((part, k) => deletionOf(part, 0).map((edit) => ({ ...edit, p: start + removed[k]![0] })))
+      .reverse()
+      .flat();
+  const added = stretchesBeside(gone.t, come.t);
+  if (added) return richTextSlices(come, added).flatMap((part, k) => insertionOf(part, start + added[k]![0]));
+  return exchangeOf(old, start, old.t.length - end, insertionOf(come, start));
 }
 
 /**
@@ -178,14 +182,17 @@ export function exactMarkChange(value: RichText, edit: MarkChange): readonly Mar
 
 /** Gives the letters their marks in the other text, which has the same ones. */
 function remarkingOf(old: RichText, wanted: RichText): TextChange {
-  let rest = old;
-  return markSegments((_, marks, [p, end]) => {
-    const [here, after] = splitRichText(rest, end - p);
-    rest = after;
+  const segments = markSegments((_, marks, stretch) => ({ marks, stretch }), wanted);
+  const parts = richTextSlices(
+    old,
+    segments.map(({ stretch }) => stretch),
+  );
+  return segments.flatMap(({ marks, stretch: [p, end] }, k) => {
+    const here = parts[k]!;
     const gone = (here.ms ?? []).flatMap((range) => Object.keys(range.marks).map((key) => [key, null]));
     const m: Marks = { ...Object.fromEntries(gone), ...marks };
     return exactMarkChange(here, { p: 0, l: end - p, m }).map((edit) => ({ ...edit, p: p + edit.p }));
-  }, wanted).flat();
+  });
 }
 
 /** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
