@@ -5,7 +5,8 @@ import type { Document } from "@model/document/paragraph";
 import type { FlavourId } from "@model/product/build";
 import { implies } from "@model/sharing/roles";
 import { storedForm } from "@service/drafts/documents";
-import { foreignDocument, soundDocument } from "@service/imports/imported-document";
+import { foreignDocument, soundInSteps } from "@service/imports/imported-document";
+import { finishInTurns } from "@service/in-turns";
 import { type SignedIn, serveAction, takesLong } from "@service/requests/registry";
 import {
   fieldsOf,
@@ -21,7 +22,7 @@ import { draftFor } from "@service/sharing/access";
 async function readDocument(text: unknown, accountId: string, flavour: FlavourId) {
   try {
     const written = foreignDocument(await receiveInTurns(String(text), accountId), flavour);
-    return { written, document: soundDocument(written) };
+    return { written, document: await finishInTurns(soundInSteps(written)) };
   } catch {
     throw refused("This backup is damaged. Please try an earlier one.");
   }

@@ -1,15 +1,16 @@
 // From what a reader has found to a document that every co-writer's window can draw.
 import {
+  dict,
   dictById,
   encode,
   entries,
+  finishAtOnce,
   getIn,
   has,
   isKeyword,
   type Keyword,
   keywordOf,
   lookup,
-  mapValues,
   newId,
   read,
   setOf,
@@ -33,8 +34,24 @@ import { isStorable, receive } from "@service/requests/request-checks";
 const MOST_PARAGRAPHS = 200_000;
 const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
 
-/** With what joins it: accents, and the later parts of a Korean syllable. */
-const LETTER = /.[\p{M}\u1160-\u11ff]*/gsu;
+/** What joins the letter before it: accents, and the later parts of a Korean syllable. */
+const JOINING = /[\p{M}\u1160-\u11ff]*/uy;
+
+/** For each of these places in the text the one that it has once the accents are part of their letters. */
+function typedPlaces(text: string, offsets: readonly number[]): ReadonlyMap<number, number> {
+  const places = new Map<number, number>();
+  let [end, length] = [0, 0];
+  for (const offset of offsets.toSorted((a, b) => a - b)) {
+    if (offset > end) {
+      JOINING.lastIndex = offset;
+      const next = offset + (JOINING.exec(text)?.[0].length ?? 0);
+      length += text.slice(end, next).normalize("NFC").length;
+      end = next;
+    }
+    places.set(offset, length);
+  }
+  return places;
+}
 
 export function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
   // One character for one, so that the marks stay in place.
@@ -47,18 +64,13 @@ export function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): Rich
   // Macs write an accent behind its letter. Nobody's search would find that, and a name would be two.
   const typed = text.normalize("NFC");
   if (typed === text) return normaliseRichText(text, ranges);
-  /** For each place in the text the one in what was typed. */
-  const places: number[] = [];
-  let length = 0;
-  for (const [letter] of text.matchAll(LETTER)) {
-    places.push(length);
-    length += letter.normalize("NFC").length;
-    for (let k = 1; k < letter.length; k++) places.push(length);
-  }
-  const placeOf = (offset: number) => places[offset] ?? length;
+  const places = typedPlaces(
+    text,
+    ranges.flatMap(({ start, end }) => [start, end]),
+  );
   return normaliseRichText(
     typed,
-    ranges.map(({ start, end, marks }) => ({ start: placeOf(start), end: placeOf(end), marks })),
+    ranges.map(({ start, end, marks }) => ({ start: places.get(start)!, end: places.get(end)!, marks })),
   );
 }
 
@@ -221,15 +233,19 @@ function hasSoundOrders(document: Document): boolean {
   return main.length > 0 && new Set(main).size === main.length && ids.every(isThere);
 }
 
-/** With links and texts checked as pasted ones are. */
-export function soundDocument(document: Document): Document {
+/** With links and texts checked as pasted ones are. Each paragraph is a step. */
+export function* soundInSteps(document: Document): Generator<undefined, Document> {
+  const unsound = new UnreadableFile("it holds something that no page can show");
   if (size(document.paragraphs) > MOST_PARAGRAPHS) throw new UnreadableFile("it is too long");
-  const isSound =
-    hasSoundSettings(document) &&
-    [...entries(document.paragraphs)].every(
-      ([id, each]) => isSoundParagraph(each) && isStorable(each) && (each.id ?? id) === id,
-    ) &&
-    hasSoundOrders(document);
-  if (!isSound) throw new UnreadableFile("it holds something that no page can show");
-  return { ...document, paragraphs: mapValues(document.paragraphs, checkedParagraph) };
+  if (!hasSoundSettings(document)) throw unsound;
+  const checked: [Paragraph["id"], Paragraph][] = [];
+  for (const [id, each] of entries(document.paragraphs)) {
+    if (!isSoundParagraph(each) || !isStorable(each) || (each.id ?? id) !== id) throw unsound;
+    checked.push([id, checkedParagraph(each)]);
+    yield;
+  }
+  if (!hasSoundOrders(document)) throw unsound;
+  return { ...document, paragraphs: dict(checked) };
 }
+
+export const soundDocument = (document: Document): Document => finishAtOnce(soundInSteps(document));
