@@ -25,7 +25,7 @@ test.each([
   [
     "comment-reaction",
     { emoji: "💯", "script-title": "" },
-    'Ada reacted 💯 to your comment "Why?" on Untitled Script',
+    'Ada reacted 💯 to your comment "Why?" on Untitled Document',
   ],
   [
     "comment-reaction",
@@ -33,7 +33,7 @@ test.each([
     'Ada reacted 💯 to your comment "Why?" on B - Pilot',
   ],
   ["draft-status-changed", {}, "Ada changed Main Draft's (Pilot) status to No status"],
-  ["draft-beat-assigned", { "beat-title": "Storm" }, "You were assigned a beat Storm on Pilot"],
+  ["draft-beat-assigned", { "beat-title": "Storm" }, "You were assigned a block Storm on Pilot"],
 ] as const)("%s with %o", (kind, info, sentence) => {
   expect(plainSentence(action(kind, info))).toBe(sentence);
 });

@@ -1,3 +1,4 @@
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import type { NotificationAction } from "./kinds";
 
 type SentencePart = { readonly text: string; readonly style?: "bold" | "emphasis" };
@@ -90,6 +91,6 @@ export function sentenceOf(action: NotificationAction, text: Translate): readonl
 }
 
 export const plainSentence = (action: NotificationAction): string =>
-  sentenceOf(action, (_, english) => english)
+  sentenceOf(action, (_, english) => inFlavourTerms(english))
     .map(({ text }) => text)
     .join("");
