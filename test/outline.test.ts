@@ -526,6 +526,7 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await typeAtEndOf(page, "Planting", "", "#page-container");
   await press(page, "Control+0");
   await button(page, "Outline").click();
+  await press(page, "Control+Alt+Shift+b");
   await typeAtEndOf(page, "Planting", " beds", ".beat-card");
   await titles(page, ".row-title").toContain("Planting beds");
 });

@@ -84,10 +84,10 @@ test("the first tooltip waits, its neighbour shows at once, and a quick pointer 
   expect(shows("b")).toBe(false);
 });
 
-test("the three views of a script come in turn, both ways, and a merge has no outline", () => {
-  const step = (toggles: object, settings: object, isBack: boolean, kind = ":drafts") => {
+test("the three views of a script come in turn, both ways, and a merge and a document have two", () => {
+  const step = (toggles: object, settings: object, isBack: boolean, kind = ":drafts", app = "kestranepro") => {
     const system = testSystem({
-      state: { topic: [kind, "d"], edit: { ui: { toggles, settings } } } as never,
+      state: { topic: [kind, "d"], "env-info": { app }, edit: { ui: { toggles, settings } } } as never,
     });
     system.dispatch(event(":view/cycle-view", isBack ? { "previous?": true } : {}));
     return system.events().at(-1);
@@ -105,6 +105,7 @@ test("the three views of a script come in turn, both ways, and a merge has no ou
     [":outline/hide-board"],
   ]);
   expect(step(board, {}, false, ":merge")).toEqual([":outline/hide-board"]);
+  expect(step(board, {}, false, ":drafts", "plumetta")).toEqual([":outline/hide-board"]);
 });
 
 test("confetti starts at the place that the caller names by its distance from top and right", () => {

@@ -2,7 +2,7 @@ import { toggleOp } from "@client/core/loop/effect-builders";
 import type { Effects } from "@client/core/loop/effects";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
-import { windowDimensions } from "@client/core/state/accessors";
+import { isDocumentFlavour, windowDimensions } from "@client/core/state/accessors";
 import { carryOver } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
@@ -392,7 +392,7 @@ handle(":ui/popover-off-soon", (context, { flag, "parent-flag": parent }) => {
   };
 });
 
-/** The views of a script, in the order in which they are stepped through. Only an open draft has an outline. */
+/** The views of a script, as they are stepped through. Only the open draft of a screenplay has a treatment. */
 handle(":view/cycle-view", ({ state }, payload) => {
   const isBack = payload?.["previous?"];
   const isBoard = isTruthy(getIn(state, [...togglesPath, ":outline/board?"]));
@@ -400,7 +400,9 @@ handle(":view/cycle-view", ({ state }, payload) => {
   const views: readonly AppEvent[] = [
     event(":outline/hide-board"),
     event(":outline/show-board", isBack ? {} : { layout: null }),
-    ...(state.topic?.[0] === ":drafts" ? [event(":outline/show-board", { layout: ":treatment" })] : []),
+    ...(state.topic?.[0] === ":drafts" && !isDocumentFlavour(state)
+      ? [event(":outline/show-board", { layout: ":treatment" })]
+      : []),
   ];
   const at = !isBoard ? 0 : isTreatment ? 2 : 1;
   return { dispatch: [views.at((at + (isBack ? -1 : 1)) % views.length)!] };

@@ -2,7 +2,7 @@
 
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isDocumentFlavour, isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import { currentOrder, isTextOrder, selectionOps } from "@client/editing/focus/focus-ops";
@@ -33,7 +33,8 @@ const flag = ":outline/board?";
 const toPage = event(":outline/hide-board", { "keep-scroll?": true });
 
 handle(":outline/show-board", ({ state }, payload) => {
-  const layout = payload?.layout;
+  // In a document the board is the outline.
+  const layout = isDocumentFlavour(state) && payload?.layout === ":treatment" ? null : payload?.layout;
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
   const view = layout === ":arc" ? "arc" : viewInAddress[layout === ":treatment" ? layout : ":board"];
   return {
