@@ -85,7 +85,13 @@ test("the first tooltip waits, its neighbour shows at once, and a quick pointer 
 });
 
 test("the three views of a script come in turn, both ways, and a merge and a document have two", () => {
-  const step = (toggles: object, settings: object, isBack: boolean, kind = ":drafts", app = "kestranepro") => {
+  const step = (
+    toggles: object,
+    settings: object,
+    isBack: boolean,
+    kind = ":drafts",
+    app = "kestranepro",
+  ) => {
     const system = testSystem({
       state: { topic: [kind, "d"], "env-info": { app }, edit: { ui: { toggles, settings } } } as never,
     });

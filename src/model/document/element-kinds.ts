@@ -348,6 +348,14 @@ export const headingKindOrder = [":heading-1", ":heading-2", ":heading-3", ":hea
 export const headingLevel = (kind: Keyword | undefined): number =>
   (headingKindOrder as readonly (Keyword | undefined)[]).indexOf(kind) + 1;
 
+/** How deep a paragraph lies among the headings; all that is none lies below them. */
+export const headingDepth = (kind: Keyword | undefined): number =>
+  headingLevel(kind) || headingKindOrder.length + 1;
+
+/** Whether the section of something at this depth goes no further than to here. */
+export const endsSection = (kind: Keyword | undefined, depth: number): boolean =>
+  headingLevel(kind) > 0 && headingLevel(kind) <= depth;
+
 const kindsWhere = (flag: "list?" | "heading?"): ReadonlySet<Keyword> =>
   new Set(Array.from(entries(documentElementTable)).flatMap(([kind, row]) => (row[flag] ? [kind] : [])));
 

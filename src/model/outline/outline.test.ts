@@ -1,8 +1,15 @@
-import { dictById, equal } from "@model/data";
+import { dictById, equal, lookup } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import {
+  childOrder,
+  mainOrder,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { outlineFromTemplate } from "@model/operations/making/apply-template";
 import { exactOperations } from "@model/operations/making/exact-operations";
@@ -228,6 +235,18 @@ test("the first link counts and a link without a beat is none, in the analysis t
   state = after(state, removeOps(state, beatsPath, [id("D")]));
   expect(analysed()).toBe("A B B1 C1 D1");
   expect(boardOf(after(state, drop(state, "A", "B")))).toBe("One: B A | inbox: C");
+});
+
+test("a block's text ends at the next heading of its level, in the analysis too", () => {
+  const kinds = [":heading-2", ":general", ":heading-3", ":heading-2", ":general"] as const;
+  const [head, ...lines] = kinds.map((kind) => newParagraph(kind));
+  const text = [{ ...head!, "beat-id": id("X") }, ...lines];
+  const state = after(outline("inbox: X", "plumetta"), [insertOp(mainOrder, null, text)]);
+  const { paragraphs } = mergeAnalysis(undefined, analyseDocument(state));
+  const isPart = ({ id: line }: Paragraph) => lookup(paragraphs, line)?.["part-of-beat-id"] === id("X");
+  const own = text.slice(0, 3).map((line) => line.id);
+  expect(sectionIds(state, id("X"))).toEqual(own);
+  expect(text.filter(isPart).map((line) => line.id)).toEqual(own);
 });
 
 test.each([

@@ -2,7 +2,7 @@
 
 import { indexOfId } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { headingKindOrder, headingLevel } from "@model/document/element-kinds";
+import { endsSection, headingDepth, headingKindOrder, headingLevel } from "@model/document/element-kinds";
 import {
   type HoldsDocument,
   orderIds,
@@ -51,12 +51,8 @@ export function idAfter(ids: Ids, id: ParagraphId | undefined): ParagraphId | nu
   return index < 0 ? null : (ids[index + 1] ?? null);
 }
 
-/** How deep a heading lies; all that is none lies below them. */
-const depthAt = (paragraph: Paragraph | undefined): number =>
-  headingLevel(paragraph?.kind) || headingKindOrder.length + 1;
-
 const depthOf = (state: HoldsDocument, beatId: ParagraphId): number =>
-  depthAt(linkedParagraph(state, beatId));
+  headingDepth(linkedParagraph(state, beatId)?.kind);
 
 /**
  * The text of these beats; a beat of the inbox has none. It runs to the next linked paragraph, and in a document no
@@ -72,9 +68,9 @@ export function sectionsOf(state: HoldsDocument, beatIds: Ids, depth = headingKi
   for (let at = first; at < order.length && (above > 0 || heads.size > 0); at++) {
     const paragraph = paragraphById(state, order[at]);
     const beatId = paragraph?.["beat-id"];
-    if (heads.delete(order[at]!)) above = Math.min(above || depth, depthAt(paragraph));
+    if (heads.delete(order[at]!)) above = Math.min(above || depth, headingDepth(paragraph?.kind));
     else if (beatId && links.get(beatId) === paragraph.id) above = 0;
-    else if (headingLevel(paragraph?.kind) > 0 && depthAt(paragraph) <= above) above = 0;
+    else if (endsSection(paragraph?.kind, above)) above = 0;
     if (above > 0) ids.push(order[at]!);
   }
   return ids;

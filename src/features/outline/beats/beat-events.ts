@@ -138,6 +138,8 @@ function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | 
       ...(how["note-id"] && { "note-id": how["note-id"] }),
     },
     "previous-beat-id": previous,
+    // Chapters without a block may follow the last column.
+    ...(how["new-column?"] && !named && { "previous-scene-id": orderIds(state).at(-1) ?? null }),
     "connect?": !how["inbox?"] && Boolean(how["force-connect?"] || isOnBoard(state, previous)),
     "scene-kind": how["new-column?"]
       ? how["scene-kind"]

@@ -6,7 +6,7 @@ import type {
   PagePlace,
   SectionId,
 } from "../analysis/analysis";
-import { headingLevel } from "../element-kinds";
+import { endsSection, headingDepth, headingLevel } from "../element-kinds";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
@@ -26,7 +26,8 @@ export type NavigationContext = {
   readonly combo?: { readonly id: ParagraphId; readonly "paragraph-id": ParagraphId };
   readonly "combo-beat-id"?: ParagraphId;
   readonly "nav-scene-id"?: ParagraphId;
-  readonly "beat-id"?: ParagraphId;
+  /** Whose section goes on, and how deep it began. */
+  readonly beat?: { readonly id: ParagraphId; readonly depth: number };
 };
 
 export const startOfNavigation: NavigationContext = { path: [], headings: [] };
@@ -136,7 +137,11 @@ export class NavigationBuilder {
           : item && kind !== ":inner-beat"
             ? undefined
             : before["nav-scene-id"],
-      "beat-id": link ?? before["beat-id"],
+      beat: link
+        ? { id: link, depth: headingDepth(paragraph.kind) }
+        : before.beat && !endsSection(paragraph.kind, before.beat.depth)
+          ? before.beat
+          : undefined,
     };
     if (item) {
       this.order.push([item.id]);
@@ -159,7 +164,7 @@ export class NavigationBuilder {
       });
     }
     this.file(step, inForce, item, ownBeat);
-    return { "nav-item-id": item?.id ?? inForce?.id, "beat-id": this.context["beat-id"] };
+    return { "nav-item-id": item?.id ?? inForce?.id, "beat-id": this.context.beat?.id };
   }
 
   /** Adds the paragraph, and the item that it makes, to the items around it. */
