@@ -3,12 +3,16 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { entries, print } from "@model/data";
 import { useLayoutEffect, useRef, useState } from "react";
 import { PrimaryButton, SecondaryButton } from "../buttons/buttons";
+import { cell, useCellValue } from "../cell";
 import { ShortcutHint } from "../displays/ShortcutKeys";
 import { Icon } from "../icons/Icon";
 import { classes } from "../styles/colors";
 import type { ShownNotice } from "./notices";
 import { OverlayLayer } from "./OverlayLayer";
 import "./notices.css";
+
+/** How high a guide stands in the corner of the notices, which must not hide its buttons. */
+export const guideInCorner = cell(0);
 
 type NoticeProps = { readonly notice: ShownNotice };
 
@@ -18,13 +22,18 @@ export function NoticeLayer() {
     (a, b) => +a["shown-at"] - +b["shown-at"],
   );
   const isNarrow = useQuery(":window/narrow?");
-  const isOverBar = useQuery(":topic")?.[0] === ":drafts" || isNarrow;
+  const guide = useCellValue(guideInCorner);
+  const isOverBar = useQuery(":topic")?.[0] === ":drafts" || isNarrow || guide > 0;
   return (
     <OverlayLayer isTopmost>
       <div className="notices is-top" aria-live="polite">
         {notices.map((notice) => notice["flash?"] && <FlashNotice key={print(notice.id)} notice={notice} />)}
       </div>
-      <div className={classes("notices is-corner", isOverBar && "is-over-bar")} aria-live="polite">
+      <div
+        className={classes("notices is-corner", isOverBar && "is-over-bar")}
+        style={{ marginBottom: guide }}
+        aria-live="polite"
+      >
         {notices.map((notice) => !notice["flash?"] && <NoticeToast key={print(notice.id)} notice={notice} />)}
       </div>
     </OverlayLayer>

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
+import { guideInCorner } from "@client/ui/overlays/NoticeLayer";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { classes } from "@client/ui/styles/colors";
 import { useLayoutEffect, useRef, useState } from "react";
@@ -67,6 +68,11 @@ export function StepCard() {
   useLayoutEffect(() => {
     if (isShown && target && box.current) setCorner(freeCorner(box.current, target));
   }, [isShown, target]);
+  useLayoutEffect(() => {
+    if (!isShown || corner !== corners[0] || !card || !box.current) return;
+    guideInCorner.set(box.current.offsetHeight);
+    return () => guideInCorner.set(0);
+  }, [isShown, corner, card]);
   const skip =
     card?.["skip-only-advances?"] || !card?.event
       ? event(":skills/next-step", { "force?": true })
