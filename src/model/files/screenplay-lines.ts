@@ -16,7 +16,7 @@ export const hasScenePrefix = (line: string): boolean =>
   sceneWords.has(
     line
       .toLowerCase()
-      .replace(/^\s*\d+(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
+      .replace(/^\s*\d+(?:\.\d+)?(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
       .split(/[ .]/)[0]!,
   );
 
@@ -51,9 +51,16 @@ export const TITLE_KEY =
 /** As numbered scripts have it: "1   OVER BLACK   1". */
 const NUMBERED_HEADING = /^(\d{1,3}[A-Z]{0,2})\.?\s(?=.*\p{Lu})\P{Ll}*\s\1\.?$/u;
 
+/** As British ones have it: "4. HARBOUR STREET. EXT. DAY." */
+const NUMBERED_PLACE = /^\d+[A-Z]{0,2}\.?\s(?=\P{Ll}*$).*\b(?:INT|EXT)\b/u;
+
 /** Also where it is marked. */
 export const isSceneLine = (line: string): boolean =>
-  hasScenePrefix(line.replace(/^[*_]+/, "")) || NUMBERED_HEADING.test(line);
+  hasScenePrefix(line.replace(/^[*_]+/, "")) || NUMBERED_HEADING.test(line) || NUMBERED_PLACE.test(line);
+
+/** The same where nobody typed it for a program, and a sentence may begin with such a word. */
+export const isHeadingInCapitals = (line: string): boolean =>
+  looksInCapitals(line) && (hasScenePrefix(line) || NUMBERED_PLACE.test(line));
 
 /** Whatever its letters, such a line reads as something of its own. */
 const isMarked = (line: string): boolean =>

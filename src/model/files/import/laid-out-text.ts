@@ -1,6 +1,6 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
-import { canBeName, hasScenePrefix, looksInCapitals } from "../screenplay-lines";
+import { canBeName, isHeadingInCapitals } from "../screenplay-lines";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 
@@ -19,7 +19,7 @@ const TEXT = 72;
 const MOST_CHARACTERS = 100;
 
 const indentOf = (line: string): number => line.length - line.trimStart().length;
-const isHeading = (line: string): boolean => hasScenePrefix(line.trim()) && looksInCapitals(line);
+const isHeading = (line: string): boolean => isHeadingInCapitals(line.trim());
 
 const withoutTabs = (line: string): string => {
   const [first = "", ...others] = line.split("\t");

@@ -3,7 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import { canBeName, hasScenePrefix, isTransitionLine, looksInCapitals } from "../screenplay-lines";
+import { canBeName, isHeadingInCapitals, isTransitionLine, looksInCapitals } from "../screenplay-lines";
 import {
   type Cell,
   commonest,
@@ -32,7 +32,6 @@ type Line = {
   readonly goesOn: boolean;
 };
 
-const isHeading = (text: string): boolean => hasScenePrefix(text) && looksInCapitals(text);
 const isCue = (text: string): boolean => /\p{L}/u.test(text) && canBeName(text);
 const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
 const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
@@ -42,12 +41,12 @@ const isContinued = (text: string): boolean =>
 export const hasScenes = (pages: readonly PrintedPage[]): boolean =>
   pages
     .slice(0, 4)
-    .some((page) => rowsOf(page).some(({ cells }) => cells.some(({ text }) => isHeading(text))));
+    .some((page) => rowsOf(page).some(({ cells }) => cells.some(({ text }) => isHeadingInCapitals(text))));
 
 /** Where headings and actions begin in this file. */
 function leftEdge(rows: readonly PrintedRow[]): number {
   const cells = rows.flatMap((row) => row.cells);
-  const headings = cells.filter(({ text }) => isHeading(text) && !/^\d/.test(text));
+  const headings = cells.filter(({ text }) => isHeadingInCapitals(text) && !/^\d/.test(text));
   const long = cells.filter(({ text }) => text.length > 45);
   const least = cells.reduce((x, cell) => (cell.text.length > 8 ? Math.min(x, cell.x) : x), 1.5 * 72);
   return commonest(headings.map(({ x }) => x)) ?? commonest(long.map(({ x }) => x)) ?? least;
@@ -70,7 +69,7 @@ const MORE = "(MORE)";
 /** The words of a page's last line, if they may be no part of the text. */
 function footerOf(rows: readonly PrintedRow[]): string | undefined {
   const text = rowText(rows.at(-1) ?? { cells: [] });
-  const isText = text === MORE || isContinued(text) || isTransitionLine(text) || isHeading(text);
+  const isText = text === MORE || isContinued(text) || isTransitionLine(text) || isHeadingInCapitals(text);
   return isText ? undefined : text.replace(/\P{L}/gu, "");
 }
 
@@ -116,7 +115,7 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
       )
         continue;
       const isOutside = isOuter && (row.y < MARGIN || row.y > height - MARGIN + 12);
-      if (isOutside && text !== MORE && !isHeading(text)) {
+      if (isOutside && text !== MORE && !isHeadingInCapitals(text)) {
         unprinted.add(rowText({ cells: cells.filter((cell) => !isPageNumber(cell.text)) }));
       } else if (text === MORE) awaits = "cue";
       else if (awaits === "cue" && above === undefined && /\(cont['’]?d\)$/i.test(text)) awaits = "speech";
@@ -124,7 +123,8 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
         const gap = above === undefined ? undefined : Math.round((row.y - above) / row.size) - 1;
         // Some scripts have their numbers on the right side only.
         const beside = row.cells.at(-1)!.text.replace(/\s*\*+$/, "");
-        const isBeside = !number && isHeading(text) && isMarginal(row.cells.at(-1)!) && isSceneNumber(beside);
+        const isBeside =
+          !number && isHeadingInCapitals(text) && isMarginal(row.cells.at(-1)!) && isSceneNumber(beside);
         lines.push({ cells, number: isBeside ? beside : number, gap, goesOn: awaits !== undefined });
         [above, awaits] = [row.y, undefined];
       }
@@ -190,7 +190,7 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   const { right } = line.cells.at(-1)!;
   const draft = (kind: Keyword): Draft => ({ kind, text, x });
   if (x < left + 3 * CHAR) {
-    if (line.number || isHeading(text)) return { ...draft(":scene"), number: line.number };
+    if (line.number || isHeadingInCapitals(text)) return { ...draft(":scene"), number: line.number };
     if (isTransitionLine(text)) return draft(":transition");
     return draft(looksInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
   }
@@ -239,7 +239,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
       isBelow &&
       !isUnderHeading &&
       !line.number &&
-      !isHeading(text) &&
+      !isHeadingInCapitals(text) &&
       (line.gap === 0 || (isCarried && last.kind === ":action"))
     )
       last.text = joinedLines(last.text, text);

@@ -14,6 +14,14 @@ test("numbers with a prefix and zeros stay, and new scenes get the like", () => 
 });
 
 test("numbers that were typed into the headings become theirs", () => {
-  const { paragraphs } = readFountain("12   INT. HALL - DAY   12\n\n3A. EXT. SEA\n\n.2001");
-  expect(shown(paragraphs)).toEqual(["scene 12: INT. HALL - DAY", "scene 3A: EXT. SEA", "scene: 2001"]);
+  const { paragraphs } = readFountain(
+    "12   INT. HALL - DAY   12\n\n3A. EXT. SEA\n\n4. QUAY STREET. EXT. DAY.\n\n1.01 INT. FERRY\n\n.2001",
+  );
+  expect(shown(paragraphs)).toEqual([
+    "scene 12: INT. HALL - DAY",
+    "scene 3A: EXT. SEA",
+    "scene 4: QUAY STREET. EXT. DAY.",
+    "scene 1.01: INT. FERRY",
+    "scene: 2001",
+  ]);
 });

@@ -40,7 +40,7 @@ export function withPaddedNumbers(file: ReadFile): Pick<ReadFile, "paragraphs" |
 /** A heading that was typed with its number before it, and perhaps again at the end of the line. */
 export function withoutNumber(content: RichText) {
   const { t } = content;
-  const [before, number] = /^(\d+[A-Z]{0,2})[.)]?\s+/.exec(t) ?? [];
+  const [before, number] = /^(\d+(?:\.\d+)?[A-Z]{0,2})[.)]?\s+/.exec(t) ?? [];
   if (!before || !number) return { content };
   const after = new RegExp(`\\s+${number}\\.?$`).exec(t);
   return {

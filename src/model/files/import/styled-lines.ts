@@ -6,7 +6,7 @@ import type { RichText } from "@model/document/rich-text";
 import type { ReadParagraph } from "../markdown-reader";
 import {
   canBeName,
-  hasScenePrefix,
+  isHeadingInCapitals,
   isParenthetical,
   isTransitionLine,
   looksInCapitals,
@@ -47,7 +47,7 @@ function indentOf({ indent = 0, content }: StyledLine): number {
 }
 
 export const isHeading = (line: StyledLine): boolean =>
-  styleKind(line) === ":scene" || (hasScenePrefix(textOf(line)) && looksInCapitals(textOf(line)));
+  styleKind(line) === ":scene" || isHeadingInCapitals(textOf(line));
 
 type Around = {
   readonly previous: Keyword | undefined;
