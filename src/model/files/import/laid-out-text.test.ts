@@ -133,6 +133,48 @@ test("a page that begins where its first words stand has its columns, too", () =
   ]);
 });
 
+test.each([
+  ["names", 20, 10],
+  ["nothing", 0, 0],
+])("a printed screenplay that sets in %s has whole paragraphs and no page numbers", (_, name, aside) => {
+  const at = (column: number, line: string) => " ".repeat(column) + line;
+  const page = (number: number, heading: string) =>
+    [
+      ...(number > 1 ? [at(3 * name, `${number}.`), ""] : []),
+      heading,
+      "",
+      "Forty clocks tick in the harbour house, and none of them",
+      "agrees with any other.",
+      "",
+      at(name, "ANN"),
+      at(aside, "(low)"),
+      "Nobody visits the tidal mills in winter, because they lie",
+      "under the ice.",
+      "",
+      at(2 * name, "CUT TO:"),
+      ...Array.from({ length: 6 }, () => ["", "He waits."]).flat(),
+      "",
+    ].join("\n");
+  const printed = [page(1, "INT. MILL - DAY"), page(2, "EXT. QUAY - NIGHT"), page(3, "INT. HALL - DAY")];
+  const file = readPrintedScreenplay(laidOutPages(printed.join("\n"))!);
+  const lines = shown(file.paragraphs).filter((line) => !line.includes("He waits."));
+  expect(lines).toHaveLength(18);
+  expect(lines.slice(6, 12)).toEqual([
+    "scene: EXT. QUAY - NIGHT",
+    "action: Forty clocks tick in the harbour house, and none of them agrees with any other.",
+    "character: ANN",
+    "parens: (low)",
+    "dialogue: Nobody visits the tidal mills in winter, because they lie under the ice.",
+    "transition: CUT TO:",
+  ]);
+});
+
+test("a script whose lines its writer has ended keeps them", () => {
+  const speech = "ANN\nI came by the last boat of the year.\nNobody else was on it.";
+  const action = "She looks at the clocks of the harbour house.\nForty of them tick.\nThey don't agree.";
+  expect(laidOutPages(`INT. MILL - DAY\n\n${speech}\n\n${action}\n\n${speech}\n`)).toBeUndefined();
+});
+
 test("a script whose writer has only set in the speeches is no printed one", () => {
   const speech = "\n\n          ANN\n     So.\n\n          BOB\n     No.";
   expect(laidOutPages(`INT. MILL - DAY\n\nForty clocks tick in the harbour house.${speech}`)).toBeUndefined();

@@ -1,6 +1,7 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
-import { canBeName, isHeadingInCapitals } from "../screenplay-lines";
+import { canBeName } from "../screenplay-lines";
+import { indentOf, isHeading, isOpening, withColumns } from "./missing-columns";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 
@@ -18,9 +19,6 @@ const TEXT = 72;
 /** Where the line of a typewriter ends, with all that stands beside it. */
 const MOST_CHARACTERS = 100;
 
-const indentOf = (line: string): number => line.length - line.trimStart().length;
-const isHeading = (line: string): boolean => isHeadingInCapitals(line.trim());
-
 const withoutTabs = (line: string): string => {
   const [first = "", ...others] = line.split("\t");
   return others.reduce(
@@ -37,7 +35,8 @@ function isPrintedScreenplay(lines: readonly string[]): boolean {
   const headings = lines.filter(isHeading).map(indentOf);
   const left = commonest(headings) ?? 0;
   const cues = lines.filter((line, index) => {
-    const spoken = lines[index + 1] ?? "";
+    const below = lines.slice(index + 1, index + 3);
+    const spoken = below.find((each) => !each.trim().startsWith("(")) ?? "";
     return spoken.trim() && indentOf(spoken) >= left + 3 && indentOf(line) > indentOf(spoken) + 1;
   });
   const isBroken = lines.some((line, index) => {
@@ -61,11 +60,10 @@ function pageNumberOf(line: string): number {
 }
 
 /** Parted by form feeds, or else where the text begins and where a line holds the next page's number. */
-function sheetsOf(text: string): (readonly string[])[] {
-  const sheets = text.split("\f").map((sheet) => sheet.split("\n").map(withoutTabs));
-  if (text.trim().includes("\f")) return sheets;
+function sheetsOf(sheets: readonly (readonly string[])[]): readonly (readonly string[])[] {
+  if (sheets.length > 1) return sheets;
   const lines = sheets.flat();
-  const opening = lines.findIndex((line) => isHeading(line) || /^\s*FADE IN/i.test(line));
+  const opening = lines.findIndex(isOpening);
   // A title page may have such gaps itself, but none parts a writer from "Written by".
   const credit = lines.slice(0, Math.max(0, opening)).findLastIndex((line) => creditOf(line.trim()));
   const writer = credit < 0 ? -1 : lines.findIndex((line, k) => k > credit && line.trim());
@@ -115,14 +113,19 @@ const speechOf = (cells: readonly Cell[]): number | undefined =>
 
 /** The pages as they were printed; nothing for any other text. */
 export function laidOutPages(text: string): readonly PrintedPage[] | undefined {
-  const sheets = sheetsOf(text).filter((lines) => lines.some((line) => line.trim()));
-  if (!isPrintedScreenplay(sheets.flat())) return undefined;
+  const parts = text.trim().includes("\f") ? text.split("\f") : [text.replaceAll("\f", "\n")];
+  const typed = parts.map((sheet) => sheet.split("\n").map(withoutTabs));
+  const printed = isPrintedScreenplay(typed.flat()) ? typed : withColumns(typed);
+  if (!isPrintedScreenplay(printed.flat())) return undefined;
+  const sheets = sheetsOf(printed).filter((lines) => lines.some((line) => line.trim()));
   const pages = sheets.map(cellsOf);
   const whole = pages.filter((cells) => leftOf(cells) !== undefined && speechOf(cells) !== undefined);
   const setIn = commonest(whole.map((cells) => speechOf(cells)! - leftOf(cells)!)) ?? 0;
+  // Speeches may be as wide as the rest where they got their column here.
+  const set = printed === typed ? undefined : commonest(printed.flat().filter(isHeading).map(indentOf));
   let usual: number | undefined;
   const edgeOf = (cells: readonly Cell[]): number => {
-    const own = leftOf(cells);
+    const own = (usual ?? leftOf(cells)) === undefined ? undefined : (set ?? leftOf(cells));
     usual = own ?? usual;
     if (own !== undefined) return own;
     // A title page begins with what stands in its middle.

@@ -35,7 +35,7 @@ type Line = {
 const isCue = (text: string): boolean => /\p{L}/u.test(text) && canBeName(text);
 const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
 const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
-const isContinued = (text: string): boolean =>
+export const isContinued = (text: string): boolean =>
   /^(?:\S{1,6} )?\(?CONTINUED\)?:?(?: \(\d+\))?(?: \S{1,6})?$/.test(text);
 
 export const hasScenes = (pages: readonly PrintedPage[]): boolean =>
