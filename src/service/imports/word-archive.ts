@@ -42,6 +42,9 @@ const ASKED_BREAK =
 
 /** Between scenes of a novel it is a part of the text. */
 const DRAWN_LINE = /<v:rect\b[^<>]* o:hr="t"[^<>]*>/g;
+/** A shape may be filled with a picture. */
+const PICTURE_AS_FILL = /<v:fill(?=\s[^<>]*\btype="frame")/g;
+
 const STARS = `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runOf("* * *")}</w:p>`;
 
 /** A row of signs becomes such a line as well, below the paragraph before it. */
@@ -100,6 +103,7 @@ function withAllSaid(
       )
       .replace(WRAPPERS, "")
       .replace(DRAWN_LINE, `${STARS}$&`)
+      .replace(PICTURE_AS_FILL, "<v:imagedata")
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
       .replace(/<w:rFonts\b[^<>]*>/g, "")

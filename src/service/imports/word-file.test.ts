@@ -209,7 +209,7 @@ test("a file of nothing but page breaks takes no minutes", () => {
   expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
 });
 
-test("formulas, fields, turned texts, reading aids, diagrams and the lines drawn between scenes come in as text", async () => {
+test("formulas, fields, turned texts, reading aids, diagrams, the lines drawn between scenes and pictures of the older kind come in", async () => {
   const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   const inner = [
     '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath xmlns:m="m"><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
@@ -217,6 +217,8 @@ test("formulas, fields, turned texts, reading aids, diagrams and the lines drawn
     `<w:dir w:val="rtl"><w:bdo w:val="rtl">${words("سلام")}</w:bdo></w:dir>`,
     `<w:r><w:ruby><w:rubyPr/><w:rt>${words("うみ")}</w:rt><w:rubyBase>${words("海")}</w:rubyBase></w:ruby></w:r>`,
     '<w:r><w:pict><v:rect style="width:0;height:1.5pt" o:hr="t"/></w:pict></w:r>',
+    '<w:r><w:pict><v:rect><v:imagedata r:id="pic"/></v:rect></w:pict></w:r>',
+    '<w:r><w:pict><v:rect><v:fill r:id="pic" type="frame"/></v:rect></w:pict></w:r>',
     '<w:r><w:drawing><wp:inline><dgm:relIds r:dm="dia" r:lo="x"/></wp:inline></w:drawing></w:r>',
   ];
   const file = new word.Document({ sections: [{ children: [paragraph(run("HERE"))] }] });
@@ -226,20 +228,24 @@ test("formulas, fields, turned texts, reading aids, diagrams and the lines drawn
   const diagram = strToU8("<d><a:p><a:t>Ebb</a:t></a:p><a:p/><a:p><a:t>Flood</a:t></a:p></d>");
   const relations = strFromU8(parts["word/_rels/document.xml.rels"]!).replace(
     "</Relationships>",
-    '<Relationship Id="dia" Type="x" Target="diagrams/data1.xml"/>$&',
+    '<Relationship Id="dia" Type="x" Target="diagrams/data1.xml"/><Relationship Id="pic" Type="x" Target="a.gif"/>$&',
   );
   const changed = {
     "word/document.xml": strToU8(text),
     "word/diagrams/data1.xml": diagram,
+    "word/a.gif": GIF,
     "word/_rels/document.xml.rels": strToU8(relations),
   };
   const read = await readDocx(zipSync({ ...parts, ...changed }), true);
+  expect([...read.pictures!.values()].map((picture) => Buffer.from(picture))).toEqual([GIF, GIF]);
   expect(shown(read.paragraphs)).toEqual([
     "general: E=mc",
     "general: Figure1",
     "general: سلام",
     "general: 海(うみ)",
     "general center: * * *",
+    "image: ",
+    "image: ",
     "general: Ebb",
     "general: Flood",
   ]);

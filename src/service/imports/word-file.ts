@@ -144,6 +144,8 @@ const withInitials = (nodes: readonly WordNode[]): readonly WordNode[] =>
 function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
   return withInitials(nodes).flatMap((node): WordNode[] => {
     if (node.type === "paragraph") return isContents(node) ? [] : [node];
+    // Pictures of Word's older kind come behind their paragraph.
+    if (node.type === "image") return [{ type: "paragraph", children: [node] }];
     const cells =
       node.type === "tableRow" ? (node.children ?? []).map(({ children }) => linesOf(children)) : [];
     const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
