@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { log } from "./log";
-import { mailFolder } from "./outside/mail";
+import { mailFolder, missingMailProgram } from "./outside/mail";
 import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
 import { DataFolderError } from "./storage/store";
@@ -48,6 +48,8 @@ process.send?.(service.url);
 console.log(`Open ${service.url}`);
 console.log(`Data: ${service.settings.dataDir}`);
 if (!service.settings.mailCommand) console.log(`Mails: ${mailFolder(service.settings)}`);
+const missing = missingMailProgram(service.settings);
+if (missing) log.error(`MAIL_COMMAND names "${missing}", which isn't a program here. No mail goes out.`);
 
 let isStopping = false;
 const stop = () => {

@@ -216,6 +216,8 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
   const [speech, voices] = [provider("SPEECH"), list("SPEECH_VOICES")];
   if (speech && voices.length === 0)
     throw new SettingsError("SPEECH_URL needs SPEECH_VOICES, a list of voices");
+  if (address("AI_URL") && !env["AI_MODEL"])
+    throw new SettingsError("AI_URL needs AI_MODEL, the name of a model");
   const supportAddress = env["SUPPORT_EMAIL"]?.trim() || undefined;
   if (supportAddress && !/^[^\s@<>"&]+@[^\s@<>"&]+$/.test(supportAddress))
     throw new SettingsError(`SUPPORT_EMAIL must be an email address, not "${supportAddress}"`);
@@ -235,7 +237,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     reachablePrivateAddresses: list("REACHABLE_PRIVATE_ADDRESSES"),
     trustedProxies,
     oldestClient: env["OLDEST_CLIENT"] || defaults.oldestClient,
-    mailCommand: env["MAIL_COMMAND"] || undefined,
+    mailCommand: env["MAIL_COMMAND"]?.trim() || undefined,
     printsMails: true,
     captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
     model: modelSettingsFrom(env, number("AI_CONTEXT_CHARACTERS", 24_000)),

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Settings } from "@service/settings";
 import { afterAll, expect, test } from "vitest";
-import { mailTransport } from "./mail";
+import { mailTransport, missingMailProgram } from "./mail";
 
 const folder = mkdtempSync(join(tmpdir(), "mail-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -28,6 +28,14 @@ test.each([
   expect(head).toContain(`Content-Transfer-Encoding: ${encoding}`);
   const sent = body.join("\n\n");
   expect((encoding === "8bit" ? sent : decoded(sent)).trimEnd()).toBe(text);
+});
+
+test.each([
+  ["tee -a mails", undefined],
+  ["tea -a mails", "tea"],
+  ["/nowhere/sendmail -t", "/nowhere/sendmail"],
+])("whether a machine has the program of “%s” is known before the first mail", (mailCommand, missing) => {
+  expect(missingMailProgram({ mailCommand } as Settings)).toBe(missing);
 });
 
 test.each([

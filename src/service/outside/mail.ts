@@ -1,7 +1,8 @@
 import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
+import { accessSync, constants } from "node:fs";
 import { mkdir, rename, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { domainToASCII } from "node:url";
 import type { Settings } from "@service/settings";
 
@@ -77,6 +78,23 @@ function toFolder(settings: Settings): MailTransport {
     await rename(`${file}.part`, file);
     if (settings.printsMails) console.log(forTerminal(mail));
   };
+}
+
+const isProgram = (file: string): boolean => {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/** The mail program of the settings when this machine has none of that name: no mail will go out. */
+export function missingMailProgram({ mailCommand }: Settings): string | undefined {
+  const program = mailCommand?.split(/\s+/)[0];
+  if (!program) return undefined;
+  const folders = program.includes("/") ? [""] : (process.env["PATH"] ?? "").split(delimiter);
+  return folders.some((folder) => isProgram(folder ? join(folder, program) : program)) ? undefined : program;
 }
 
 /** Somebody waits for the answer. */
