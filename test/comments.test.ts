@@ -213,6 +213,11 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       await write(page, ".");
       await isInView().toBe(true);
       expect(await input(page).textContent()).toContain("Blood.");
+      await button(page, "Production menu").click();
+      await page.getByRole("menu").waitFor();
+      await press(page, "Escape");
+      await page.getByRole("menu").waitFor({ state: "detached" });
+      expect(await card(page).count()).toBe(1);
     },
   );
 

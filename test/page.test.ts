@@ -409,7 +409,11 @@ test("the menu of a paragraph changes it, and the caret comes back", async () =>
   await page.getByLabel("Element menu").click();
   await choose("Formatting", "Alignment", "Center");
   await page.locator(".tc [contenteditable=true]:focus").waitFor();
-  await page.keyboard.type(" Wind.");
+  await page.keyboard.type(" Wind");
+  await page.getByLabel("Element menu").click();
+  await page.getByRole("menu").waitFor();
+  await page.keyboard.type(".");
+  await page.getByRole("menu").waitFor({ state: "detached" });
   await expect
     .poll(async () => paragraphsOf(await writer.document(draft))[0])
     .toMatchObject({ content: { t: "Rain. Wind." }, format: { align: ":center" } });

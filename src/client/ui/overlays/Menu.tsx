@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
 import {
   type CSSProperties,
   type KeyboardEvent,
@@ -22,6 +23,7 @@ import { SwitchMark } from "../inputs/Switch";
 import { useInstanceId } from "../instance";
 import { useListKeys } from "../lists/use-list-keys";
 import { classes, themeColor } from "../styles/colors";
+import { closeLast } from "./escape";
 import { isSeparator, type MenuItem, type MenuItems, matchingEntries, menuEntries } from "./menu-item";
 import { type Flag, useOpen } from "./open-flag";
 import { Popover } from "./Popover";
@@ -110,6 +112,7 @@ export function Menu(props: MenuProps) {
     isNested: Boolean(options.nested),
     close,
   });
+  useKeysOfText(panel, close);
 
   const field = hasFilter && (
     <FilterField
@@ -162,6 +165,29 @@ export function Menu(props: MenuProps) {
       {reverse && field}
     </div>
   );
+}
+
+/**
+ * A menu that was opened by pointer leaves the caret in the text. Escape closes it before the field hears the key, and
+ * it goes when somebody writes on.
+ */
+function useKeysOfText(panel: RefObject<HTMLElement | null>, close: () => void): void {
+  const latest = useRef(close);
+  latest.current = close;
+  useEffect(() => {
+    if (!panel.current?.closest(".overlay-layer")) return;
+    const hear = (key: globalThis.KeyboardEvent) => {
+      const { activeElement: active } = document;
+      if (key.defaultPrevented || panel.current?.closest("[inert]") || !active?.matches(":read-write"))
+        return;
+      if (active.closest('[role="menu"]')) return;
+      if (key.key === "Escape") closeLast(key);
+      else if (writesSign(key) || isOfInputMethod(key) || /^(Enter|Backspace|Delete)$/.test(key.key))
+        latest.current();
+    };
+    window.addEventListener("keydown", hear, { capture: true });
+    return () => window.removeEventListener("keydown", hear, { capture: true });
+  }, [panel]);
 }
 
 const entrySelector = ':scope > [role^="menuitem"]:not([aria-disabled="true"])';

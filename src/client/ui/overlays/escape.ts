@@ -5,7 +5,7 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 /** Whoever closes on Escape, the one opened last at the end. */
 const closers: { readonly current: () => void }[] = [];
 
-function closeLast(event: KeyboardEvent): void {
+export function closeLast(event: KeyboardEvent): void {
   // A field that used the key for itself has prevented its default.
   if (event.key !== "Escape" || event.defaultPrevented || isOfInputMethod(event)) return;
   const last = closers.at(-1);
