@@ -11,6 +11,12 @@ import { paragraphsOf, Writer } from "./writer";
 const editorOf = (page: Page) => page.locator(".paragraph-text:focus");
 const shown = (page: Page) => page.locator(".paragraph-text[data-text-of]").allTextContents();
 
+/** The browser tells of a moved caret in a later task, and here never. */
+const leaveCaretUntold = (page: Page) =>
+  page.evaluate(() =>
+    addEventListener("selectionchange", (told) => told.isTrusted && told.stopPropagation(), true),
+  );
+
 describe.each([
   ["kestrane", ":action"],
   ["plumetta", ":general"],
@@ -51,14 +57,22 @@ describe.each([
   test("a caret that the browser hasn't told of yet stays where it is when a co-writer selects there", async () => {
     const { page, open, expectEverywhere } = await write("Tide", "Road");
     const other = await open();
-    await page.evaluate(() =>
-      addEventListener("selectionchange", (told) => told.isTrusted && told.stopPropagation(), true),
-    );
+    await leaveCaretUntold(page);
     await page.keyboard.press("ArrowLeft");
     await other.keyboard.press("Shift+Home");
     await editorOf(page).locator("span").first().waitFor();
     await page.keyboard.type("!");
     await expectEverywhere(page, "Tid!e", "Road");
+  });
+
+  test("Enter at the end of a line leaves what a co-writer has written on there whole", async () => {
+    const { page, remote, expectEverywhere } = await write("Tide", "Road");
+    await leaveCaretUntold(page);
+    await press(page, "Home", "End");
+    await remote([{ p: 4, i: " comes" }]);
+    await expect.poll(() => shown(page)).toEqual(["Tide comes", "Road"]);
+    await page.keyboard.type("\n!");
+    await expectEverywhere(page, "Tide comes", "!", "Road");
   });
 
   test("no letter is lost around Enter and Backspace, however fast the keys come", async () => {

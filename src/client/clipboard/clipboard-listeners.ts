@@ -109,10 +109,12 @@ export const fieldPasteHandler =
     if (!data) return false;
     const pasted = readClipboard(data);
     const { text, kind } = pasted;
-    const { from, to } = view.state.selection;
     const line = text.replace(/^\s*\n|\n\s*$/g, "");
+    const isSeveral = pasted.paragraphs || line.includes("\n");
+    if (isSeveral) dispatch(event(":focus/catch-up"));
+    const { from, to } = view.state.selection;
     const [file] = data.files;
-    if (pasted.paragraphs || line.includes("\n")) {
+    if (isSeveral) {
       dispatch(event(":paste", { ...pasted, ...place, selection: { offset: from, length: to - from } }));
     } else if (file && line.trim() === "") {
       const { "order-path": path, "paragraph-id": id } = place;

@@ -41,8 +41,10 @@ import "./format-events";
 import "./paragraphs/images";
 import "./paragraphs/insert-events";
 import "./paragraphs/remove-events";
+import "@client/selection/select-events";
 import { focusedId } from "./focus/focus-ops";
 import { type Place, placeAfter, statesBefore } from "./focus/text-place";
+import { writeWithoutEditor } from "./focus/without-editor";
 
 // Scrolling follows on a timer, which must not outlive the tests.
 vi.useFakeTimers();
@@ -182,6 +184,73 @@ test.each<readonly [string, Key, string]>([
   expect(orderParagraphs(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual(
     orderParagraphs({ document: at.document }),
   );
+});
+
+describe("at the end of a line in which a co-writer writes on,", () => {
+  const types = (p: number, i: string) =>
+    event(":change-content", { "paragraph-id": id(0), change: [{ p, i }] });
+  const writes = (p: number, i: string) =>
+    remoteOpEvents([[":change-content", { "paragraph-id": id(0), change: [{ p, i }] }]]);
+  const told = (offset: number, isOvertaken?: boolean) =>
+    event(":focus/selection-changed", {
+      "paragraph-id": id(0),
+      "order-path": path,
+      offset,
+      ...(isOvertaken && { "overtaken?": true }),
+    });
+  const cut = remoteOpEvents([
+    splitParagraphOp(path, { id: id(0), kind: ":action", content: { t: "ab cd" } }, 4),
+  ]);
+  const pressed = event(":selection/start", {
+    "anchor-id": id(0),
+    "order-path": path,
+    offset: 2,
+    "in-editor?": true,
+  });
+
+  test.each<readonly [string, string, string, readonly AppEvent[], string]>([
+    ["Enter", "comes behind all of it", "ab^", [...writes(2, " c"), ...writes(4, "d")], "ab cd|^|xy"],
+    ["Enter", "also does where the line was empty", "^", writes(0, "cd"), "cd|^|xy"],
+    ["Enter", "also does before a blank", "ab^ ", writes(3, "cd"), "ab cd|^|xy"],
+    [
+      "Enter",
+      "also does after more words of one's own",
+      "ab^",
+      [...writes(2, " cd"), types(2, "!")],
+      "ab! cd|^|xy",
+    ],
+    [
+      "Enter",
+      "also does when words come before the caret",
+      "ab^",
+      [...writes(2, "cd"), ...writes(0, "0")],
+      "0abcd|^|xy",
+    ],
+    ["Enter", "also does when they cut what is theirs", "ab^", [...writes(2, " cd"), ...cut], "ab c|^|d|xy"],
+    [
+      "Enter",
+      "also does when the caret is told late",
+      "^ab",
+      [...writes(2, "cd"), told(2, true)],
+      "abcd|^|xy",
+    ],
+    ["Enter", "cuts where there was text already", "a^b", writes(1, "cd"), "a|^cdb|xy"],
+    [
+      "Enter",
+      "cuts where the caret came back to",
+      "ab^",
+      [...writes(2, "cd"), told(1), told(2)],
+      "ab|^cd|xy",
+    ],
+    ["Enter", "cuts where one has pressed since", "ab^", [...writes(2, "cd"), pressed], "ab|^cd|xy"],
+    ["Delete", "joins the next line behind all of it", "ab^", writes(2, "cd"), "abcd^xy"],
+  ])("%s %s", (key, _, shown, events, expected) => {
+    vi.stubGlobal("navigator", { platform: "", userAgent: "" });
+    const at = editor(`action:${shown}|action:xy`);
+    at.run(...events);
+    writeWithoutEditor(at.system.system, { key } as KeyboardEvent, undefined);
+    expect(at.run().replaceAll("action:", "")).toBe(expected);
+  });
 });
 
 test("a picture stays in the text when its line has been moved elsewhere while it was on its way", () => {

@@ -47,6 +47,8 @@ declare module "@client/core/loop/events" {
       readonly "backwards?"?: boolean;
       /** Of the text in which the offset was counted. */
       readonly "text-length"?: number;
+      /** Others have written on behind it before it could be told. */
+      readonly "overtaken?"?: boolean;
       readonly formats?: Marks;
       readonly "doc-kind"?: Keyword;
       readonly text?: string;
@@ -70,6 +72,8 @@ declare module "@client/core/loop/events" {
       readonly "mod?"?: boolean;
       readonly "order-path"?: OrderPath;
     };
+    /** For keys that end a line: it ends behind what others have written on there. */
+    ":focus/catch-up": null;
     /** Lets the contents follow the caret. */
     ":focus/mark-place": null;
     /** Brings the text with the caret to a narrow window. */

@@ -105,6 +105,8 @@ export interface Selection {
   readonly "last-offset"?: number;
   /** The paragraph with the caret, once its writer has typed there. */
   readonly "typed-in"?: ParagraphId | null;
+  /** The caret was at the end of its text, and stands there to its writer, though others have written on behind it. */
+  readonly "overtaken?"?: boolean | null;
   /** Set while the page has no keyboard. */
   readonly blurred?: CaretLeft | null;
   /** Its place on the page while the caret is in a text beside it, such as a note. */

@@ -122,8 +122,9 @@ function unitAt(state: State, place: Place, unit: SelectionUnit | undefined): Te
   return unit === ":word" ? wordAt(text, place.offset) : [place.offset, place.offset];
 }
 
+// Whoever presses where the caret is already means that place between the words.
 const dragOps = (state: State, drag: Drag) =>
-  selectionOps(state, { drag, "selecting?": true, "ended?": false });
+  selectionOps(state, { drag, "selecting?": true, "ended?": false, "overtaken?": null });
 
 handle(":selection/start", ({ state }, payload) => {
   const { "anchor-id": id, "order-path": path, field, offset, unit } = payload;

@@ -4,7 +4,7 @@
 import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { followEdits } from "@client/core/loop/guards";
+import { followEdits, isRemote } from "@client/core/loop/guards";
 import type { State } from "@client/core/state/state";
 import { entries, equal } from "@model/data";
 import {
@@ -14,7 +14,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import type { DocumentOperation } from "@model/operations/types";
@@ -268,6 +268,16 @@ followEdits(({ state }, operations, effects) => {
   // A card has no place beside it, and the rest of a word must not run shortcuts. Who has left the card writes elsewhere.
   const isTaken = !followed && focusedId(state) && operations.some(([, params]) => params["remote?"]);
   return { ...followingEffects(state, followed), ...(isTaken && { "drop-typing": true }) };
+});
+
+// What others write right at a caret comes behind it, or their letters and its writer's would mix. Whoever was at the end
+// of the text still is.
+followEdits(({ state }, operations) => {
+  const caret = operations.every(isRemote) ? caretOf(state) : undefined;
+  const text = caret && fieldValue(paragraphById(state, caret.start["paragraph-id"]), caret.start.field).t;
+  return text?.slice(caret?.end).trim() === ""
+    ? { "apply-ops": selectionOps(state, { "overtaken?": true }) }
+    : undefined;
 });
 
 // Whoever writes in a note comes back to the same word on the page.

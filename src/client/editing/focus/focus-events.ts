@@ -171,7 +171,11 @@ handle(":focus/selection-changed", ({ state }, payload) => {
           [":tools-hover?", false],
         ],
       ),
-      ...selectionOps(state, { "macro?": false, "x-anchor": isSideways ? null : undefined }),
+      ...selectionOps(state, {
+        "macro?": false,
+        "x-anchor": isSideways ? null : undefined,
+        "overtaken?": payload["overtaken?"] ?? (before === offset && length === 0 ? undefined : null),
+      }),
       // The field reports its caret again when a page break has moved it.
       ...(before === offset ? [] : closeParagraphPanelOps(paragraphMenuPath, state)),
       ...(offers ? [] : closeCompletionsOps(state, id)),
@@ -179,6 +183,14 @@ handle(":focus/selection-changed", ({ state }, payload) => {
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],
     dispatch: [...followerEvents(state, paragraph, path), ...eventList(nameAwayFromTitle(state, id))],
   };
+});
+
+handle(":focus/catch-up", ({ state }) => {
+  const id = focusedId(state);
+  const { field, length = 0 } = (id && focusPosition(state, id)) || {};
+  return id && length === 0 && state.edit?.selection?.["overtaken?"]
+    ? caretEffects(state, currentOrder(state), id, { field, offset: ":end" })
+    : undefined;
 });
 
 handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>

@@ -265,12 +265,16 @@ export function caretEffects(
   position: FocusPosition,
 ): Effects {
   const { field, offset, length, anchor, head } = position;
+  const stays = offset !== undefined && focusPosition(state, id)?.offset === offset;
   const select =
     anchor !== undefined && head !== undefined
       ? command(":richtext/focus", { anchor, head })
       : command(":quill/focus", offset, length ?? 0);
   return {
-    "apply-ops": [...focusOps(state, path, id, position), ...selectionOps(state, { "x-anchor": null })],
+    "apply-ops": [
+      ...focusOps(state, path, id, position),
+      ...selectionOps(state, { "x-anchor": null, "overtaken?": stays ? undefined : null }),
+    ],
     "send-commands": [{ "paragraph-id": id, field, command: select }],
   };
 }

@@ -1,7 +1,7 @@
 import type { System } from "@client/core/loop/components";
 import { event } from "@client/core/loop/events";
 import { keyChord, keyDescriptor } from "@client/core/window/pressed-key";
-import { type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
+import { endsLine, type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import { exchangeOf } from "@model/operations/text/text-change";
@@ -47,9 +47,14 @@ export function writeWithoutEditor(
   const send: KeyContext["send"] = (name, payload) => dispatch(event(name, ...([payload] as never)));
   const context = { send, "order-path": path, field, paragraph, view, "plumetta?": isPlumetta(app.value) };
   const { key } = pressed;
-  if (brought !== undefined) insertText(brought.replace(/\s*\n\s*/g, " "));
-  else if (!paragraphKey(keyChord(keyDescriptor(pressed)) ?? key, context)) return;
-  else if ([...key].length === 1) insertText(key);
+  if (brought !== undefined) {
+    insertText(brought.replace(/\s*\n\s*/g, " "));
+    return;
+  }
+  const chord = keyChord(keyDescriptor(pressed)) ?? key;
+  if (key === "Delete" || endsLine(chord, paragraph.kind)) dispatch(event(":focus/catch-up"));
+  if (!paragraphKey(chord, context)) return;
+  if ([...key].length === 1) insertText(key);
   else if (key === "Backspace" || key === "Delete") {
     const [start, end] = range();
     const [before, after] = [value().t.slice(0, start), value().t.slice(end)].map((text) => [...text]);

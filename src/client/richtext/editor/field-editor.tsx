@@ -81,6 +81,8 @@ export class FieldEditor {
   /** The state has moved on, and a caret told now would be counted in the old text. */
   private isShowing = false;
   private isCaretUnreported = false;
+  /** That caret had come to the end of the text when others wrote on. */
+  private isOvertaken: boolean | undefined;
   private lastKey = "";
   /** The step of the history that the last edit of this field belongs to. */
   private ownStep: UndoEntry["change"] | undefined;
@@ -191,6 +193,7 @@ export class FieldEditor {
     this.readSelection();
     this.isShowing = false;
     const isNews = !view.state.selection.eq(selection);
+    if (isNews) this.isOvertaken = view.state.selection.from === view.state.doc.content.size;
     view.dispatch(this.withChangeMarks(showValue(view.state, value, change, caretAt), change ?? []));
     // Whoever sends a change moves the state's caret along with it.
     if (isNews || (!change && !view.state.selection.eq(selection))) this.isCaretUnreported = true;
@@ -211,7 +214,8 @@ export class FieldEditor {
     if (stored !== this.value) this.show(stored);
     const reports = this.isCaretUnreported && this.view.hasFocus() && selectionFocusId(state) === paragraphId;
     this.isCaretUnreported = false;
-    if (reports) reportSelection(this.view, this.props, this.dispatch);
+    if (reports) reportSelection(this.view, this.props, this.dispatch, this.isOvertaken);
+    this.isOvertaken = undefined;
   }
 
   update(props: FieldProps): void {

@@ -67,6 +67,8 @@ export function handleFieldKey(
   // The browser's own keys stay alive; what they would change is refused as input.
   if (props.disableKeys) return /Arrow|Home|End|Mod-A/.test(chord) && isTakenByHost() && consumed();
 
+  // At the end of a text there is nothing to delete, also while others write on there.
+  if (chord.endsWith("Delete") && !props.onTextChange) dispatch(event(":focus/catch-up"));
   if (isNewestStep && (chord === "Backspace" || chord === "Mod-Z") && undoRule(view, props, dispatch))
     return consumed();
   // Its events have run by now, and a shortcut would act on what they left.

@@ -32,7 +32,12 @@ function suggestSpelling(view: EditorView, props: FieldProps, dispatch: App["dis
   );
 }
 
-export function reportSelection(view: EditorView, props: FieldProps, dispatch: App["dispatch"]): void {
+export function reportSelection(
+  view: EditorView,
+  props: FieldProps,
+  dispatch: App["dispatch"],
+  isOvertaken?: boolean,
+): void {
   const selection = selectionInfo(view.state);
   if (props.onSelection) props.onSelection(view, selection);
   // What another field has left open would follow the caret into this one.
@@ -49,6 +54,7 @@ export function reportSelection(view: EditorView, props: FieldProps, dispatch: A
       length: selection.length,
       "backwards?": head < anchor,
       "text-length": view.state.doc.content.size,
+      "overtaken?": isOvertaken,
       formats: selection.marks,
     }),
   );

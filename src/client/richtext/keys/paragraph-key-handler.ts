@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
-import { type FieldView, type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
+import { endsLine, type FieldView, type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
 import type { EditorView } from "prosemirror-view";
 import { selectionInfo } from "../editor/editor-document";
 import type { KeyHandler } from "../field-props";
@@ -91,6 +91,7 @@ export const paragraphKeyHandler =
   (chord, _, view) => {
     // Safe: `send` has checked the payload against the id.
     const send: KeyContext["send"] = (id, payload) => dispatch(event(id, ...([payload] as never)));
+    if (endsLine(chord, context.paragraph.kind)) dispatch(event(":focus/catch-up"));
     if (!paragraphKey(chord, { ...context, send, view: fieldViewOf(view) })) return false;
     const leaving = leavingEvent(chord, view, context);
     if (leaving) dispatch(leaving);

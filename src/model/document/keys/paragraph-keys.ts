@@ -519,6 +519,10 @@ function translationKey(key: string, context: KeyContext): boolean {
   return HANDLED;
 }
 
+/** Whether the key leads from the end of a line to the next one. In a dual dialogue it may go on in the same speech. */
+export const endsLine = (key: string, kind: Keyword): boolean =>
+  key.endsWith("Enter") ? kind !== ":dual" : kind === ":dialogue" && (key === "Tab" || key === "(");
+
 /**
  * What a key does in a field of a paragraph; the key has the editor's name for it, such as "S-Enter". Answers
  * whether the editor should go on with the key as usual.
