@@ -4,6 +4,7 @@ import type { Flavour } from "../scripts/flavours.js";
 import { play, type Session } from "../test/monkey/session";
 import { modes, randomSteps } from "../test/monkey/steps";
 import { floods } from "../test/monkey/tables/floods";
+import { lineEnds } from "../test/monkey/tables/line-ends";
 import { Desk, losses } from "../test/monkey/tables/losses";
 import { meetings } from "../test/monkey/tables/meeting";
 import { merges } from "../test/monkey/tables/merges";
@@ -90,6 +91,7 @@ async function runTable<Stage extends Open>(
 
 const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
   meetings: (flavour) => runTable(flavour, meetings(flavour, values.marks), Pair.open),
+  "line-ends": (flavour) => runTable(flavour, lineEnds(flavour), Pair.open),
   steps: (flavour) => runTable(flavour, steps(flavour), Pair.open),
   undoing: (flavour) => runTable(flavour, undoing(flavour), Pair.open),
   losses: (flavour) => runTable(flavour, losses(flavour), Desk.open),

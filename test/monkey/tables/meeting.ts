@@ -9,10 +9,10 @@ import { places } from "./places";
 import { type Case, isHere } from "./run";
 import type { Deed, Scene, Subject } from "./subjects";
 
-const SENTENCE = "Rain falls over the quay, nobody sings now";
-const OTHER = "Fog lies on half of Dunwich town; dogs bark";
+export const SENTENCE = "Rain falls over the quay, nobody sings now";
+export const OTHER = "Fog lies on half of Dunwich town; dogs bark";
 /** A person's pace, in milliseconds a letter. */
-const PACE = 70;
+export const PACE = 70;
 /** How many letters stand there when the other one begins. */
 const LEAD = 12;
 /** So long one waits for a deed that may well do nothing. */
@@ -51,10 +51,10 @@ const subjects: readonly Subject[] = [{ places, deeds }, outline];
 const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase());
 
 /** The texts in which the sentence, or a piece of it, stands. */
-const piecesIn = (document: Plain, sentence: string) =>
+export const piecesIn = (document: Plain, sentence: string) =>
   textsIn(document).filter(([, text]) => sentence.match(/.{6}/g)?.some((part) => holds(text, part)));
 
-const pieces = (document: Plain, sentence: string): string =>
+export const pieces = (document: Plain, sentence: string): string =>
   piecesIn(document, sentence)
     .map(([, text]) => JSON.stringify(text))
     .join(" and ");
@@ -68,10 +68,10 @@ export function isNamesake(document: Plain, path: string): boolean {
 }
 
 /** The sentence whole, once, and where its writer was. */
-function misplaced(
+export function misplaced(
   document: Plain,
-  { sentence, field, before, behind }: Typist,
-  { "joins?": isJoined }: Deed,
+  { sentence, field, before, behind }: Omit<Typist, "hands">,
+  isJoined?: boolean,
 ): string | undefined {
   const all = piecesIn(document, sentence);
   const found = all.filter(([, text]) => holds(text, sentence));
@@ -171,7 +171,7 @@ async function meet(
   const written = await pair.rest(draft, everybody);
   if (pair.faults[0]) return pair.faults[0];
   for (const typist of typists) {
-    const wrong = misplaced(written, typist, deed);
+    const wrong = misplaced(written, typist, deed["joins?"]);
     if (wrong && !(wrong.startsWith("Torn") && (await isGivenBack(typist, written, waits ? LEAD : 0))))
       return `${wrong}; told: ${(await typist.hands.shown()).notices}`;
     if (wrong) return undefined;
