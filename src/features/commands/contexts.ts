@@ -112,7 +112,8 @@ const tests = {
   "beat-focused": (state) =>
     getIn(state, [":edit", ":outline", ":beat-id"]) || focused(state)?.kind === ":outline/beat",
   "breakdown-mode": at(":edit", ":breakdown-mode", ":open?"),
-  "format-check": ({ edit }) => edit?.["format-check"]?.["enabled?"],
+  // Its card stands over the page, and nobody mends a text unseen.
+  "format-check": (state) => state.edit?.["format-check"]?.["enabled?"] && !showsBoard(state),
   // A prompt above the dialog has the keys to itself.
   "export-open": (state) => state.edit?.["doc-menu"]?.["export-open?"] && !state.edit?.ui?.prompt,
   /** A dialog in which the draft is edited. */

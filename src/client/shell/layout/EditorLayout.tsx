@@ -197,11 +197,11 @@ function EditorLayout() {
               <>
                 <Placed at="translation-bar" />
                 <PageContainer />
+                <Placed at="formats/check" />
               </>
             )}
             <ArchivedPill />
             <Placed at="search/panel" />
-            <Placed at="formats/check" />
             <Placed at="export/import-rating" />
             <CutBanner />
             {!isNarrow && !body && <BottomDrawer />}
