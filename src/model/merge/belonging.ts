@@ -90,7 +90,7 @@ export function movedPassages({ base, branch }: Versions, left: Left, kinds: Bra
     const order = homeOf(placesIn(branch), id)?.ids ?? [];
     let at = indexOfId(order, id) - 1;
     while (at >= 0 && kinds.get(order[at]!) === ":insert" && reach(order[at]!) <= 2) at--;
-    return kinds.get(order[at] ?? "") === ":insert" ? order[at] : undefined;
+    return kinds.get(order[at] ?? "") === ":insert" && reach(order[at]!) > reach(id) ? order[at] : undefined;
   }
   for (const [id, above] of left) {
     if (kinds.get(id) !== ":move") continue;
