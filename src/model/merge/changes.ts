@@ -375,6 +375,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
       returning.set(id, around(above));
     }
   }
+  for (const [id, passage] of returning) pairs.push([passage[0]!, id]);
   const passages = movedPassages(versions, left, kinds);
   // Where a scene is omitted, a heading stands for it. Only a conflict about a line's words is decided apart.
   for (const id of kinds.keys()) {
