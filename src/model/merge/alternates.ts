@@ -128,12 +128,11 @@ export function keptWordings(
   const placed = placing(versions, changes, parts, stands);
   const wordings = [...decidedAlternates(versions, changes, actions, makeId)];
   wordings.push(...replacedRests(versions, seams, makeId));
-  // What the main draft has in a dual dialogue hasn't been removed, nor what it joined to another line.
-  const spoken = new Set(dualReplacements(base, main).flatMap(({ old }) => old));
-  for (const id of new Set([...spoken, ...changes.joined.keys()])) {
+  // What the main draft has in a dual dialogue hasn't been removed.
+  for (const id of new Set(dualReplacements(base, main).flatMap(({ old }) => old))) {
     const [own, ...rest] = stands(id) ? [] : wholeLine(versions, changes, actions, id);
     const isKept = changes.edited.has(id) && keepsWording(actions.get(id));
-    if (!own || !(isKept || (rest.length > 0 && spoken.has(id)))) continue;
+    if (!own || !(isKept || rest.length > 0)) continue;
     const content = rest.length > 0 ? joinDialogueContent([own, ...rest]) : own.content;
     const whole = alternateOf({ ...own, ...(content && { content }) }, id, makeId());
     const heir = lookup(main.paragraphs, placed(whole)?.["parent-id"] ?? "");

@@ -383,6 +383,15 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     const scene = passages.get(holder?.["omitted-scene-id"] ?? "") ?? [];
     for (const each of scene) if (!conflicts.has(each)) pairs.push([id, each]);
   }
+  // The joined line has the wording of both in main, so it is decided with them.
+  for (const [id, host] of joined) {
+    pairs.push([host, id]);
+    conflicts.add(id);
+    if (!branch.homes.has(host)) continue;
+    edited.add(host);
+    conflicts.add(host);
+    if (!kinds.has(host)) kinds.set(host, ":change");
+  }
   const groups = textGroups(pairs, isChanged);
   for (const id of contested) conflicts.add(id);
   return {

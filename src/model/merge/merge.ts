@@ -21,7 +21,14 @@ import { exactInSteps } from "@model/operations/making/exact-operations";
 import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
 import { keptWordings, withAlternates } from "./alternates";
-import { changesInSteps, differingTexts, goneWith, textsOf, type Versions } from "./changes";
+import {
+  type BranchChanges,
+  changesInSteps,
+  differingTexts,
+  goneWith,
+  textsOf,
+  type Versions,
+} from "./changes";
 import {
   type Decisions,
   type MergeAction,
@@ -45,16 +52,21 @@ type Paragraphs = Map<ParagraphId, Paragraph>;
 /** Every paragraph of either side as it would be after the merge. */
 function* mergedParagraphs(
   { base, main, branch }: Versions,
+  { joined }: BranchChanges,
   actions: Actions,
 ): Generator<undefined, Paragraphs> {
   const merged: Paragraphs = new Map(entries(main.paragraphs));
+  const hosts = new Set(joined.values());
   const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
   for (const [id, own] of entries(branch.paragraphs)) {
     const theirs = merged.get(id);
     const [before, takesText] = [lookup(base.paragraphs, id), takesBranch(actions.get(id))];
     if (!own?.id || !(before || inBranch.has(id))) continue;
     if (theirs?.id && inMain.has(id)) {
-      merged.set(id, mergedParagraph(before ?? theirs, theirs, own, takesText));
+      // What main joined to it returns as a line of its own.
+      const isParted = takesText && hosts.has(id);
+      const apart = isParted ? { ...theirs, ...Object.fromEntries(textsOf(before)) } : theirs;
+      merged.set(id, mergedParagraph(before ?? theirs, apart, own, takesText));
     } else if (inBranch.has(id)) {
       // It may come back without what the branch wrote in it.
       const old = before ?? own;
@@ -134,7 +146,7 @@ function* mergedInSteps(
   yield;
   const actions = settledActions(changes, decisions, strategy);
   yield;
-  const paragraphs = yield* mergedParagraphs(versions, actions);
+  const paragraphs = yield* mergedParagraphs(versions, changes, actions);
   yield;
   const seams = mainSeams(versions, changes, actions);
   // With a removed scene goes what the main draft has written in it, unless that is to be kept.
