@@ -96,6 +96,7 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
     mayRename && menuEntry(text("rename", "Rename"), ":phosphor/note-pencil", rename),
     mayWrite &&
       !isDraftOnly &&
+      !copy["merged-at"] &&
       menuEntry(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
     mayPublish &&
       !copy["published?"] &&
