@@ -179,7 +179,8 @@ function useConflictLooks({ entry: { id }, review, hunk, isSplit }: RowProps): r
   const first = hunk?.["first-paragraph-id"] ?? id;
   const hasButton = first === id || !review.comparison.groups.has(id);
   const { base, branch } = review.versions;
-  const leader = lookup(branch.paragraphs, first) ?? lookup(base.paragraphs, first);
+  const named = review.comparison.returning.get(first)?.[0] ?? first;
+  const leader = lookup(branch.paragraphs, named) ?? lookup(base.paragraphs, named);
   return names.map((name, side) => {
     const verdict = sidesOf(hovered ?? hunk?.action)?.[side];
     const tag =

@@ -2,27 +2,18 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { RadioChoices } from "@client/ui/buttons/CheckButton";
-import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { SettingSwitch } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { dict } from "@model/data";
-import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { returningIds, strategyOf } from "@model/merge/decisions";
 import { type Review, unresolvedIn } from "../flow/review";
 import { KEEPS_ALTERNATES, RESOLUTION, RESOLVES_COMMENTS } from "../flow/state";
-import { SubdocList, SubdocRow, useComparedParagraph } from "./Subdocs";
+import { HunkWords } from "./HunkWords";
+import { SubdocList, SubdocRow } from "./Subdocs";
 
 const preview = event(":merge/toggle-preview", { "open?": true });
-
-function ComparedQuote({ id }: { readonly id: ParagraphId }) {
-  return (
-    <q className="truncate">
-      <RichTextLine value={useComparedParagraph(id)?.content ?? emptyRichText} />
-    </q>
-  );
-}
 
 const takeKeyboard = (question: HTMLElement | null) => question?.focus({ preventScroll: true });
 
@@ -39,13 +30,15 @@ export function Confirmation({ review }: { readonly review: Review }) {
   const textHasConflicts = unresolved.some(({ id, conflicts }) => id === null && conflicts > 0);
   const isBlocked = textHasConflicts && !keepsAlternates;
   const isSettled = unresolved.length === 0 && comments === 0;
-  const returning = method
-    ? returningIds(
-        review.comparison,
-        merge?.decisions ?? dict(),
-        strategyOf(method === ":drop" ? ":drop" : ":accept", keepsAlternates),
-      )
-    : [];
+  const returning = new Set(
+    method
+      ? returningIds(
+          review.comparison,
+          merge?.decisions ?? dict(),
+          strategyOf(method === ":drop" ? ":drop" : ":accept", keepsAlternates),
+        )
+      : [],
+  );
   const changeStrategy = (change: AppEvent) => {
     dispatch(change);
     if (merge?.preview?.["active?"]) dispatch(preview);
@@ -90,12 +83,17 @@ export function Confirmation({ review }: { readonly review: Review }) {
           onClick={() => changeStrategy(event(":ui/toggle", { flag: KEEPS_ALTERNATES }))}
         />
       )}
-      {returning.length > 0 && (
+      {returning.size > 0 && (
         <div className="returning-texts">
           {text("merge/returning", "Deleted in the main draft, this returns in the copy’s wording:")}
-          {returning.map((id) => (
-            <ComparedQuote key={id} id={id} />
-          ))}
+          {[...review.hunks.values()]
+            .flat()
+            .filter((hunk) => hunk["paragraph-ids"].some((id) => returning.has(id)))
+            .map((hunk) => (
+              <div key={hunk["first-paragraph-id"]} className="truncate">
+                <HunkWords hunk={hunk} />
+              </div>
+            ))}
         </div>
       )}
       {isSettled && (

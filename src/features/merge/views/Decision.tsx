@@ -1,17 +1,15 @@
 // The button that shows a hunk's decision, and the two menus behind it.
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { kindLabel } from "@client/editing/toolbar/ElementChooser";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { Menu } from "@client/ui/overlays/Menu";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { type Flag, useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
-import { elementKindList } from "@model/document/element-kinds";
 import type { MergeAction } from "@model/merge/decisions";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { decisionsFor, type ReviewedHunk } from "../flow/review";
-import { useComparedParagraph } from "./Subdocs";
+import { useHunkName } from "./HunkWords";
 import { useSplit } from "./use-split";
 
 type Text = ReturnType<typeof useApp>["text"];
@@ -208,9 +206,6 @@ export function DecisionButton({
 }) {
   const { dispatch, text } = useApp();
   const { label, tone } = verdictOf(text, hunk);
-  const paragraph = useComparedParagraph(hunk["first-paragraph-id"]);
-  const kind = paragraph && elementKindList([paragraph.kind])[0];
-  const change = paragraph?.title?.t || paragraph?.content?.t || (kind && kindLabel(text, kind));
   const flag = decisionFlag(place, hunk);
   const isSplit = useSplit();
   const side = place === "list" ? "left" : isSplit || hunk["conflict?"] ? "center" : "right";
@@ -220,7 +215,7 @@ export function DecisionButton({
       type="button"
       className={classes("decision-button", tone, !hunk["seen?"] && "is-unread")}
       disabled={!useQuery(":write-access?")}
-      aria-label={[label, change?.slice(0, MOST_SPOKEN)].filter(Boolean).join(": ")}
+      aria-label={[label, useHunkName(hunk).slice(0, MOST_SPOKEN)].filter(Boolean).join(": ")}
       aria-haspopup="menu"
       aria-expanded={useOpen(flag)}
       onClick={() => dispatch(event(":ui/toggle", { flag }))}

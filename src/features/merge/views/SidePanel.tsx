@@ -1,16 +1,11 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { kindLabel } from "@client/editing/toolbar/ElementChooser";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
-import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { pageOf } from "@model/document/analysis/analysis-readers";
-import { caseLanguageIn } from "@model/document/case-language";
-import { paragraphFormat } from "@model/document/document-format";
-import { elementKindList } from "@model/document/element-kinds";
 import { emptyRichText, markSegments } from "@model/document/rich-text";
 import { comparedBase, markedParagraph, type Subdoc, type SubdocId } from "@model/merge/comparison";
 import type { Decisions } from "@model/merge/decisions";
@@ -18,8 +13,9 @@ import { type KeyboardEvent, memo } from "react";
 import { decisionsFor, type Review, type ReviewedHunk, subdocAction } from "../flow/review";
 import { HUNK_FILTER, HUNK_ORDER } from "../flow/state";
 import { DecisionButton, decisionFlag, verdictOf } from "./Decision";
+import { HunkWords } from "./HunkWords";
 import { PANEL_OPEN } from "./MergeBar";
-import { SubdocList, SubdocRow, useComparedParagraph, useCopyName } from "./Subdocs";
+import { SubdocList, SubdocRow, useCopyName } from "./Subdocs";
 
 type Filter = ":unresolved" | ":unread" | null;
 type PanelProps = { readonly review: Review; readonly subdocId: SubdocId };
@@ -36,15 +32,14 @@ function focusNeighbour(key: KeyboardEvent): void {
 }
 
 /** Colors and lines tell it in the text. */
-function useChangeWords({ kind, "first-paragraph-id": id }: ReviewedHunk): string {
+function useChangedWords({ "first-paragraph-id": id }: ReviewedHunk): string {
   const { text } = useApp();
   const versions = useQuery(":merge/versions");
   const now = lookup(versions?.branch.paragraphs, id);
-  if (kind === ":remove") return text("merge/removed-line", "removed");
-  if (kind === ":insert") return text("merge/added-line", "added");
-  const change = versions && now && markedParagraph(comparedBase(versions, id), now, false);
+  if (!versions || !now) return "";
+  const change = markedParagraph(comparedBase(versions, id), now, false);
   const marked = (mark: "del" | "ins") =>
-    [change?.title, change?.content]
+    [change.title, change.content]
       .flatMap((value) =>
         markSegments((part, marks) => (marks[mark] ? part.trim() : ""), value ?? emptyRichText),
       )
@@ -52,7 +47,6 @@ function useChangeWords({ kind, "first-paragraph-id": id }: ReviewedHunk): strin
       .join(" … ");
   const [removed, added] = [marked("del"), marked("ins")];
   return [
-    kind === ":move" && text("merge/moved-line", "moved"),
     removed && text("merge/removed-words", "removed “%1”", [removed]),
     added && text("merge/added-words", "added “%1”", [added]),
   ]
@@ -68,17 +62,17 @@ const HunkRow = memo(function HunkRow({
   readonly isActive: boolean;
 }) {
   const { dispatch, text } = useApp();
-  const id = hunk["first-paragraph-id"];
-  const paragraph = useComparedParagraph(id);
-  const format = useQuery(":document/format");
-  const title = paragraph?.title?.t ? paragraph.title : undefined;
-  const words = title ?? paragraph?.content;
-  const isUpperCase = !title && paragraph && paragraphFormat(format, paragraph)["upper-case?"];
+  const { kind, "first-paragraph-id": id } = hunk;
   const analysis = useQuery(":analysis");
   const mayDecide = useQuery(":write-access?");
   const page = analysis?.sections ? pageOf(analysis, id) : undefined;
   const { label, tone } = verdictOf(text, hunk);
-  const change = useChangeWords(hunk);
+  const kinds = {
+    ":insert": text("merge/added-line", "added"),
+    ":remove": text("merge/removed-line", "removed"),
+    ":move": text("merge/moved-line", "moved"),
+    ":change": "",
+  };
   const highlight = () => dispatch(event(":merge/highlight-hunk", hunk));
   const unhighlight = () => dispatch(event(":merge/unhighlight-hunk"));
   const press = (key: KeyboardEvent) => {
@@ -98,7 +92,7 @@ const HunkRow = memo(function HunkRow({
       <button
         type="button"
         className="hunk-text"
-        aria-description={change}
+        aria-description={useChangedWords(hunk)}
         onClick={() => {
           dispatch(event(":merge/select-hunk", { hunk }));
           dispatch(event(":ui/toggle-off", { flag: PANEL_OPEN }));
@@ -114,17 +108,9 @@ const HunkRow = memo(function HunkRow({
           {page !== undefined && `${text("merge/page", "P.")} ${page + 1} `}
           <span>{label}</span>
         </b>
-        {paragraph && !words?.t ? (
-          // A picture, or an empty line.
-          <span>{kindLabel(text, elementKindList([paragraph.kind])[0]!)}</span>
-        ) : (
-          <q
-            className={classes(hunk.kind === ":remove" && "strike", isUpperCase && "ttu")}
-            lang={paragraph && caseLanguageIn(paragraph, format.language)}
-          >
-            <RichTextLine value={words ?? emptyRichText} />
-          </q>
-        )}
+        <span>
+          {kind && kinds[kind]} <HunkWords hunk={hunk} />
+        </span>
       </button>
     </div>
   );
