@@ -3,7 +3,7 @@ import { exactOperations } from "@model/operations/making/exact-operations";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { assistantAccountId } from "@model/product/assistant";
 import type { Account } from "@service/accounts/records";
-import { publish } from "@service/drafts/editing";
+import { publish } from "@service/drafts/publishing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import { outlineOf, writableDraft } from "@service/outline/drafts";

@@ -6,7 +6,7 @@ import { MOST_TEMPLATE_BYTES, printTemplate, readTemplate } from "@model/call-sh
 import { isUuid, type Keyword, setIn } from "@model/data";
 import { dayById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
-import { publish } from "@service/drafts/editing";
+import { publish } from "@service/drafts/publishing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { serveMessage, takesLong } from "@service/requests/registry";
 import {

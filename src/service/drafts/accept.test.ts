@@ -9,7 +9,8 @@ import type { Service } from "@service/start";
 import { testStore } from "@service/storage/test-store";
 import { expect, test } from "vitest";
 import { openDocuments } from "./documents";
-import { accept, editAhead, publish } from "./editing";
+import { accept } from "./editing";
+import { editAhead, publish } from "./publishing";
 
 function draftWith(texts: readonly string[]) {
   const store = testStore();

@@ -13,7 +13,7 @@ import { recordKind } from "@service/storage/store";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
 import { beginOfCopy, createCopy } from "./copies";
-import { allowedDraft, refuseAccess } from "./editing";
+import { allowedDraft, refuseAccess } from "./joining";
 import { applied, Conflict } from "./rebase";
 import type { Draft } from "./records";
 import { draftIdOf, signedInAccount } from "./topic";

@@ -5,7 +5,7 @@ import { Refusal } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { checkOperationLists } from "./check-operations";
-import { publish } from "./editing";
+import { publish } from "./publishing";
 import { Conflict } from "./rebase";
 import { draftIdOf, signedInAccount } from "./topic";
 

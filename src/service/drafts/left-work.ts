@@ -15,16 +15,10 @@ import { keepUnsentWords } from "@service/sharing/unsent-words";
 import type { Service } from "@service/start";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
-import {
-  accept,
-  allowedDraft,
-  operationsOf,
-  publish,
-  readEnvelope,
-  tellSetBack,
-  wasSetBack,
-} from "./editing";
+import { accept, readEnvelope } from "./editing";
 import { forkOutbox } from "./forks";
+import { allowedDraft, tellSetBack, wasSetBack } from "./joining";
+import { operationsOf, publish } from "./publishing";
 import { Conflict, rebase } from "./rebase";
 import { draftIdOf, signedInAccount } from "./topic";
 

@@ -1,6 +1,6 @@
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Service } from "@service/start";
-import { allowedDraft } from "./editing";
+import { allowedDraft } from "./joining";
 
 type MovedText = {
   readonly accountId: string;

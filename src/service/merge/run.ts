@@ -10,7 +10,7 @@ import type { Operations } from "@model/outline/beat-ops";
 import { writeAuditLog } from "@service/audit-log/write";
 import { passComments } from "@service/comments/passing";
 import { checkOperationLists } from "@service/drafts/check-operations";
-import { editAhead, publish, withEdit } from "@service/drafts/editing";
+import { editAhead, publish, withEdit } from "@service/drafts/publishing";
 import { applied, Conflict } from "@service/drafts/rebase";
 import type { Draft, Snapshot } from "@service/drafts/records";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";

@@ -14,7 +14,8 @@ import {
   recordDay,
 } from "@model/modes/challenge";
 import { forgetWith } from "@service/accounts/forgetting";
-import { afterLastLeaves, afterPublish, allowedDraft } from "@service/drafts/editing";
+import { afterLastLeaves, allowedDraft } from "@service/drafts/joining";
+import { afterPublish } from "@service/drafts/publishing";
 import { log } from "@service/log";
 import { serveAction, serveQuery } from "@service/requests/registry";
 import type { Service } from "@service/start";

@@ -5,7 +5,7 @@ import { fieldValue } from "@model/document/paragraph-text";
 import { isTranslatable, sceneParagraphs, translationField } from "@model/modes/translations";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
 import { type Model, ModelFailure } from "@service/ai/model";
-import { allowedDraft } from "@service/drafts/editing";
+import { allowedDraft } from "@service/drafts/joining";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import { serveMessage } from "@service/requests/registry";

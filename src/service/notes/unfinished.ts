@@ -6,7 +6,7 @@ import { firstDraftInfo, noteById, notesPath, removeDeepOps } from "@model/notes
 import type { Operations } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { forgetWith } from "@service/accounts/forgetting";
-import { afterPublish } from "@service/drafts/editing";
+import { afterPublish } from "@service/drafts/publishing";
 import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";

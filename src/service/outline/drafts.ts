@@ -1,6 +1,6 @@
 import { exactOperations } from "@model/operations/making/exact-operations";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
-import { publish } from "@service/drafts/editing";
+import { publish } from "@service/drafts/publishing";
 import { Refusal } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";

@@ -3,7 +3,7 @@
 import type { HoldsDocument } from "@model/document/paragraph";
 import { hasBlockColumns } from "@model/outline/beat-ops";
 import { blocksTouched, headingName, isTypedAlone, nameOps } from "@model/outline/namesakes";
-import { afterPublish } from "@service/drafts/editing";
+import { afterPublish } from "@service/drafts/publishing";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { changeOutline, outlineOf } from "./drafts";

@@ -10,7 +10,7 @@ import type { ProductionTag, SceneHeading } from "@model/production/types";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
 import { type Model, ModelFailure } from "@service/ai/model";
 import { Declined } from "@service/ai/writing";
-import { publish } from "@service/drafts/editing";
+import { publish } from "@service/drafts/publishing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";

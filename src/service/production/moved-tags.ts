@@ -3,7 +3,7 @@ import { changeFields } from "@model/production/set-fields";
 import { documentTaggings } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
-import { publish } from "@service/drafts/editing";
+import { publish } from "@service/drafts/publishing";
 import { scriptsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";

@@ -1,6 +1,6 @@
 import type { Keyword } from "@model/data";
 import { isIsoDate } from "@model/schedule/dates";
-import { allowedDraft } from "@service/drafts/editing";
+import { allowedDraft } from "@service/drafts/joining";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import { hourlyLimit } from "@service/requests/limits";

@@ -7,7 +7,7 @@ import { dateAt, isIsoDate } from "@model/schedule/dates";
 import { boardById, scriptVersions } from "@model/schedule/document";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
-import { editAhead, publish } from "@service/drafts/editing";
+import { editAhead, publish } from "@service/drafts/publishing";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { encodeInTurns, finishInTurns } from "@service/in-turns";
 import { ensureProductionTags } from "@service/production/tags";

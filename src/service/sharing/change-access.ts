@@ -2,7 +2,7 @@
 // nobody loses the words that they haven't sent.
 import { implies, type Role } from "@model/sharing/roles";
 import type { Project } from "@service/desk/records";
-import { refuseAccess } from "@service/drafts/editing";
+import { refuseAccess } from "@service/drafts/joining";
 import type { Draft } from "@service/drafts/records";
 import type { Connection } from "@service/requests/connections";
 import { refused } from "@service/requests/request-checks";

@@ -2,7 +2,7 @@
 import { revisionColors } from "@model/document/colors";
 import { type Snapshot, snapshotAtChange } from "@model/snapshots/snapshots";
 import { writeAuditLog } from "@service/audit-log/write";
-import { publish } from "@service/drafts/editing";
+import { publish } from "@service/drafts/publishing";
 import type { Draft } from "@service/drafts/records";
 import { namedBy, snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";

@@ -6,7 +6,7 @@ import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { audioRequest, type Reading } from "@model/table-read/reading";
 import type { TableReadExports } from "@model/table-read/voices";
 import { forgetWith } from "@service/accounts/forgetting";
-import { allowedDraft } from "@service/drafts/editing";
+import { allowedDraft } from "@service/drafts/joining";
 import { log } from "@service/log";
 import { onStart, serveMessage, serveQuery, takesLong } from "@service/requests/registry";
 import { fieldsOf, Refusal } from "@service/requests/request-checks";

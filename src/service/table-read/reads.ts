@@ -14,8 +14,8 @@ import {
 } from "@model/table-read/reading";
 import { toldGenders } from "@model/table-read/told-gender";
 import { chooseVoice, type Narrator, narratorKey, providerOf, voiceKey } from "@model/table-read/voices";
-import { publish } from "@service/drafts/editing";
 import { writtenDraft } from "@service/drafts/head-edits";
+import { publish } from "@service/drafts/publishing";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
 import { hourlyLimit } from "@service/requests/limits";

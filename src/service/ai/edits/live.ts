@@ -2,7 +2,7 @@
 import { orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
-import { afterPublish } from "@service/drafts/editing";
+import { afterPublish } from "@service/drafts/publishing";
 import { type Model, ModelFailure } from "../model";
 import { type Asker, headOf, mayGoOn, reasonOf, tell, write } from "../writing";
 import { closeCopy, mainDraftOf, openCopy } from "./copies";
