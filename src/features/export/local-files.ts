@@ -44,7 +44,7 @@ export function textFile(state: State, document: Document, request: ExportReques
     (selected ? "" : titlePageText(state, editedScript(state))) + documentToMarkdown(draft, paragraphs),
     request["include-outline?"] && outlineText(draft),
     request["include-notes?"] && notesText(draft),
-  ].flatMap((part) => (part ? [part.replace(/\n+$/, "")] : []));
+  ].flatMap((part) => (part ? [part.replace(/(?<!\n)\n+$/, "")] : []));
   return {
     title,
     format: ":fountain",

@@ -59,7 +59,7 @@ export function addingAlternate(
 function inOneLineOps(paragraph: Paragraph): readonly DocumentOperation[] {
   const { id, content = emptyRichText } = paragraph;
   if (richTextKeys(paragraph).length > 1 || !content.t.includes("\n")) return [];
-  const change = retextKeepMarksOps(content, content.t.trim().replace(/\s*\n\s*/g, " "));
+  const change = retextKeepMarksOps(content, content.t.trim().replace(/(?<!\s)\s*\n\s*/g, " "));
   return [[":change-content", { "paragraph-id": id, change }]];
 }
 

@@ -31,16 +31,19 @@ const SIGNS_IN_SCREENPLAY = new RegExp(`${SIGNS.source}|_`, "gu");
 const SIGNS_IN_DOCUMENT = new RegExp(String.raw`${SIGNS.source}|\[(?=\^)|<(?=!--)|&(?=#?\w+;)`, "gu");
 
 /** Has stand-ins for backslashes and for what would be markup. */
-const withoutMarkup = (text: string, signs: RegExp): string =>
-  text
-    .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, `${standInFor("<")}$1${standInFor(">")}`)
-    .replace(signs, standInFor)
-    .replace(/\\/g, standInFor);
+function withoutMarkup(text: string, signs: RegExp): string {
+  // Behind it no tag ends, and looking for that from each "<" on would take long.
+  const end = text.lastIndexOf(">") + 1;
+  const tagged = text
+    .slice(0, end)
+    .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, `${standInFor("<")}$1${standInFor(">")}`);
+  return (tagged + text.slice(end)).replace(signs, standInFor).replace(/\\/g, standInFor);
+}
 
 const BACKSLASH = standInFor("\\");
 /** Whether a backslash of the text needs another one only shows with what is written behind it, such as a marker. */
 const BEFORE_SIGN_IN_SCREENPLAY = new RegExp(
-  String.raw`${BACKSLASH}(?=${BACKSLASH}*(?!${BACKSLASH})[\ufdd0-\ufdef*_@<>#[\]()\x60!.+=~^&-])`,
+  String.raw`(?<!${BACKSLASH})${BACKSLASH}+(?!${BACKSLASH})(?=[\ufdd0-\ufdef*_@<>#[\]()\x60!.+=~^&-])`,
   "g",
 );
 /** In Markdown a backslash escapes whatever sign follows, another one too. */
@@ -48,7 +51,7 @@ const BEFORE_SIGN_IN_DOCUMENT = new RegExp(String.raw`${BACKSLASH}(?=[\ufdd0-\uf
 
 const withBackslashes = (written: string, beforeSign: RegExp): string =>
   written
-    .replace(beforeSign, "\\\\")
+    .replace(beforeSign, (row) => "\\\\".repeat(row.length))
     .replaceAll(BACKSLASH, "\\")
     .replace(/[\ufdd0-\ufdef]/g, (standIn) => `\\${withSigns(standIn)}`);
 

@@ -20,7 +20,7 @@ export const attempt = slowDown();
 /** An address as it is compared and kept; `undefined` when it is none that a mail could go to. */
 export function emailOf(text: string): string | undefined {
   const email = text.trim().toLowerCase();
-  return /^[^\s@,;:<>()"\\]+@[^\s@,;:<>()"\\]+\.[^\s@,;:<>()"\\]+$/.test(email) && email.length < 255
+  return email.length < 255 && /^[^\s@,;:<>()"\\]+@[^\s@,;:<>()"\\]+\.[^\s@,;:<>()"\\]+$/.test(email)
     ? email
     : undefined;
 }

@@ -23,7 +23,7 @@ import markdownIt, { type Token } from "markdown-it";
 
 /** Its further paragraphs are indented. */
 const FOOTNOTE = /^\[\^([^\]\s]+)\]:[ \t]*(.*(?:\n(?:[ \t]*\n)*(?: {4}|\t)[ \t]*\S.*)*)$/gm;
-const FRONT_MATTER = /^---\n((?:[\w-]+:.*\n(?:[ \t-].*\n)*?)+)---\n/;
+const FRONT_MATTER = /^---\n([\w-]+:.*\n(?:(?!---\n)(?:[\w-]+:|[ \t-]).*\n)*)---\n/;
 const BOX = /^\[([ xX]?)\](?: +|$)/;
 
 const parser = markdownIt({ html: false, maxNesting: 40 });

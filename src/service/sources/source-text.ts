@@ -46,7 +46,10 @@ export function authorsOf(byline: string | null | undefined): readonly object[] 
   return line
     .split(/\s*;\s*/)
     .flatMap((part) => (isInstitution(part) ? [part] : part.split(/\s*(?:&|\band\b)\s*/)))
-    .flatMap((part) => (/^[^,]+ [^,]+(,[^,]+\S [^,]+)+$/.test(part) ? part.split(",") : [part]))
+    .flatMap((part) => {
+      const names = part.split(",");
+      return names.every((name) => /\S \S/.test(name)) ? names : [part];
+    })
     .map((name) => name.replace(/\s+/g, " ").trim())
     .filter(Boolean)
     .map((name) => {

@@ -18,12 +18,16 @@ const rules: readonly (readonly [className: string, sign: RegExp])[] = [
 /** Firefox stops the caret at what a style sheet adds, so there the signs and their neighbours get a span together. */
 const isFirefox = typeof CSS !== "undefined" && CSS.supports("-moz-appearance", "none");
 
+const LETTER_AFTER = /(.\p{M}*)/suy;
+const LETTER_BEFORE = /(?<=(.\p{M}*))/suy;
+
 /** The signs with the whole letters beside them, accents included. */
 function joined(text: string, signs: readonly DecoratedSpan[]): readonly DecoratedSpan[] {
   const spans = signs.map(({ start, end, className }) => {
     const isAfter = className !== "joins-previous";
-    const neighbour = isAfter ? /^.\p{M}*/su.exec(text.slice(end)) : /.\p{M}*$/su.exec(text.slice(0, start));
-    const length = neighbour?.[0].length ?? 0;
+    const letter = isAfter ? LETTER_AFTER : LETTER_BEFORE;
+    letter.lastIndex = isAfter ? end : start;
+    const length = letter.exec(text)?.[1]?.length ?? 0;
     return isAfter ? { start, end: end + length } : { start: start - length, end };
   });
   const result: DecoratedSpan[] = [];

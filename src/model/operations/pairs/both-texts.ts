@@ -43,7 +43,7 @@ function sharedRow(these: Words, those: Words) {
 const tellingRow = 5;
 
 /** That two texts are looked through for their rows, each time that they are cut. What is left then stays whole. */
-const MOST_WORDS = 1_000_000;
+const MOST_WORDS = 500_000;
 
 /** Both texts cut into stretches that belong together: equal ones, and what each has between those. */
 function stretchesOf(
