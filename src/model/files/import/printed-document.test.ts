@@ -95,6 +95,19 @@ test.each([
   expect(read.find(({ content }) => content?.t === "* * *")?.format).toEqual({ align: ":center" });
 });
 
+test.each(["", "Part – "])("the numbers of chapters at the top of pages stay (%j)", (name) => {
+  const pages = Array.from({ length: 12 }, (_, index): PrintedPage => {
+    const lines = Array.from({ length: 24 }, () => "and all the boats were in the harbour");
+    const title = { text: `${name}${index / 2 + 1}`, x: 250, y: 72, width: 40, size: 16 };
+    const texts = lines.map((text, k) => ({ text, x: 72, y: 120 + 14 * k, width: 440, size: 12 }));
+    const number = { text: `${index + 1}`, x: 300, y: 740, width: 12, size: 12 };
+    return { pieces: [...(index % 2 === 0 ? [title] : []), ...texts, number], width: 612, height: 792 };
+  });
+  const { paragraphs, unprinted } = readPrintedDocument(pages);
+  const headings = paragraphs.filter(({ kind }) => kind === ":heading-2").map(({ content }) => content?.t);
+  expect([headings, unprinted]).toEqual([[1, 2, 3, 4, 5, 6].map((number) => `${name}${number}`), []]);
+});
+
 test("below a full item of a list a paragraph begins where the text does", () => {
   const lines = ["The keeper has", "• a lamp, two ropes and tea.", "He sleeps by day and", "wakes at night."];
   const pieces = lines.map((text, k) => ({

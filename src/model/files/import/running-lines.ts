@@ -32,6 +32,8 @@ type Edge = {
   readonly keys: readonly string[];
   /** Whether it may tell that a line with such a number returns. */
   readonly mayCount: boolean;
+  /** Whether it is the page's number, whatever the other pages have. */
+  readonly isNumber: boolean;
 };
 
 /** Of the `ends` one may return while the rest of the line changes. */
@@ -56,6 +58,7 @@ function edgeOf(
     text,
     keys: [constant, ...counted, ...beside].map((line) => `${Math.round(y)} ${line}`),
     mayCount,
+    isNumber: isPageNumber(text),
   };
 }
 
@@ -78,6 +81,9 @@ function edgesOf(page: PrintedPage, number: number): readonly (readonly Edge[])[
       const ends = isApart && row.cells.length > 1 ? [row.cells[0]!, row.cells.at(-1)!] : [];
       const found = ends.filter(({ text }) => !isInside(row, text));
       const edge = edgeOf(row, page.height, number, { mayCount, ends: found });
+      // Large numbers that don't count the pages are those of chapters.
+      if (!isFoot && row.size > 1.1 * size && /\d/.test(edge.text))
+        return { ...edge, keys: edge.keys.slice(1), mayCount: true, isNumber: false };
       return isInside(row, rowText(row)) ? { ...edge, keys: [] } : edge;
     });
   return [edges(rows.slice(0, MOST_LINES), false), edges(rows.slice(1).slice(-MOST_LINES).reverse(), true)];
@@ -111,7 +117,7 @@ export function withoutRunningLines(pages: readonly PrintedPage[]): {
   const keyOf = (edge: Edge) => edge.keys.find((key) => keys.has(key));
   const bare = pages.map((page, index) => {
     const found = edges[index]!.flatMap((lines) => {
-      const number = lines.findIndex(({ text }) => isPageNumber(text));
+      const number = lines.findIndex(({ isNumber }) => isNumber);
       const end = lines.findIndex((edge, place) => place !== number && !keyOf(edge));
       return end < 0 ? lines : lines.slice(0, end);
     });
