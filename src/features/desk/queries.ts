@@ -23,6 +23,8 @@ declare module "@client/core/views/queries" {
     ":scripts": (id: ScriptId) => Script | null | undefined;
     ":draft-infos": (id: DraftId) => DraftInfo | null | undefined;
     ":scripts/titles": (ids: readonly ScriptId[]) => Dict<ScriptId, string> | undefined;
+    /** Who keeps the script when this account deletes it. */
+    ":scripts/keepers": (id: ScriptId) => { readonly names?: readonly string[] } | undefined;
     ":scripts/all": () => State["scripts"];
     ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
     ":scripts/stale": (id: ScriptId) => Script | undefined;
@@ -75,6 +77,11 @@ query(":draft-infos", (id) => ({
 query(":scripts/titles", (ids) => ({
   remote: question(":scripts/titles", ids),
   path: [":desk/state", ":scripts/titles"],
+  "max-age": 0,
+}));
+query(":scripts/keepers", (id) => ({
+  remote: question(":scripts/keepers", id),
+  path: [":scripts/keepers", id],
   "max-age": 0,
 }));
 

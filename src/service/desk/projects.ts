@@ -1,6 +1,7 @@
 import { dict, type Path } from "@model/data";
 import { implies, type Role } from "@model/sharing/roles";
-import { keepWithOwner } from "@service/accounts/closing/heirs";
+import { keepersOf, keepForMembers } from "@service/accounts/closing/heirs";
+import { finishInTurns } from "@service/in-turns";
 import { takeTagsAlong } from "@service/production/moved-tags";
 import {
   type ActionReply,
@@ -19,7 +20,7 @@ import {
   tooWeak,
 } from "@service/requests/request-checks";
 import { scriptEntries } from "@service/scripts/views";
-import { grants, pendingInvitations, projectRole } from "@service/sharing/access";
+import { archiveFor, grants, pendingInvitations, projectRole, scriptFor } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { writeGrant } from "@service/sharing/collaborators";
 import type { Service } from "@service/start";
@@ -119,12 +120,19 @@ for (const id of [":projects/archive", ":projects/unarchive"] as const) {
   });
 }
 
-serveAction(":projects/delete", (request, _, { project }) => {
+// Its scripts stay with those who write in them, and are archived for the one who has deleted it.
+serveAction(":projects/delete", async (request, _, { project }) => {
   const { store, account } = request;
+  const keepers = new Map<string, ReadonlySet<string>>();
+  for (const script of store.find(":scripts", "project-id", project.id))
+    if (!script["deleted-at"]) keepers.set(script.id, await finishInTurns(keepersOf(request, script)));
+  projectFor(request, account.id, project.id, "admin");
   changeAccess(request, account.id, () => {
     for (const script of store.find(":scripts", "project-id", project.id)) {
-      keepWithOwner(store, project.id, script);
-      store.put(":scripts", script.id, { ...script, "archived?": true });
+      if (script["deleted-at"]) continue;
+      keepForMembers(store, script, new Set([account.id, ...(keepers.get(script.id) ?? [])]));
+      for (const grant of grants(store, "script-id", script.id))
+        if (grant["account-id"] === account.id) archiveFor(store, grant, true);
     }
     for (const grant of grants(store, "project-id", project.id))
       writeGrant(request, grant, { "revoked-at": new Date() });
@@ -222,11 +230,15 @@ serveAction(":scripts/set-folder", (request, params, { script }) => {
   return { updates: dict(scriptEntries(request, account.id, moved)) };
 });
 
-serveAction(":scripts/move-to-project", (request, params, { script }) => {
+serveAction(":scripts/move-to-project", async (request, params, { script: given }) => {
   const { store, account } = request;
   const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "author");
-  if (script["project-id"] === project.id) return {};
+  if (given["project-id"] === project.id) return {};
+  const keepers = new Set(await finishInTurns(keepersOf(request, given)));
+  keepers.delete(account.id);
+  const { script } = scriptFor(store, account.id, given.id, "admin");
   const moved = changeAccess(request, account.id, () => {
+    keepForMembers(store, script, keepers);
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
     takeTagsAlong(request, change);
     return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });

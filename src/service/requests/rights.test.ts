@@ -246,7 +246,8 @@ test.each([
     return holder ? [[id, allows(rights[id], isShared ? role : undefined)] as const] : [];
   });
   // What takes the others' ground away comes last.
-  const isLast = (id: string) => Number(/(archive|delete|remove|revoke|move-to-project)$/.test(id));
+  const isLast = (id: string) =>
+    Number(/(archive|delete|remove|revoke|move-to-project)$/.test(id)) + Number(id === ":projects/delete");
   const wrong: unknown[] = [];
   for (const [id, may] of actions.toSorted(
     ([a], [b]) => isLast(a) - isLast(b) || isLast(a) * (a < b ? 1 : -1),

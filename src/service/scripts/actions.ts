@@ -1,7 +1,8 @@
 import { changeAll, dict, entries, isKeyword } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
-import { passScriptOn } from "@service/accounts/closing/heirs";
-import { removeLater } from "@service/accounts/closing/removals";
+import { keepersOf, keepForMembers, passScriptOn } from "@service/accounts/closing/heirs";
+import { endOfRegret, removeLater, removePrivateCopies } from "@service/accounts/closing/removals";
+import { finishInTurns } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
 import { askedBy } from "@service/requests/news";
 import {
@@ -12,7 +13,14 @@ import {
   serveRoute,
 } from "@service/requests/registry";
 import { fieldsOf, notFound, Refusal, refuseGrowth, requiredChange } from "@service/requests/request-checks";
-import { collaboratorsOf, grants, scriptFor, scriptsOf } from "@service/sharing/access";
+import {
+  archiveFor,
+  collaboratorsOf,
+  grants,
+  projectRole,
+  scriptFor,
+  scriptsOf,
+} from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
 import { keepImage, sendFile } from "@service/storage/files";
@@ -98,28 +106,50 @@ serveAction(":scripts/unarchive", (request, _, { script }) =>
     const cause = { "performer-id": request.account.id, "script-id": script.id };
     if (script["archived?"])
       notify(request, { ...cause, kind: "script-unarchived" }, accountsWithScript(request.store, script));
+    for (const grant of grants(request.store, "script-id", script.id))
+      if (grant["account-id"] === request.account.id) archiveFor(request.store, grant, false);
     return save(request, { ...script, "archived?": false });
   }),
 );
 
-/** What a student has written in the copy of an assignment stays theirs. False while nobody has taken up the copy. */
-function leaveToStudent({ store, account }: SignedIn, script: Script): boolean {
-  const { "assigned-to": student, ...info } = script.info;
-  const given = grants(store, "script-id", script.id);
-  const own = given.filter((grant) => grant["account-id"] === account.id);
-  if (!student || own.length === given.length) return false;
-  for (const grant of own) store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
-  return passScriptOn(
-    store,
-    store.put(":scripts", script.id, { ...script, info, "project-id": null, "folder-id": null }),
-  );
+/** The script as it is after that, and who keeps it when this account removes it. */
+async function withOtherKeepers(request: SignedIn, id: string) {
+  const find = () => scriptFor(request.store, request.account.id, id, "owner").script;
+  const keepers = new Set(await finishInTurns(keepersOf(request, find())));
+  keepers.delete(request.account.id);
+  return { script: find(), keepers };
 }
 
-serveAction(":scripts/delete", (request, _, { script }) => {
+serveQuery(":scripts/keepers", async (request, id) => {
+  const { script, keepers } = await withOtherKeepers(request, String(id));
+  const accounts = [...keepers].map((each) => request.store.get(":accounts", each));
+  const names = accounts.map((each) => each?.name || each?.email);
+  return dict([[[":scripts/keepers", script.id], { names }]]);
+});
+
+/** The account loses it, and with it the project in which they would still have it. */
+function leaveScript(request: SignedIn, script: Script): void {
   const { store, account } = request;
-  const { id } = script;
+  const drafts = store.find(":drafts", "script-id", script.id);
+  for (const grant of collaboratorsOf(store, script, drafts))
+    if (grant["account-id"] === account.id && !grant["project-id"])
+      store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  removePrivateCopies(request, script.id, account.id, endOfRegret());
+  const { "assigned-to": _, ...info } = script.info;
+  const isMember = projectRole(store, account.id, script["project-id"]) !== undefined;
+  const place = isMember && { "project-id": null, "folder-id": null };
+  passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }));
+}
+
+serveAction(":scripts/delete", async (request, _, { script: { id } }) => {
+  const { store, account } = request;
+  const { script, keepers } = await withOtherKeepers(request, id);
   return changeAccess(request, account.id, () => {
-    if (leaveToStudent(request, script)) return { then: { "kept?": true } };
+    if (keepers.size > 0) {
+      keepForMembers(store, script, keepers);
+      leaveScript(request, script);
+      return { then: { "kept?": true } };
+    }
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });
     removeLater(request, id);
     return {};

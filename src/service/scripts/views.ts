@@ -106,6 +106,9 @@ export function scriptView(service: Service, accountId: string, script: Script):
     invitations,
     record: {
       ...script,
+      "archived?":
+        script["archived?"] ||
+        collaborators.some(({ "account-id": id, info }) => id === accountId && info["archived?"]),
       "draft-ids": drafts.map(({ id }) => id),
       "hidden-draft-ids": managed.flatMap((draft) => (draft.master || draft["published?"] ? [] : draft.id)),
       "copy-count": unmerged.length,

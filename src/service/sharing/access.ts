@@ -40,6 +40,10 @@ export function addGrant(
   return store.put(":collaborators", id, { ...record, info: { ...info, ...ofGuest } });
 }
 
+/** Puts a script away on the desk of one account alone. */
+export const archiveFor = (store: Store, grant: Collaborator, isArchived: boolean): Collaborator =>
+  store.put(":collaborators", grant.id, { ...grant, info: { ...grant.info, "archived?": isArchived } });
+
 function grantsTo(store: Store, accountId: string, key: LevelKey, id: string | null | undefined) {
   // Projects that were deleted by an older version still have their grants.
   if (key === "project-id" && store.get(":projects", id ?? undefined)?.["deleted-at"]) return [];

@@ -175,6 +175,32 @@ export function openChangeLog({ one, all, run, transaction }: Database) {
       );
       return row && changesIn(row).findLast(({ account }) => account !== accountId)?.["inserted-at"];
     },
+    /** Who has changed the draft since it began. Each block that several have written takes a step. */
+    *writers(draftId: string): Generator<undefined, ReadonlySet<string | null>> {
+      const next = (after: number, which: string) =>
+        one<ChangeRow>(
+          `SELECT ${withoutOps} FROM changes WHERE draft_id = ? AND change_id > ? ${which} ORDER BY change_id LIMIT 1`,
+          draftId,
+          after,
+        );
+      const start = next(-1, "");
+      const later = all<{ account_id: string | null }>(
+        "SELECT DISTINCT account_id FROM changes WHERE draft_id = ? AND change_id > ?",
+        draftId,
+        start?.change_id,
+      );
+      const found = new Set(later.map((row) => row.account_id));
+      for (
+        let row = start;
+        row;
+        row = next(row.change_id, "AND account_id IS NULL AND typeof(ops) = 'blob'")
+      ) {
+        // The first change only says who made the draft.
+        for (const { account } of changesIn(row).slice(row === start ? 1 : 0)) found.add(account);
+        yield;
+      }
+      return found;
+    },
     firstId(draftId: string): number | undefined {
       const row = one<ChangeRow>(
         `SELECT ${withoutOps} FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT 1`,

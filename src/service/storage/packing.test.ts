@@ -65,6 +65,7 @@ function readings({ changes }: Store, draft: string, log: Log, seed: number): re
     changes.last(draft),
     changes.firstId(draft),
     [...accounts, "cy"].map((account) => changes.lastTimeWithout(draft, String(account))),
+    accounts.map((account) => finishAtOnce(changes.writers(draft)).has(account)),
     log.map((change) => change["envelope-id"] && changes.idOfEnvelope(draft, change["envelope-id"])),
     log.slice(0, 50).map((change) => changes.idOfEnvelope("other", String(change["envelope-id"]))),
     ids.map((id) => changes.between(draft, id, id + random.below(900))),

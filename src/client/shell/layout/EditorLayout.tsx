@@ -97,7 +97,7 @@ function CutBanner() {
 function ArchivedPill() {
   const { text } = useApp();
   const { id, "archived?": isArchived } = useQuery(":edited-draft") ?? {};
-  const mayUnarchive = useMay(":drafts/toggle-archived");
+  const mayUnarchive = useMay(":drafts/unarchive");
   if (!id || !isArchived) return null;
   return (
     <div className="archived-pill">
@@ -105,7 +105,7 @@ function ArchivedPill() {
         small
         icon=":snapshots/archive"
         disabled={!mayUnarchive}
-        onClick={event(":drafts/toggle-archived", { "draft-id": id })}
+        onClick={event(":drafts/unarchive", { "draft-id": id })}
       >
         {text("drafts/archived-copy", "Archived Branch Copy")}
       </SecondaryButton>

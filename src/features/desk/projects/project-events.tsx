@@ -212,16 +212,20 @@ const confirmationFor = ({ state, text }: HandlerContext, id: ProjectId): string
 
 handle(":projects/delete-prompt", (context, { "project-id": id }) => {
   const { state, text } = context;
+  // The members are among those of each script.
+  const isShared = [...values(state["scripts/stale"])].some(
+    (script) => script["project-id"] === id && (script["collab-ids"]?.length ?? 0) > 1,
+  );
   const prompt = event(":ui.prompt/open", {
     message: text("desk/delete-project", 'Delete Project "%1" ', [nameOf(state, id)]),
     info: [
       text("desk/delete-project-final", "Deleting this project is irreversible"),
       text("desk/delete-project-scripts", "All linked scripts will be archived"),
-      ...((lookup(state.projects, id)?.["member-ids"]?.length ?? 0) > 1
+      ...(isShared
         ? [
             text(
               "desk/delete-project-members",
-              "Its members lose the scripts that they have through the project alone",
+              "Others keep the scripts that they own or have written in. Members lose all the rest",
             ),
           ]
         : []),

@@ -15,13 +15,12 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
   // A title may have been copied from a Mac's file name, with its accents behind the letters.
   const isConfirmed = typed.normalize() === phrase.normalize();
-  const student = script?.info?.["assigned-to"];
-  const isTaken = student && (script["collab-ids"]?.length ?? 0) > 1;
+  const keepers = useQuery(":scripts/keepers", id)?.names ?? [];
   const copies = script?.["copy-count"] ?? 0;
-  const warnings = isTaken
+  const warnings = keepers.length
     ? [
-        text("desk/student-keeps", "%1 keeps this script with all that is written in it. You lose it.", [
-          student,
+        text("desk/others-keep", "You lose this script. With all that is written in it, it stays with %1.", [
+          keepers.join(", "),
         ]),
       ]
     : [

@@ -9,6 +9,7 @@ import { classes } from "@client/ui/styles/colors";
 import { DeadlineChip } from "@features/statuses/DeadlineChip";
 import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { roleAllows } from "@model/sharing/rights";
 import { memo, useEffect } from "react";
 import { ScriptMenu } from "./ScriptMenu";
 import { StatusButton } from "./StatusButton";
@@ -75,7 +76,11 @@ function CardFooter({ script, draftId }: { readonly script: Script; readonly dra
   }
   if (id && script["archived?"]) {
     return (
-      <SecondaryButton small onClick={event(":scripts/unarchive", { "script-id": id })}>
+      <SecondaryButton
+        small
+        disabled={!roleAllows(script.role, ":scripts/unarchive")}
+        onClick={event(":scripts/unarchive", { "script-id": id })}
+      >
         {text("unarchive", "Unarchive")}
       </SecondaryButton>
     );

@@ -47,7 +47,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       label: text("unarchive", "Unarchive"),
       icon: ":snapshots/archive",
       "on-click": event(":scripts/unarchive", of),
-      ...adminOnly,
+      "disabled?": !may(":scripts/unarchive"),
     },
   ];
   const ofActive: MenuItems = [

@@ -58,7 +58,7 @@ declare module "@client/core/loop/events" {
     /** Null closes the dialog. */
     ":scripts/request-delete": { readonly "script-id": ScriptId | null };
     ":scripts/delete-confirm": null;
-    /** A student may have kept it. */
+    /** Others may have kept it. */
     ":scripts/deleted": Of & { readonly "kept?"?: boolean };
     ":scripts/delete-failed": { readonly "mutation/error"?: string | null };
     /** Forgets what this device has fetched of a script. */
@@ -185,7 +185,7 @@ handle(":scripts/?move-to-project", ({ state, text }, { "script-id": id }) => {
   const info = isLoadedProject(left)
     ? text(
         "desk/move-from-project-info",
-        "The members of the project get access to the script. Those of “%1” lose it, unless they share the script itself.",
+        "The members of the project get access to the script. Those of “%1” lose it, unless they share the script itself or have written in it.",
         [left.name],
       )
     : text("desk/move-to-project-info", "The members of the project get access to the script.");
@@ -253,7 +253,7 @@ handle(":scripts/deleted", ({ state, text }, { "script-id": id, "kept?": isKept 
         "notification-id": DELETION_NOTICE,
         kind: ":info",
         message: isKept
-          ? text("desk/left-to-student", "The script is its student's now")
+          ? text("desk/left-to-others", "The script stays with the others who write in it")
           : text("desk/delete-scheduled", "Script was scheduled to be deleted"),
         "disappear-after": 5000,
       }),

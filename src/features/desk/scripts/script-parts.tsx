@@ -74,7 +74,9 @@ type TitleProps = {
 export function ScriptTitle({ script, draftId, children }: TitleProps) {
   const { navigate } = useApp();
   const title = <span className="desk-title">{children}</span>;
-  if (script["archived?"] || !draftId) return title;
+  // Who can't bring it back would have no other way to it.
+  const isPutAway = script["archived?"] && roleAllows(script.role, ":scripts/unarchive");
+  if (isPutAway || !draftId) return title;
   return (
     <button type="button" className="desk-opener" onClick={navigate(topic(":drafts", draftId))}>
       {title}

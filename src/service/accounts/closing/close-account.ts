@@ -1,7 +1,6 @@
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
-import { grants } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { scriptAt } from "@service/sharing/levels";
 import { type Collaborator, isGuest } from "@service/sharing/records";
@@ -11,7 +10,7 @@ import { endSessions } from "../accounts";
 import { forgetRecordsOf } from "../forgetting";
 import { passProjectOn, passScriptOn } from "./heirs";
 import { DELETED_NAME } from "./own-records";
-import { queueRemoval, removeDraft, removeProject, removeWaiting } from "./removals";
+import { queueRemoval, removePrivateCopies, removeProject, removeWaiting } from "./removals";
 
 /** The window that asks signs out by itself when it has its answer. Other tabs of its login follow after this. */
 const OWN_TABS_AFTER_MS = 3000;
@@ -24,17 +23,6 @@ function scriptsUnder(store: Store, own: readonly Collaborator[]): Script[] {
       : (scriptAt(store, grant) ?? []),
   );
   return [...new Map(scripts.map((script) => [script.id, script])).values()];
-}
-
-/** Copies that only their writer could see. */
-function removePrivateCopies(request: SignedIn, script: Script): void {
-  const { store, account } = request;
-  for (const draft of store.find(":drafts", "script-id", script.id)) {
-    const isOwn = !draft.master && draft["created-by"] === account.id;
-    const isShared =
-      draft["published?"] || draft["merged-at"] || grants(store, "draft-id", draft.id).length > 0;
-    if (isOwn && !isShared) removeDraft(request, draft.id);
-  }
 }
 
 function handOverOrRemove(request: SignedIn): void {
@@ -52,7 +40,7 @@ function handOverOrRemove(request: SignedIn): void {
     }
     if (lostProjects.has(script["project-id"] ?? ""))
       store.put(":scripts", script.id, { ...script, "project-id": null, "folder-id": null });
-    removePrivateCopies(request, script);
+    removePrivateCopies(request, script.id, account.id);
   }
   for (const id of lostProjects) removeProject(request, id);
 }

@@ -1,10 +1,13 @@
 // Who keeps what a closing account or a deleted project had.
 
-import { type Level, type Role, roles } from "@model/sharing/roles";
+import { implies, type Level, type Role, roles } from "@model/sharing/roles";
 import type { Script } from "@service/scripts/records";
-import { addGrant, collaboratorsOf, grants, scriptRole } from "@service/sharing/access";
+import { addGrant, collaboratorsOf, draftRole, grants, scriptRole } from "@service/sharing/access";
 import { type Collaborator, isGuest } from "@service/sharing/records";
+import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
+
+const accountsOf = (held: readonly Collaborator[]): string[] => held.map((grant) => grant["account-id"]);
 
 /** The strongest, and of equals the one who came first. Without a role one comes last. A guest keeps nothing. */
 function heirAmong(
@@ -52,10 +55,33 @@ export function passScriptOn(store: Store, script: Script): boolean {
   return true;
 }
 
-/** Before a project goes: what belonged to it alone, such as its schedule, gets the project's owner. */
-export function keepWithOwner(store: Store, projectId: string, script: Script): void {
-  const owner = grants(store, "project-id", projectId).find(({ role }) => role === "owner");
+/**
+ * Nobody else's tidying up takes a script from these: who owns it, or has written in it and still may. A copy that only
+ * its writer sees makes nobody a writer of the script.
+ */
+export function* keepersOf({ store }: Service, script: Script): Generator<undefined, ReadonlySet<string>> {
+  const drafts = store.find(":drafts", "script-id", script.id);
+  const main = drafts.find(({ master }) => master);
+  // An assignment is for those to whom it was given, also before their first word.
+  const writers = new Set<string | null>(
+    script.info["assigned-to"] ? accountsOf(grants(store, "script-id", script.id)) : [],
+  );
+  for (const draft of drafts)
+    if (draft.master || draft["published?"] || draft["merged-at"])
+      for (const id of yield* store.changes.writers(draft.id)) writers.add(id);
+  const keeps = (id: string) => {
+    const role = main && draftRole(store, id, main, script);
+    const account = store.get(":accounts", id);
+    return account && !isGuest(account) && (role === "owner" || (writers.has(id) && implies(role, "author")));
+  };
+  return new Set(accountsOf(collaboratorsOf(store, script, main ? [main] : [])).filter(keeps));
+}
+
+/** Before a script leaves its project, or that is deleted: those members who keep it get a grant of their own. */
+export function keepForMembers(store: Store, script: Script, keepers: ReadonlySet<string>): void {
   const own = grants(store, "script-id", script.id);
-  if (owner && !own.some(({ role }) => role === "owner"))
-    makeOwner(store, owner, { "script-id": script.id }, own);
+  const hasOwner = own.some(({ role }) => role === "owner");
+  for (const { "account-id": id, role, info } of grants(store, "project-id", script["project-id"]))
+    if (keepers.has(id) && !accountsOf(own).includes(id))
+      addGrant(store, { "script-id": script.id }, id, role === "owner" && hasOwner ? "admin" : role, info);
 }

@@ -6,7 +6,7 @@ import { othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
-import { collaboratorsOf } from "@service/sharing/access";
+import { collaboratorsOf, grants } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
@@ -29,10 +29,21 @@ declare module "@service/storage/store" {
 recordKind(":removals", ["list"]);
 
 /** All but its log, which `removeWaiting` takes away. Runs in `changeAccess`, like all that removes. */
-export function removeDraft(service: Service, draftId: string): void {
+function removeDraft(service: Service, draftId: string, due?: Date): void {
   forgetRecordsOf(service, ":drafts", draftId);
   service.store.remove(":drafts", draftId);
-  service.store.put(":removals", draftId, { "draft-id": draftId, list: "waiting" });
+  service.store.put(":removals", draftId, { "draft-id": draftId, list: "waiting", ...(due && { due }) });
+}
+
+/** Copies that only their writer could see, who has no more access to the script. */
+export function removePrivateCopies(service: Service, scriptId: string, accountId: string, due?: Date): void {
+  const { store } = service;
+  for (const draft of store.find(":drafts", "script-id", scriptId)) {
+    const isOwn = !draft.master && draft["created-by"] === accountId;
+    const isShared =
+      draft["published?"] || draft["merged-at"] || grants(store, "draft-id", draft.id).length > 0;
+    if (isOwn && !isShared) removeDraft(service, draft.id, due);
+  }
 }
 
 async function removeLog({ store, documents }: Service, draftId: string): Promise<void> {
@@ -87,10 +98,10 @@ export function queueRemoval(service: Service, script: Script): void {
 /** The words of a script that was deleted by mistake are still in the data folder for so long. */
 const KEPT_MS = 180 * 24 * 60 * 60_000;
 
-export function removeLater({ store }: Service, scriptId: string): void {
-  const due = new Date(Date.now() + KEPT_MS);
-  store.put(":removals", scriptId, { "script-id": scriptId, list: "waiting", due });
-}
+export const endOfRegret = (): Date => new Date(Date.now() + KEPT_MS);
+
+export const removeLater = ({ store }: Service, scriptId: string): void =>
+  void store.put(":removals", scriptId, { "script-id": scriptId, list: "waiting", due: endOfRegret() });
 
 async function removeAll(
   service: Service,

@@ -1,0 +1,107 @@
+import { typing } from "@service/test-belongings";
+import {
+  field,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+/** Ada owns the project, Bea and Cleo are authors in it, and Cleo never writes a word. */
+let [ada, bea, cleo] = [] as unknown as [TestClient, TestClient, TestClient];
+
+beforeAll(async () => {
+  service = await testService();
+  [ada, bea, cleo] = [
+    await signedUp(service, "Ada"),
+    await signedUp(service, "Bea"),
+    await signedUp(service, "Cleo"),
+  ];
+  await Promise.all([ada.connected(), bea.connected()]);
+});
+
+afterAll(async () => {
+  for (const client of [ada, bea]) client.close();
+  await service.close();
+});
+
+async function write(client: TestClient, draft: string): Promise<void> {
+  client.send(":editor/opss", await typing(client, draft, "words "));
+  await client.next(":backend/ack");
+}
+
+/** What each of them finds on their desk. */
+const onDesks = (script: string) =>
+  Promise.all(
+    [ada, bea, cleo].map(async (client) => {
+      if (!((await client.ask([":desk"]))["script-ids"] as string[]).includes(script)) return "-";
+      const { role, "archived?": isArchived } = await client.ask([":scripts", script]);
+      return `${String(role)}${isArchived ? ", archived" : ""}`;
+    }),
+  );
+
+type Ids = Readonly<Record<"script-id" | "project-id", string>>;
+
+const deleteProject = (ids: Ids) => ada.mutate(":projects/delete", ids);
+const moveAway = async (ids: Ids) =>
+  ada.mutate(":scripts/move-to-project", {
+    ...ids,
+    ...thenOf(await ada.mutate(":projects/create", { name: "Elsewhere" })),
+  });
+
+test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unknown>, string?, string?]>([
+  ["Ada deletes what she alone wrote", ["-", "-", "-"], (ids) => ada.mutate(":scripts/delete", ids)],
+  [
+    "Ada deletes what Bea wrote with her",
+    ["-", "owner", "-"],
+    (ids) => ada.mutate(":scripts/delete", ids),
+    "ada",
+    "bea",
+  ],
+  ["Ada deletes what Bea made", ["-", "owner", "-"], (ids) => ada.mutate(":scripts/delete", ids), "bea"],
+  ["Bea deletes what she made", ["owner", "-", "-"], (ids) => bea.mutate(":scripts/delete", ids), "bea"],
+  ["Ada's project goes, with her own script", ["owner, archived", "-", "-"], deleteProject],
+  ["Ada's project goes, with Bea's words", ["owner, archived", "author", "-"], deleteProject, "ada", "bea"],
+  ["Ada's project goes, with Bea's script", ["admin, archived", "owner", "-"], deleteProject, "bea"],
+  ["Ada moves it away", ["owner", "-", "-"], moveAway],
+  ["Ada moves it away, with Bea's words", ["owner", "author", "-"], moveAway, "ada", "bea"],
+  [
+    "Ada archives it, and Bea brings it back",
+    ["owner", "author", "author"],
+    async (ids) => {
+      await ada.mutate(":scripts/archive", ids);
+      expect(await onDesks(ids["script-id"])).toEqual([
+        "owner, archived",
+        "author, archived",
+        "author, archived",
+      ]);
+      await bea.mutate(":scripts/unarchive", ids);
+    },
+  ],
+])("%s: on the desks there is then %j", async (_, left, tidyUp, maker = "ada", writer) => {
+  const { "project-id": project } = thenOf(await ada.mutate(":projects/create", { name: "Show" }));
+  for (const client of [bea, cleo]) await share(ada, client, { "project-id": project });
+  const { script, draft } = await newScript(maker === "ada" ? ada : bea, { "project-id": project });
+  await write(maker === "ada" ? ada : bea, draft);
+  if (writer) await write(bea, draft);
+  expect(field(await tidyUp({ "script-id": script, "project-id": project as string }), "status") ?? 200).toBe(
+    200,
+  );
+  expect(await onDesks(script)).toEqual(left);
+});
+
+test("who is left a script doesn't see what its former owner kept to themselves", async () => {
+  const { script, draft } = await newScript(ada);
+  await share(ada, bea, { "script-id": script });
+  await write(bea, draft);
+  const { "copy-id": copy } = thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft }));
+  await write(ada, String(copy));
+  expect((await ada.ask([":scripts/keepers", script]))["names"]).toEqual(["Bea"]);
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  expect((await bea.query(":drafts", draft)).status).toBe(200);
+  expect((await bea.query(":drafts", copy)).status).toBe(404);
+});
