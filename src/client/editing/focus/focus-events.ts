@@ -187,10 +187,11 @@ handle(":focus/selection-changed", ({ state }, payload) => {
 
 handle(":focus/catch-up", ({ state }) => {
   const id = focusedId(state);
-  const { field, length = 0 } = (id && focusPosition(state, id)) || {};
-  return id && length === 0 && state.edit?.selection?.["overtaken?"]
-    ? caretEffects(state, currentOrder(state), id, { field, offset: ":end" })
-    : undefined;
+  const { field, offset, length = 0 } = (id && focusPosition(state, id)) || {};
+  if (!id || !state.edit?.selection?.["overtaken?"] || length > 0) return;
+  // Mostly it is there already, and putting it there again would cost time.
+  if (offset === fieldTextLength(paragraphById(state, id), field)) return;
+  return caretEffects(state, currentOrder(state), id, { field, offset: ":end" });
 });
 
 handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>
