@@ -85,17 +85,17 @@ export function removedPassages(base: Document, left: Left): (id: ParagraphId) =
 export function movedPassages({ base, branch }: Versions, left: Left, kinds: BranchChanges["kinds"]) {
   const passages = new Map<ParagraphId, ParagraphId[]>();
   const reach = (id: ParagraphId) => reachOf(lookup(branch.paragraphs, id));
-  /** Without its new heading, a moved passage would be one of another scene. */
+  /** Without its new heading, a moved line would be one of another scene. */
   function newHeading(id: ParagraphId): ParagraphId | undefined {
     const order = homeOf(placesIn(branch), id)?.ids ?? [];
     let at = indexOfId(order, id) - 1;
     while (at >= 0 && kinds.get(order[at]!) === ":insert" && reach(order[at]!) <= 2) at--;
-    return kinds.get(order[at] ?? "") === ":insert" && reach(order[at]!) > reach(id) ? order[at] : undefined;
+    return kinds.get(order[at] ?? "") === ":insert" ? order[at] : undefined;
   }
   for (const [id, above] of left) {
     if (kinds.get(id) !== ":move") continue;
     const host = reach(id) > 2 ? headsOver(base, left, above, reach(id)).next().value : above;
-    const heading = host ? undefined : newHeading(id);
+    const heading = host || reach(id) > 2 ? undefined : newHeading(id);
     const passage = passages.get(host ?? heading ?? "") ?? (heading ? [heading] : []);
     passage.push(id);
     for (const each of heading ? [heading, id] : [id]) passages.set(each, passage);

@@ -894,6 +894,7 @@ test("a scene that was moved or removed is one decision, whatever was written in
   };
   expect(hunks("S A B C T F G H U", "T F G H U S A X B=b C")).toEqual(["SABC", "X"]);
   expect(hunks("S A B C T F G H U", "T F G H U V X S A B C")).toEqual(["VX", "SABC"]);
+  expect(hunks("S A B C T F G H U", "S A T F G H U V B C")).toEqual(["VBC"]);
   expect(hunks("S A X B C T F G H U", "T F G H U")).toEqual(["SABC"]);
   expect(hunks("T F G H U", "S A X B=b C T F G H U")).toEqual(["XB"]);
 });
