@@ -58,9 +58,12 @@ const NUMBERED_PLACE = /^\d+[A-Z]{0,2}\.?\s(?=\P{Ll}*$).*\b(?:INT|EXT)\b/u;
 export const isSceneLine = (line: string): boolean =>
   hasScenePrefix(line.replace(/^[*_]+/, "")) || NUMBERED_HEADING.test(line) || NUMBERED_PLACE.test(line);
 
+/** "INTERIOR - MILL" */
+const WHOLE_WORD = /^(?:\d+[A-Z]{0,2}\.?\s+)?(?:IN|EX)TERIOR\s*[-–—.]/;
+
 /** The same where nobody typed it for a program, and a sentence may begin with such a word. */
 export const isHeadingInCapitals = (line: string): boolean =>
-  looksInCapitals(line) && (hasScenePrefix(line) || NUMBERED_PLACE.test(line));
+  looksInCapitals(line) && (hasScenePrefix(line) || NUMBERED_PLACE.test(line) || WHOLE_WORD.test(line));
 
 /** Whatever its letters, such a line reads as something of its own. */
 const isMarked = (line: string): boolean =>

@@ -155,12 +155,12 @@ test.each([
       ...Array.from({ length: 6 }, () => ["", "He waits."]).flat(),
       "",
     ].join("\n");
-  const printed = [page(1, "INT. MILL - DAY"), page(2, "EXT. QUAY - NIGHT"), page(3, "INT. HALL - DAY")];
+  const printed = [page(1, "INT. MILL - DAY"), page(2, "EXTERIOR - QUAY"), page(3, "INT. HALL - DAY")];
   const file = readPrintedScreenplay(laidOutPages(printed.join("\n"))!);
   const lines = shown(file.paragraphs).filter((line) => !line.includes("He waits."));
   expect(lines).toHaveLength(18);
   expect(lines.slice(6, 12)).toEqual([
-    "scene: EXT. QUAY - NIGHT",
+    "scene: EXTERIOR - QUAY",
     "action: Forty clocks tick in the harbour house, and none of them agrees with any other.",
     "character: ANN",
     "parens: (low)",

@@ -3,7 +3,13 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import { canBeName, isHeadingInCapitals, isTransitionLine, looksInCapitals } from "../screenplay-lines";
+import {
+  canBeName,
+  hasScenePrefix,
+  isHeadingInCapitals,
+  isTransitionLine,
+  looksInCapitals,
+} from "../screenplay-lines";
 import {
   type Cell,
   commonest,
@@ -38,10 +44,12 @@ const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.te
 export const isContinued = (text: string): boolean =>
   /^(?:\S{1,6} )?\(?CONTINUED\)?:?(?: \(\d+\))?(?: \S{1,6})?$/.test(text);
 
+const someCell = (page: PrintedPage, is: (text: string) => boolean): boolean =>
+  rowsOf(page).some(({ cells }) => cells.some(({ text }) => is(text)));
+
+/** Whether it is a screenplay. Others have lines such as "4 OFFICE EXT. 12", too. */
 export const hasScenes = (pages: readonly PrintedPage[]): boolean =>
-  pages
-    .slice(0, 4)
-    .some((page) => rowsOf(page).some(({ cells }) => cells.some(({ text }) => isHeadingInCapitals(text))));
+  pages.slice(0, 4).some((page) => someCell(page, (text) => hasScenePrefix(text) && looksInCapitals(text)));
 
 /** Where headings and actions begin in this file. */
 function leftEdge(rows: readonly PrintedRow[]): number {
@@ -250,7 +258,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
 
 export function readPrintedScreenplay(pages: readonly PrintedPage[]): ReadFile {
   const [first, ...others] = pages;
-  const front = first && others.length > 0 && !hasScenes([first]) ? rowsOf(first) : [];
+  const front = first && others.length > 0 && !someCell(first, isHeadingInCapitals) ? rowsOf(first) : [];
   const hasTitlePage = front.length > 0 && front.length < 25;
   const body = hasTitlePage ? others : pages;
   const left = leftEdge(body.flatMap(rowsOf));
