@@ -369,6 +369,24 @@ test.each([
   },
 );
 
+test.each(["A B", "B A", "A B A B A B"])(
+  "lines that A takes into a new note while B deletes them are in the text again once both have undone it: %s",
+  (turns) => {
+    const start: Holder = { document: { ...scriptOf("a b c d").document, notes: [] } };
+    const note: Paragraph = { id: "n", kind: ":document/note", "paragraph-order": [] };
+    const away = { "from-path": mainOrder, "from-id": "a", "to-path": childOrder("n"), "to-id": null };
+    const filing: OperationList = [
+      [":insert-paragraphs-after", { path: [":document", ":notes"], paragraphs: [note] }],
+      [":paragraphs/move", { ...away, "paragraph-ids": ["b", "c"] }],
+    ];
+    const [, removal] = edited(start, "remove b c");
+    const [missed, late] = transformOpLists(filing, removal);
+    const steps = { A: { change: filing, remote: late.flat() }, B: { change: removal, remote: missed } };
+    const state = applyDocumentOperations(start, [...filing, ...late.flat()]);
+    expect(afterTurns(state, steps, turns)).toBe("a|b|c|d");
+  },
+);
+
 test.each([
   [
     "a word that one erases and types again",

@@ -92,7 +92,7 @@ function changeAndReturn(waiting: Waiting, insertion: Insertion): TransformedPai
   return [[step], [[kind, { ...params, paragraphs }]]];
 }
 
-function waitingAndOther(waiting: Waiting, other: DocumentOperation): TransformedPair {
+function waitingAndOther(waiting: Waiting, other: DocumentOperation, stays = false): TransformedPair {
   const { operation } = waiting;
   if (isKind(other, ":insert-paragraphs-after") && !other[1]["only-refs?"]) {
     if (isKind(operation, ":remove-paragraphs-after")) {
@@ -100,7 +100,7 @@ function waitingAndOther(waiting: Waiting, other: DocumentOperation): Transforme
       if (steps[0] !== other) return [[], steps];
     }
     const returned = isKind(operation, ":paragraphs/move")
-      ? moveAndReturn(operation, other)
+      ? !stays && moveAndReturn(operation, other)
       : changeAndReturn(waiting, other);
     if (returned) return returned;
   }
@@ -122,7 +122,8 @@ export function transformKeeping(
   local: DocumentOperation,
   options?: TransformOptions,
 ): TransformedPair {
-  if (isKind(remote, ":no-op") && remote[1].waiting) return waitingAndOther(remote[1].waiting, local);
+  if (isKind(remote, ":no-op") && remote[1].waiting)
+    return waitingAndOther(remote[1].waiting, local, options?.["stays?"]);
   if (isKind(local, ":no-op") && local[1].waiting) {
     const [undoing, others] = waitingAndOther(local[1].waiting, remote);
     return [others, undoing];

@@ -13,7 +13,7 @@ export type TransformOptions = {
   readonly "undoes?"?: boolean;
   /** What they insert in a place where others have inserted something comes behind that, and not before it. */
   readonly "behind?"?: boolean;
-  /** What they bring back stays in its order when the paragraph above its place has been moved to another one. */
+  /** What they bring back stays in its order when it or the paragraph above its place has been moved to another one. */
   readonly "stays?"?: boolean;
 };
 

@@ -178,7 +178,7 @@ function undoingOf(state: unknown, change: Operations, done: Operations): Undoin
     return { after, left, lost: withoutPlace(state, left) };
   };
   const following = transformed();
-  // What would follow the paragraph above it into a note that is gone comes back where it was.
+  // What would follow a co-writer's move into a note that is gone comes back where it was.
   const staying = following.lost.size > 0 ? transformed({ "stays?": true }) : following;
   const { after, left, lost } = staying.lost.size < following.lost.size ? staying : following;
   // No word goes that its writer doesn't see.
