@@ -93,8 +93,10 @@ export function nameOps(
   const isCalledAlone = isSame ? isTitleTyped && oldWords === words : !words;
   const isBack = !old && known?.["heading-id"] === heading.id && name !== "";
   const lastName = known?.["heading-name"] ?? "";
-  // The title may have got some of the letters, too, that were written in the line meanwhile.
-  const isRenamed = isBack && !(stretchesBeside(lastName, name) && stretchesBeside(name, words));
+  // The title may have got some of the letters, too, that were written in the line meanwhile. What the same edit makes of it
+  // is nobody's name.
+  const isRenamed =
+    isBack && known?.title?.t === name && !(stretchesBeside(lastName, name) && stretchesBeside(name, words));
   /** What both were called before the block alone got its name. */
   const common = isCalledAlone ? words : isRenamed ? lastName : name;
   const both = mergedText(common, words, name);

@@ -253,6 +253,25 @@ test("a block that is removed, brought back and removed again leaves its heading
   for (const window of windows) window.crash();
 });
 
+test("a heading in which one writes while another undoes its block has each letter once when that is redone", async () => {
+  const { draft, windows } = await start();
+  const [maker, writer] = windows as [TestWindow, TestWindow];
+  const [alpha = ""] = orderIds(maker.state);
+  const beatId = paragraphById(maker.state, alpha)!["beat-id"]!;
+  maker.app.dispatch(event(":outline.beats/remove", { "beat-id": beatId, "keep-script?": true }));
+  maker.app.dispatch(event(":outline.beats/add-missing-scene-beats"));
+  await settle(draft, windows);
+  writer.app.dispatch(typing(alpha, ":content", 2, "x"));
+  await settle(draft, windows);
+  maker.app.dispatch(event(":undo"));
+  writer.app.dispatch(typing(alpha, ":content", 3, "yz"));
+  await settle(draft, windows);
+  maker.app.dispatch(event(":redo"));
+  await settle(draft, windows);
+  expect((await shown(draft)).map((names) => names[0])).toEqual(["Alxyzpha", "Alxyzpha"]);
+  for (const window of windows) window.crash();
+});
+
 test("a heading that one cuts and pastes while another splits it is whole when that is undone", async () => {
   const { draft, windows } = await start();
   const [one, other] = windows as [TestWindow, TestWindow];
