@@ -7,13 +7,14 @@ import {
   withReaction,
 } from "@model/comments/records";
 import type { Path } from "@model/data";
-import { dict } from "@model/data";
+import { dict, setOf } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
+import { assistantAccountId } from "@model/product/assistant";
 import type { ActionOn } from "@model/sharing/rights";
 import { implies, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notify, refreshNotifications } from "@service/notifications/notify";
-import type { SignedIn } from "@service/requests/registry";
+import type { ActionReply, SignedIn } from "@service/requests/registry";
 import { serveAction, serveQuery, serveSubject } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
 import {
@@ -66,7 +67,13 @@ serveQuery(":comments/for-draft", (request, params) => {
   return dict<Path, unknown>([[[":comments/for-draft", draftId], { ...news, since }]]);
 });
 
-type Change = (request: SignedIn, comment: StoredComment, fields: Fields, role: Role) => void;
+/** What it gives is told to the event that follows. */
+type Change = (
+  request: SignedIn,
+  comment: StoredComment,
+  fields: Fields,
+  role: Role,
+) => ActionReply["then"] | undefined;
 
 declare module "@service/requests/registry" {
   interface Subjects {
@@ -80,8 +87,8 @@ serveSubject(":comment", (request, fields) =>
 
 function serveChange(id: ActionOn<":comment">, change: Change): void {
   serveAction(id, (request, params, { comment, role }) => {
-    request.store.transaction(() => change(request, comment, fieldsOf(params), role));
-    return {};
+    const then = request.store.transaction(() => change(request, comment, fieldsOf(params), role));
+    return then ? { then } : {};
   });
 }
 
@@ -132,8 +139,23 @@ const emptied = (comment: StoredComment): StoredComment => ({
 serveChange(":comments/delete", (request, comment, _, role) => {
   if (!isChat(comment) || !implies(role, "author")) requireWriter(request, comment);
   refreshNotifications(request, audienceOf(request, comment));
-  saveAndPush(request, ...[comment, ...repliesTo(request.store, comment)].map(emptied));
+  const replies = repliesTo(request.store, comment);
+  const authors = new Set([request.account.id, assistantAccountId]);
+  // What others have answered isn't its writer's to delete, and says little without the place in the text.
+  if (
+    !isChat(comment) &&
+    replies.some((reply) => !reply["deleted-at"] && !authors.has(reply["account-id"]))
+  ) {
+    saveAndPush(request, {
+      ...comment,
+      content: emptyRichText,
+      info: { ...comment.info, mentions: setOf() },
+    });
+    return { "kept?": true };
+  }
+  saveAndPush(request, ...[comment, ...replies].map(emptied));
   removeAnchors(request.store, comment);
+  return undefined;
 });
 
 serveChange(":comments/complete", (request, comment, fields) => {

@@ -152,6 +152,21 @@ test("what can't be stored is refused with a reason", async () => {
   expect((await fetch(bob)).comments).toHaveLength(2);
 });
 
+test("who deletes a comment takes away only their own words", async () => {
+  const { fetch, post } = await sharedDraft();
+  const [root, lonely] = [await post(ada), await post(ada)];
+  await post(ada, { "reply-to": lonely.id });
+  const reply = await post(bob, { "reply-to": root.id });
+  for (const { id } of [root, lonely]) await ada.mutate(":comments/delete", { "comment-id": id });
+  const left = (await fetch(bob)).comments.filter((each) => !each["deleted-at"]);
+  expect(new Map(left.map(({ id, content }) => [id, content.t]))).toEqual(
+    new Map([
+      [root.id, ""],
+      [reply.id, reply.content.t],
+    ]),
+  );
+});
+
 test("a private comment is its writer's alone, with its replies", async () => {
   const { script, fetch, post } = await sharedDraft();
   const root = await post(ada);

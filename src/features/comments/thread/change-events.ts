@@ -35,7 +35,8 @@ declare module "@client/core/loop/events" {
     ":comments/cancel-edit": null;
     ":comments/?delete": OfComment;
     ":comments/delete": OfComment;
-    ":comments/deleted": OfComment;
+    /** Emptied and kept, it still holds what others have replied. */
+    ":comments/deleted": OfComment & { readonly "kept?"?: boolean };
     /** The writer has the thread before their eyes. */
     ":comments/seen": OfComment;
     ":comments/take-back": OfComment & {
@@ -209,7 +210,7 @@ handle(":comments/?delete", ({ state, text }, params) => {
   const prompt = event(":ui.prompt/open", {
     message: isChat(root) ? ofChat : text("comments/delete-confirmation", "Delete comment?"),
     info: hasReplies
-      ? text("comments/delete-with-replies", "Its replies are deleted with it. This cannot be undone")
+      ? text("comments/delete-with-replies", "What others have replied stays. This cannot be undone")
       : text("comments/cannot-undo", "This cannot be undone"),
     "info-kind": ":warn",
     "ok-label": text("comments/delete", "Delete"),
@@ -228,10 +229,9 @@ handle(":comments/delete", ({ text }, params) => ({
   ],
 }));
 
-handle(":comments/deleted", (_, { "comment-id": id }) => ({
-  "apply-ops": [{ p: [":comments"], unset: id }],
-  "dispatch-after": [reindex],
-}));
+handle(":comments/deleted", (_, { "comment-id": id, "kept?": isKept }) =>
+  isKept ? undefined : { "apply-ops": [{ p: [":comments"], unset: id }], "dispatch-after": [reindex] },
+);
 
 handle(":comments/seen", ({ state }, { "comment-id": id }) => {
   const thread = [id, ...(indexEntryOf(state, id)?.["reply-ids"] ?? [])].flatMap(

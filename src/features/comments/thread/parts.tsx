@@ -61,17 +61,20 @@ export const Byline = ({ accountId, comment }: BylineProps) => (
   </div>
 );
 
-export const CommentText = ({
-  content,
-  className,
-}: {
-  readonly content: RichText;
-  readonly className?: string;
-}) => (
-  <div className={classes("comment-content", className)}>
-    <StaticText content={content} />
-  </div>
-);
+type TextProps = { readonly content: RichText; readonly className?: string };
+
+export function CommentText({ content, className }: TextProps) {
+  const { text } = useApp();
+  return (
+    <div className={classes("comment-content", className)}>
+      {content.t === "" ? (
+        <i className="muted">{text("comments/emptied", "This comment was deleted.")}</i>
+      ) : (
+        <StaticText content={content} />
+      )}
+    </div>
+  );
+}
 
 export function CloseButton() {
   const { text } = useApp();
