@@ -104,6 +104,23 @@ test.each<[string, RichText]>([
   expect(field.isInStep()).toBe(true);
 });
 
+// "<" is Backspace.
+test.each([
+  ["d<đi", "Đi"],
+  ["a<â<ấy", "Ấy"],
+  ["Anh. an<<án", "Anh. Án"],
+  ["i<Phone", "iPhone"],
+  ["a<öl", "aöl"],
+])("programs that help to type send Backspace and the right letter: %s", (keys, expected) => {
+  const field = open({ t: "" }, { autoCapitalize: true });
+  for (const key of keys) {
+    const { from } = field.view.state.selection;
+    if (key !== "<") field.type(key);
+    else if (pressKey(field, "Backspace")) field.view.dispatch(field.view.state.tr.delete(from - 1, from));
+  }
+  expect(field.stored().t).toBe(expected);
+});
+
 test("a delimiter rule keeps the author of the enclosed text", () => {
   const field = open(marked("*ab", [0, 3, { by: "ann" }]));
   field.select(3);
@@ -248,9 +265,9 @@ test("a link that would run a script is plain text", () => {
   expect([...field.view.dom.querySelectorAll("a")].map((a) => a.href)).toEqual(["https://a.example/b"]);
 });
 
-function pressKey({ view }: ReturnType<typeof open>, key: string, init: KeyboardEventInit = {}): void {
+/** Answers whether the browser is left to do something. */
+const pressKey = ({ view }: ReturnType<typeof open>, key: string, init: KeyboardEventInit = {}): boolean =>
   view.dom.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));
-}
 
 test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   ["a", "Enter", {}, {}, [], { t: "a\n" }],

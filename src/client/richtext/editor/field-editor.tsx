@@ -40,7 +40,7 @@ import { documentOf, selectionInfo } from "./editor-document";
 import { handleFieldKey } from "./field-keys";
 import { repaginate } from "./field-pages";
 import { pasteText } from "./formatting";
-import { inputRulesPlugin } from "./input-rules";
+import { capitalizedPlugin, inputRulesPlugin } from "./input-rules";
 import { InsetWidgets } from "./inset-widgets";
 import { reportClick, reportSelection } from "./report-selection";
 import { runFieldCommand } from "./run-command";
@@ -55,6 +55,7 @@ const historyPlugin = history();
 const pluginsOf = (props: FieldProps): Plugin[] => [
   decorationPlugin,
   lineBreakPlugin,
+  capitalizedPlugin,
   inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize),
   ...(props.onTextChange ? [historyPlugin] : []),
 ];

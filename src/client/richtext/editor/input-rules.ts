@@ -1,6 +1,7 @@
 import type { CaseLanguage } from "@model/document/case-language";
+import { withoutAccents } from "@model/spelling/words";
 import { ellipsis, emDash, InputRule, inputRules, smartQuotes } from "prosemirror-inputrules";
-import type { Plugin } from "prosemirror-state";
+import { Plugin } from "prosemirror-state";
 import type { EditorMarkKey } from "../marks/mark-html";
 import { markOf, typingMarks } from "./editor-document";
 
@@ -29,14 +30,46 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
 const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimiterRule("~~", "s")];
 
 /** "am 12. und 13. Mai" goes on: many languages write a day or place so. */
-const SENTENCE_START = /(?<=^|(?:(?<![.…]|\b\d\d?)\.|(?<![.…])[?!])\s+)[a-z]$/;
+const SENTENCE_START = /(?<=^|(?:(?<![.…]|\b\d\d?)\.|(?<![.…])[?!])\s+)/;
+
+/** The letter that was made a capital last, as it was typed, and its place. */
+type Capitalized = { readonly letter: string; readonly at: number } | undefined;
+
+export const capitalizedPlugin: Plugin<Capitalized> = new Plugin<Capitalized>({
+  state: {
+    init: () => undefined,
+    apply: (transaction, before) => transaction.getMeta(capitalizedPlugin) ?? before,
+  },
+});
 
 const capitalizeSentence = (language: CaseLanguage | "en") =>
-  new InputRule(SENTENCE_START, (state, [letter], start, end) =>
+  new InputRule(new RegExp(`${SENTENCE_START.source}[a-z]$`), (state, [letter], start, end) =>
     // After a composition the rules see text that is in the document already; that one stays as it was composed.
     state.selection.empty && start === end
-      ? state.tr.insertText(letter.toLocaleUpperCase(language), start)
+      ? state.tr
+          .insertText(letter.toLocaleUpperCase(language), start)
+          .setMeta(capitalizedPlugin, { letter, at: start })
       : null,
+  );
+
+/**
+ * For "dd", programs that help to type Vietnamese send "d", Backspace and "đ". That Backspace may have taken back no more
+ * than the capital. They go on so for "a", "â" and "ấ", each of which is to be deleted by one Backspace.
+ */
+const capitalizeCorrected = (language: CaseLanguage | "en") =>
+  new InputRule(
+    new RegExp(`${SENTENCE_START.source}([a-z]?)([^a-z\\P{Ll}])$`, "u"),
+    (state, [, left = "", letter = ""], start, end) => {
+      const typed = capitalizedPlugin.getState(state);
+      const isCorrected =
+        typed?.at === start &&
+        typed.letter === withoutAccents(letter).replace("đ", "d") &&
+        typed.letter.startsWith(left);
+      return isCorrected && state.selection.empty && start + left.length === end
+        ? state.tr.insertText(letter.toLocaleUpperCase(language), start, end)
+        : null;
+    },
+    { undoable: false },
   );
 
 const plugins = new Map<string, Plugin>();
@@ -47,13 +80,14 @@ export function inputRulesPlugin(
   capitalizes: boolean | CaseLanguage = false,
 ): Plugin {
   const name = `${hasSmartQuotes} ${capitalizes}`;
+  const language = capitalizes === true ? "en" : capitalizes;
   const plugin =
     plugins.get(name) ??
     inputRules({
       rules: [
         ...delimiterRules,
         ...(hasSmartQuotes ? [...smartQuotes, ellipsis, emDash] : []),
-        ...(capitalizes ? [capitalizeSentence(capitalizes === true ? "en" : capitalizes)] : []),
+        ...(language ? [capitalizeSentence(language), capitalizeCorrected(language)] : []),
       ],
     });
   plugins.set(name, plugin);
