@@ -135,6 +135,7 @@ export const scrollEvent = (id: ParagraphId, path: OrderPath): AppEvent =>
   event(":focus/scroll-to", {
     "paragraph-id": id,
     "order-path": path,
+    "behind?": true,
     "note?": path[1] === ":paragraphs",
   });
 

@@ -205,7 +205,7 @@ test.each([
   window.dispatch(event(":undo"));
   expect(views()).toEqual([]);
   window.dispatch(event(":undo"));
-  expect(views()).toEqual([{ view: expected }]);
+  expect(views()).toMatchObject([{ view: expected }]);
 });
 
 test("what is typed after an undo is a step of its own", () => {

@@ -174,8 +174,7 @@ function wayBack(state: State, made: EditorView | undefined): readonly AppEvent[
   const shown = editorView(state);
   if (!made || !shown || made === shown || (showsBeats(made) && showsBeats(shown))) return [];
   // The page goes to the step, and not to where it was left.
-  const toPage = made === ":script" ? [event(":outline/hide-board", { "keep-scroll?": true })] : [];
-  return [...toPage, event(":nav-bar/set-view", { view: made })];
+  return [event(":nav-bar/set-view", { view: made, "keep-scroll?": true })];
 }
 
 /**

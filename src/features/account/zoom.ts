@@ -57,6 +57,7 @@ handle(":settings/zoom-settled", ({ state }, { "zoom-token": token }) => {
         "order-path": [":document", ":paragraph-order"],
         block: focused ? "center" : "start",
         behavior: "instant",
+        "behind?": true,
       }),
     ],
   };

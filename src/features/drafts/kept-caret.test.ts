@@ -4,7 +4,7 @@ import { opensAtTheTop } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { focusPosition } from "@client/editing/focus/focus-ops";
-import { dict, dictById } from "@model/data";
+import { dict, dictById, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, paragraphById } from "@model/document/paragraph";
 import { expect, test } from "vitest";
@@ -33,8 +33,8 @@ const state = {
 } as never;
 
 test("who reloads while a note is developed types on there", () => {
-  const window = testSystem({ state });
-  window.dispatch(event(":notes/draft-opened", { "note-id": note.id, view: "develop" }));
+  const window = testSystem({ state: setIn(state, [":edit", ":research-mode", ":open?"], true) });
+  window.dispatch(event(":notes/draft-opened", { "note-id": note.id }));
   expect(focusPosition(window.state, line.id)).toMatchObject({ offset: 3 });
 });
 

@@ -137,7 +137,9 @@ handle(":page/first-shown", ({ state }) => {
   const id = state["url-target"] ? undefined : (caretId ?? lastPlace(state)?.place["paragraph-id"]);
   if (!id || id === order[0]) return;
   return {
-    "dispatch-after": [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder })],
+    "dispatch-after": [
+      event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder, "behind?": true }),
+    ],
     // A script opens with its title and the way back, which go away when the page moves.
     "when-drawn": isNarrowWindow(state) ? [event(":page/show-top-menu")] : [],
   };

@@ -226,13 +226,28 @@ handle(":drafts/initial-view", ({ state }) => {
   const settings = settingsAskedFor(target?.settings);
   if (isScheduleMode(state)) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
+  const develop = viewInAddress[":research"];
+  const isResearch = target?.view === develop && !isNarrowWindow(state);
   return {
-    "apply-ops": [{ p: [], unset: ":entry-state" }],
+    ...(isResearch && {
+      // For a reload that comes before the note does.
+      "set-url-params": {
+        params: [
+          { p: "view", v: develop },
+          { p: "note-id", v: target["note-id"] ?? null },
+        ],
+      },
+    }),
+    "apply-ops": [
+      { p: [], unset: ":entry-state" },
+      // From the start: nobody leaves the text for it, with a caret to keep there.
+      ...(isResearch ? [setAt([":edit", ":research-mode"], { "open?": true })] : []),
+    ],
     "stay-in-entry": true,
     dispatch: [
       ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
-      event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view }),
+      event(":notes/draft-opened", { "note-id": target?.["note-id"] }),
       event(":production/resume-mode", { named: target?.mode }),
     ],
     ...settings,

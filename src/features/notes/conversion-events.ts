@@ -111,11 +111,7 @@ handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) =>
   return {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
     "document-ops": moveToScriptOps(state, id, heading.id, (citation) => referencesOf(state, citation)),
-    "dispatch-after": [
-      event(":research-mode/exit"),
-      event(":notes/select", { id: null }),
-      event(":outline/hide-board", { "keep-scroll?": true }),
-    ],
+    "dispatch-after": [event(":notes/select", { id: null })],
     dispatch: [event(":focus/scroll-to", target)],
   };
 });

@@ -56,7 +56,7 @@ declare module "@client/core/loop/events" {
     ":notes/open-note-or-card-note": { readonly "card-or-note-id": ParagraphId };
     ":notes/open-bible-note": { readonly id: ParagraphId };
     /** Opens what the address names, else the draft's brief or its README. */
-    ":notes/draft-opened": Pick<UrlTarget, "note-id" | "view">;
+    ":notes/draft-opened": Pick<UrlTarget, "note-id">;
     /** Closes the panels whose note has gone. */
     ":notes/follow-list": null;
     /** The pointer drags the edge of the view beside the page. */
@@ -281,7 +281,7 @@ function noteOfCopiedBeat(state: State) {
   return beat && others.length === 0 && id === beat["note-id"] ? noteById(state, id) : undefined;
 }
 
-handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
+handle(":notes/draft-opened", ({ state }, { "note-id": named }) => {
   const isForeign = state.edit?.draft?.["created-by"] !== state["current-account"]?.id;
   const brief = isForeign ? noteById(state, briefId(state)) : undefined;
   const adopted =
@@ -291,13 +291,9 @@ handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
     named === ":footnote"
       ? named
       : (noteById(state, named) ?? brief ?? noteOfCopiedBeat(state) ?? readme)?.id;
-  const isResearch = view === viewInAddress[":research"] && !isNarrowWindow(state);
+  const isResearch = state.edit?.["research-mode"]?.["open?"];
   return {
-    ...(isResearch && {
-      "stay-in-entry": true,
-      // From the start: nobody leaves the text for it, with a caret to keep there.
-      "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true })],
-    }),
+    ...(isResearch && { "stay-in-entry": true }),
     "dispatch-after": eventList(
       setSelected(null),
       adopted && event(":notes/set-readme", { "note-id": adopted.id }),

@@ -2,12 +2,13 @@
 
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { isDocumentFlavour, isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import { currentOrder, isTextOrder, selectionOps } from "@client/editing/focus/focus-ops";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
+import { toText } from "@client/editing/scrolling/to-text";
 import { introductionTo } from "@features/help/videos/introductions";
 import { beatLinksOf } from "@model/document/beat-links";
 import { mainOrder } from "@model/document/paragraph";
@@ -29,8 +30,6 @@ declare module "@client/core/loop/events" {
 }
 
 const flag = ":outline/board?";
-/** For whoever takes the page to another place than the one it was left at. */
-const toPage = event(":outline/hide-board", { "keep-scroll?": true });
 
 handle(":outline/show-board", ({ state }, payload) => {
   // In a document the board is the outline.
@@ -84,20 +83,7 @@ handle(":outline/hide-board", ({ state }, payload) => {
 });
 
 handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId, "paragraph-id": named }) => {
-  const isOnBoard = isUiToggled(state, flag);
   const id = named ?? (beatId && beatLinksOf(state.document).links.get(beatId));
-  if (isMasked(state)) {
-    const message = text("outline/masked", "Script is focused on section");
-    return {
-      "dispatch-after": beatId
-        ? eventList(
-            isOnBoard && toPage,
-            event(":page/mask", { "item-id": beatId }),
-            id && event(":focus/set", { "paragraph-id": id, "main-order?": true }),
-          )
-        : [event(":notifications/flash", { message })],
-    };
-  }
   const scroll = event(":focus/scroll-to", {
     "paragraph-id": id,
     "order-path": mainOrder,
@@ -105,12 +91,13 @@ handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId,
     "focus?": true,
     "conservative?": false,
   });
-  const setting = ":mobile/editor-tab";
-  const isOnOtherTab = isNarrowWindow(state) && (uiSetting(state, setting) ?? ":document") !== ":document";
+  // A beat may have no text yet.
+  const way = id ? scroll : toText(state);
+  if (!isMasked(state)) return { dispatch: eventList(way) };
+  const message = text("outline/masked", "Script is focused on section");
   return {
-    dispatch: eventList(
-      isOnOtherTab ? event(":ui/set-value", { setting, value: ":document" }) : isOnBoard && toPage,
-      scroll,
-    ),
+    "dispatch-after": beatId
+      ? eventList(event(":page/mask", { "item-id": beatId }), way)
+      : [event(":notifications/flash", { message })],
   };
 });

@@ -37,23 +37,19 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
   const owner = parent["paragraph-id"];
   const isNarrow = isNarrowWindow(state);
   const showsBoard = isUiToggled(state, ":outline/board?");
-  const toText = showsBoard && event(":outline/hide-board", { "keep-scroll?": true });
-  const toBoard = !showsBoard && !isNarrow && event(":outline/show-board", {});
+  const toBoard = !showsBoard && !isNarrow && event(":nav-bar/set-view", { view: ":board" });
+  const toPage = event(":nav-bar/set-view", { view: ":script" });
   const isBeat = (each: string | null | undefined) => paragraphById(state, each)?.kind === ":outline/beat";
   const scrollTo = (each: string | undefined) =>
-    event(":focus/scroll-to", {
-      "paragraph-id": each,
-      "order-path": mainOrder,
-      "force-scroll-top?": showsBoard,
-    });
+    event(":focus/scroll-to", { "paragraph-id": each, "order-path": mainOrder });
   const openHolder = (order?: ":alts") => (owner ? openingEvents(state, childOrder(owner, order)) : []);
   switch (parent["container-type"]) {
     case ":main-doc":
-      return eventList(toText, scrollTo(id));
+      return [scrollTo(id)];
     case ":stash":
-      return eventList(...openHolder(), showsBoard && event(":outline/hide-board"));
+      return [...openHolder(), toPage];
     case ":alternates":
-      return eventList(toText, scrollTo(owner), ...openHolder(":alts"));
+      return [scrollTo(owner), ...openHolder(":alts")];
     case ":board":
       if (isNarrow) return [event(":nav-outline/set-focus-id", { "item-id": id })];
       return isBeat(id)
@@ -63,14 +59,11 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       return [...openHolder(), event(":focus/scroll-to", { "paragraph-id": id, "note?": true })];
     case ":comments":
       return eventList(
-        isBeat(lookup(state.comments, id)?.["paragraph-id"]) ? toBoard : toText,
+        isBeat(lookup(state.comments, id)?.["paragraph-id"]) && toBoard,
         event(":comments/open", { "comment-id": id, "scroll?": true, "no-focus?": true }),
       );
     case ":footnotes":
-      return eventList(
-        toText,
-        event(":notes/select", { id: ":footnote", focus: ":none", "focus-paragraph-id": id }),
-      );
+      return [toPage, event(":notes/select", { id: ":footnote", focus: ":none", "focus-paragraph-id": id })];
   }
 }
 

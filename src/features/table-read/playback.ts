@@ -64,7 +64,7 @@ function isBuffered(state: State, paragraph: Paragraph): boolean {
 
 const showing = (id: ParagraphId): readonly AppEvent[] => [
   event(":table-read/set-current", { "paragraph-id": id }),
-  event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder }),
+  event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder, "behind?": true }),
 ];
 
 handle(":table-read/fill-buffer", (context) => {

@@ -12,7 +12,7 @@ import {
   ValueSet,
   values,
 } from "@model/data";
-import { type Document, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { setAt } from "./set-at";
@@ -95,9 +95,6 @@ export const sceneIds = (state: State): readonly ParagraphId[] =>
 /** The scene above; the last scene when the id is none of a scene. */
 export const previousSceneId = (state: State, id: ParagraphId) => itemBefore(id, sceneIds(state));
 export const nextSceneId = (state: State, id: ParagraphId) => itemAfter(id, sceneIds(state));
-
-export const paragraphExists = (state: State, id: ParagraphId): boolean =>
-  paragraphById(state, id) !== undefined;
 
 /** Whether the set or vector at the path holds the value. */
 export function pathContains(state: State, value: unknown, path: readonly (string | number)[]): boolean {

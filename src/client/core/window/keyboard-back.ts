@@ -71,7 +71,9 @@ function leadBack(): void {
     if (enter(element)) return;
   }
   if (!isFieldAwaited()) {
-    if (!isTaken) stops.some(({ element, isText }) => !isText && enter(element));
+    // A press may have led to a text in which nobody was before.
+    const isSettled = isTaken || (!isCovered(window) && text?.enter());
+    if (!isSettled) stops.some(({ element, isText }) => !isText && enter(element));
     // Whoever waits for a text that is still to come would type into a button.
   } else if (isTaken) (active as HTMLElement).blur();
 }

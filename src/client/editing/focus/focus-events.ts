@@ -72,6 +72,7 @@ handle(":focus/set", ({ state }, payload) => {
     "paragraph-id": id,
     "order-path": path ?? currentOrder(state),
     "conservative?": mode === ":conservatively",
+    "behind?": true,
     "note?": containerKind(state, path ?? currentOrder(state)) === ":note",
   };
   return mergeEffects(

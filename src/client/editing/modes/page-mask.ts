@@ -63,7 +63,11 @@ handle(":page/mask", (context, { "item-id": itemId, "load-only?": isLoading, "pa
 handle(":page/unmask", (context) => {
   const { draft, "page/mask": mask, "page/window": window } = context.state.edit ?? {};
   if (!mask || draft?.info?.["excerpt-config"]?.["focus-beat-id"]) return;
-  const back = { "paragraph-id": window?.["top-paragraph-id"] ?? mask["last-pid"], "main?": true };
+  const back = {
+    "paragraph-id": window?.["top-paragraph-id"] ?? mask["last-pid"],
+    "main?": true,
+    "behind?": true,
+  };
   return {
     ...maskEffects(context, null, context.text("page/unmasked", "Removed section focus"), true),
     dispatch: [event(":focus/scroll-to", back)],

@@ -31,7 +31,7 @@ type Insertion = Events[":insert-paragraphs-after"];
 
 const scrollTo = (id: ParagraphId, path: OrderPath): Effects => ({
   dispatch: equal(path, mainOrder)
-    ? [event(":focus/scroll-to", { "paragraph-id": id, "order-path": path, "conservative?": true })]
+    ? [event(":focus/scroll-to", { "paragraph-id": id, "order-path": path, "behind?": true })]
     : [],
 });
 

@@ -3,7 +3,10 @@ import type { ParagraphId } from "@model/document/rich-text";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Brings a paragraph, or the one where a co-writer is, into view. */
+    /**
+     * Leads to a paragraph, or to the one where a co-writer is. If another view hides the text, that comes to the front, and
+     * what is typed next goes there.
+     */
     ":focus/scroll-to": {
       readonly "paragraph-id"?: ParagraphId | null;
       readonly "account-id"?: string;
@@ -18,6 +21,8 @@ declare module "@client/core/loop/events" {
       readonly "direct-scroll-top"?: number;
       readonly "note?"?: boolean;
       readonly "focus?"?: boolean;
+      /** For what nobody has asked for just now: the page goes there, and another view stays before it. */
+      readonly "behind?"?: boolean;
       /** Lights the paragraph up for a moment. */
       readonly "highlight?"?: boolean;
     };

@@ -1,5 +1,6 @@
 import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import { readingPosition } from "@client/core/state/reading-position";
@@ -10,10 +11,12 @@ import { equal, getIn, indexOfId, isUuid, lookup } from "@model/data";
 import { navigationItems, pageBreaks } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
 import { docKindOf } from "@model/document/containers";
-import { mainOrder, type OrderPath } from "@model/document/paragraph";
+import { mainOrder, type OrderPath, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { focusedId, selectionOps } from "../focus/focus-ops";
 import { analysisOf, displayedIds, linesAbove } from "./page-window-lines";
+import { toText } from "./to-text";
 
 const SOURCE = "editor.events.focus";
 
@@ -34,12 +37,14 @@ const jumpTo = (scrollTop: number, id?: ParagraphId, block?: ScrollLogicalPositi
   "dispatch-after": [event(":page/update-window", { "scroll-top": scrollTop, "force?": true })],
 });
 
+/** Nothing for who writes in a card or a note. */
 function lastPlaceOf(state: State, accountId: string): ParagraphId | undefined {
   const cursor = getIn(state, [":edit", ":collab-state", ":remote-selections", ":accounts", accountId]);
   // Safe: cursors name paragraphs by their ids.
-  return (getIn(cursor, [":paragraph-id"]) ?? getIn(cursor, [":paragraph-ids", 0])) as
+  const id = (getIn(cursor, [":paragraph-id"]) ?? getIn(cursor, [":paragraph-ids", 0])) as
     | ParagraphId
     | undefined;
+  return id && indexOfId(orderIds(state), id) >= 0 ? id : undefined;
 }
 
 /** The paragraph at which the writer last was in the open draft. */
@@ -61,6 +66,9 @@ handle(":focus/scroll-to", ({ state }, payload) => {
   }
   if (typeof direct === "number") return jumpTo(direct);
   if (!id) return;
+  const isAsked = !payload["behind?"] && indexOfId(orderIds(state), id) >= 0;
+  const front = isAsked ? toText(state, { "keep-scroll?": true }) : undefined;
+  const blurred = state.edit?.selection?.blurred;
 
   const position = () => {
     const ids = displayedIds(state, path);
@@ -71,11 +79,17 @@ handle(":focus/scroll-to", ({ state }, payload) => {
   };
   const isConservative = payload["conservative?"] ?? true;
   const scroll: Effects =
-    !payload["force-scroll-top?"] && isRendered(state, id)
+    !front && !payload["force-scroll-top?"] && isRendered(state, id)
       ? { "scroll-into-view": { "paragraph-id": id, block, behavior, "conservative?": isConservative } }
       : jumpTo(position(), id, isConservative ? undefined : block);
   return {
     ...scroll,
+    "dispatch-first": eventList(front),
+    // Whoever types elsewhere now, such as in a search, goes on here.
+    "apply-ops":
+      isAsked && (front || !focusedId(state)) && blurred?.["paragraph-id"] !== id
+        ? selectionOps(state, { blurred: { "paragraph-id": id, "scrolled?": true } })
+        : [],
     dispatch: [
       ...(state.edit?.["doc-menu"]?.["open?"]
         ? [event(":doc-menu/toggle", { "close?": true, "keep-scroll?": true })]
@@ -113,6 +127,7 @@ handle(":focus/scroll-to-remembered", ({ state }, how) => ({
       ...how,
       "paragraph-id": rememberedParagraphId(state),
       "order-path": mainOrder,
+      "behind?": true,
       "direct-scroll-top": state.edit?.["page/window"]?.["board-scroll-top"],
     }),
   ],
@@ -143,6 +158,7 @@ handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene = false }) 
           "order-path": mainOrder,
           block: "start",
           "conservative?": false,
+          "focus?": true,
         }),
       ],
     };

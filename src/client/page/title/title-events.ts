@@ -5,6 +5,7 @@ import { isDocumentFlavour } from "@client/core/state/accessors";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
+import { toText } from "@client/editing/scrolling/to-text";
 import { dict, lookup, type Path } from "@model/data";
 
 export const TITLE_FIELD_ID = "title-page-title";
@@ -61,11 +62,11 @@ handle(":doc-menu/scroll-to-title", () => ({
   dispatch: [event(":page/update-window", { "scroll-top": 0, "force?": true })],
 }));
 
-handle(":doc-menu/edit-title-page", () => ({
+handle(":doc-menu/edit-title-page", ({ state }) => ({
   "dispatch-first": [event(":focus/blur")],
   "focus-field": TITLE_FIELD_ID,
   dispatch: [
-    event(":outline/hide-board", { "keep-scroll?": true }),
+    ...eventList(toText(state, { "keep-scroll?": true })),
     event(":doc-menu/toggle", { "open?": true }),
     event(":doc-menu/scroll-to-title"),
   ],

@@ -2,7 +2,6 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { keepCaret } from "@client/core/window/leaving";
 import { Avatar } from "@client/ui/displays/Avatar";
-import { mainOrder } from "@model/document/paragraph";
 import { assistantAccountId } from "@model/product/assistant";
 
 /** Those who are online come first. Five fit; of more, four are shown and the rest is counted. */
@@ -32,7 +31,7 @@ function Collaborator({
       type="button"
       className="flex br-100"
       onMouseDown={keepCaret}
-      onClick={() => dispatch(event(":focus/scroll-to", { "account-id": id, "order-path": mainOrder }))}
+      onClick={() => dispatch(event(":focus/scroll-to", { "account-id": id, "main?": true, "focus?": true }))}
     >
       {face}
     </button>

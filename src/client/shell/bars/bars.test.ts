@@ -106,7 +106,10 @@ test("Back from a note that is developed to the story arc leaves the note", () =
   const window = testSystem({ state: { topic, edit } as unknown as State });
   window.dispatch(event(":address/view-revisited", { topic, view: "arc" }));
   expect(window.events()).toEqual(
-    expect.arrayContaining([event(":outline/show-board", { layout: ":arc" }), event(":research-mode/exit")]),
+    expect.arrayContaining([
+      event(":outline/show-board", { layout: ":arc" }),
+      event(":research-mode/exit", {}),
+    ]),
   );
 });
 

@@ -26,7 +26,10 @@ declare module "@client/core/loop/events" {
     ":nav-bar/hide-soon": null;
     ":nav-bar/hide!": { readonly id: string };
     /** The board comes with its columns, unless another layout is named. */
-    ":nav-bar/set-view": { readonly view: EditorView; readonly layout?: ":arc" | null };
+    ":nav-bar/set-view": Events[":outline/hide-board"] & {
+      readonly view: EditorView;
+      readonly layout?: ":arc" | null;
+    };
     ":nav-bar/desk": { readonly "new-window?"?: boolean };
   }
 }
@@ -59,15 +62,15 @@ handle(":nav-bar/hide!", ({ state }, { id }) =>
   navBarOf(state)?.["hide-id"] === id ? { "apply-ops": [setAt(path, {})] } : undefined,
 );
 
-handle(":nav-bar/set-view", (_, { view, layout = null }) => {
+handle(":nav-bar/set-view", (_, { view, layout = null, ...how }) => {
   const closeSuggestions = event(":sidebar-right/close-suggestions");
-  const leaveResearch = event(":research-mode/exit");
+  const leaveResearch = event(":research-mode/exit", how);
   const leaveFocus = event(":focus-mode/toggle", { "turn-off?": true });
   if (view === ":research") return { dispatch: [closeSuggestions, event(":research-mode/open"), leaveFocus] };
   if (view === ":script")
-    return { dispatch: [closeSuggestions, event(":outline/hide-board"), leaveResearch] };
+    return { "dispatch-after": [closeSuggestions, event(":outline/hide-board", how), leaveResearch] };
   const showBoard = event(":outline/show-board", { layout: view === ":treatment" ? view : layout });
-  return { dispatch: [showBoard, leaveResearch, leaveFocus] };
+  return { "dispatch-after": [showBoard, leaveResearch, leaveFocus] };
 });
 
 handle(":address/view-revisited", ({ state }, { topic: revisited, view }) => {

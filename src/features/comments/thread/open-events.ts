@@ -11,7 +11,7 @@ import { focusedId } from "@client/editing/focus/focus-ops";
 import { commentFieldId } from "@client/richtext/editor/input-handlers";
 import { type CommentRecord, isBlankComment, isChat, rootIdOf } from "@model/comments/records";
 import { dict, equal, lookup, setOf } from "@model/data";
-import { orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { bodyOf, notesPath } from "@model/notes/note-ops";
@@ -86,7 +86,8 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
   const paragraphId = indexEntryOf(state, root.id)?.["present-paragraph-ids"][0];
   if (isScheduleMode(state) && paragraphId && !isNarrowWindow(state))
     return { dispatch: [event(":schedule/show-thread", { "row-id": paragraphId, "root-id": root.id })] };
-  const isBesideText = isOnPage(state, paragraphId);
+  const leads = asked["scroll?"] && paragraphId && orderIds(state).includes(paragraphId);
+  const isBesideText = leads || isOnPage(state, paragraphId);
   const isCommented = ({ id }: { readonly id: ParagraphId }) => id === paragraphId;
   const scroll = { "paragraph-id": paragraphId, "main?": true, block: "center" } as const;
   const note = orderParagraphs(state, notesPath).find((each) => bodyOf(state, each.id).some(isCommented));
@@ -101,7 +102,8 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
       note && event(":notes/select", { id: note.id, focus: ":none", "focus-paragraph-id": paragraphId }),
       !isBesideText && !isNarrowWindow(state) && event(":sidebar/open", { tab: ":comments" }),
       recalculate,
-      isBesideText && asked["scroll?"] && event(":focus/scroll-to", scroll),
+      leads && event(":focus/unset"),
+      leads && event(":focus/scroll-to", scroll),
     ),
   };
 }

@@ -114,7 +114,12 @@ handle(":format-check/jump-to-current", ({ state }) => {
   const id = checkOf(state).current?.["paragraph-id"];
   // The menu has taken the keyboard from the text.
   if (!id) return { "dispatch-after": eventList(returnToCaret(state)) };
-  const focus = event(":focus/set", { "paragraph-id": id, "main-order?": true, "scroll?": true });
+  const focus = event(":focus/scroll-to", {
+    "paragraph-id": id,
+    "main?": true,
+    "focus?": true,
+    "conservative?": false,
+  });
   if (!isHidden(state, id)) return { "dispatch-after": [focus] };
   // Lifting the mask first scrolls back to where the writer was.
   return { dispatch: [event(":page/unmask"), focus] };

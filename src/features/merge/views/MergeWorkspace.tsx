@@ -105,6 +105,7 @@ export function MergeWorkspace() {
           )}
         </div>
       </div>
+      <Placed at="search/panel" />
       {notice && <BackToBranch notice={notice} />}
     </section>
   );

@@ -237,12 +237,7 @@ function goToMarker(
   if (!holder || !marker) return;
   const place = { "paragraph-id": holder.id, "order-path": mainOrder };
   return {
-    dispatch: [
-      event(":outline/hide-board", { "keep-scroll?": true }),
-      event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" }),
-      event(":focus/scroll-to", place),
-      event(":focus/set", { ...place, offset: marker[edge] }),
-    ],
+    dispatch: [event(":focus/scroll-to", place), event(":focus/set", { ...place, offset: marker[edge] })],
   };
 }
 

@@ -24,7 +24,7 @@ declare module "@client/core/loop/events" {
       readonly "close-note?"?: boolean;
       readonly "clear-session?"?: boolean;
     };
-    ":research-mode/exit": null;
+    ":research-mode/exit": Events[":outline/hide-board"];
     /** A narrow window has no room for it: the note goes on in its tab. */
     ":research-mode/fit-window": null;
     ":research-mode/append-to-session": OfNote;
@@ -72,7 +72,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
   };
 });
 
-handle(":research-mode/exit", ({ state }) => {
+handle(":research-mode/exit", ({ state }, how) => {
   if (!state.edit?.["research-mode"]?.["open?"]) return;
   const isOnBoard = isUiToggled(state, ":outline/board?");
   const view = isOnBoard ? [] : [{ p: "view", v: null }];
@@ -80,7 +80,8 @@ handle(":research-mode/exit", ({ state }) => {
     "apply-ops": [setAt([":edit", ":research-mode"], null)],
     "dispatch-after": [event(":layout/recalculate-format")],
     // The first is for who came from a note beside the page, the second for who came from the page itself.
-    dispatch: isOnBoard ? [] : [event(":focus/restore"), event(":settings/back-to-caret")],
+    dispatch:
+      isOnBoard || how?.["keep-scroll?"] ? [] : [event(":focus/restore"), event(":settings/back-to-caret")],
     "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });
 });

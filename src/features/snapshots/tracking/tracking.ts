@@ -2,7 +2,6 @@
 
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
@@ -11,9 +10,7 @@ import {
   isChannelConnected,
   isNarrowWindow,
   isTrackingChanges,
-  isUiToggled,
   openDraftId,
-  paragraphExists,
   uiSetting,
 } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -23,7 +20,7 @@ import type { ChangeMarkMode } from "@client/page/queries";
 import { isSeen } from "@client/ui/seen";
 import { type Keyword, lookup } from "@model/data";
 import type { Hunk } from "@model/diff/hunks";
-import { type DraftId, mainOrder, orderParagraphs } from "@model/document/paragraph";
+import { type DraftId, orderParagraphs } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import { currentRevision, isNamed } from "@model/snapshots/snapshots";
 import {
@@ -351,15 +348,10 @@ handle(":drafts/step-hunk", ({ state }, step = {}) => {
   const index = steppedIndex(uiSetting(state, ":hunk-index"), hunks.length, step["prev?"]);
   const hunk = hunks[index];
   if (!hunk) return;
-  const first = { "paragraph-id": hunk["first-paragraph-id"], "order-path": mainOrder };
+  const first = { "paragraph-id": hunk["first-paragraph-id"] };
   return {
     dispatch: [
-      ...eventList(
-        isUiToggled(state, ":outline/board?") && event(":outline/hide-board", { "keep-scroll?": true }),
-      ),
-      paragraphExists(state, first["paragraph-id"])
-        ? event(":focus/set", { ...first, "scroll?": true })
-        : event(":focus/scroll-to", first),
+      event(":focus/scroll-to", { ...first, "main?": true, "focus?": true, "conservative?": false }),
       flashHunk(hunk),
       event(":ui/set-value", { setting: ":hunk-index", value: index }),
     ],
