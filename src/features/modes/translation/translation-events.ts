@@ -1,5 +1,6 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
@@ -9,11 +10,13 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, dict, entries, equal, lookup, values } from "@model/data";
+import { focusedId } from "@client/editing/focus/focus-ops";
+import { reachableIds } from "@client/editing/scrolling/page-window-lines";
+import { type Dict, dict, entries, equal, indexOfId, lookup, values } from "@model/data";
 import { type Document, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, ParagraphId, RichText } from "@model/document/rich-text";
-import { type Translation, translationField } from "@model/modes/translations";
+import { isTranslatable, type Translation, translationField } from "@model/modes/translations";
 
 type OfTranslation = { readonly "translation-id": string };
 
@@ -105,9 +108,18 @@ const setField = (field: Field, value: unknown) =>
 handle(":translation-mode/create", ({ state, newId, now, text }) => {
   const label = String(uiSetting(state, labelSetting) ?? "").trim() || text("untitled", "Untitled");
   const translation: Translation = { id: newId(), label, "created-at": new Date(now) };
+  const ids = reachableIds(state);
+  const written = focusedId(state) ?? state.edit?.selection?.blurred?.["paragraph-id"];
+  const from = written ? Math.max(0, indexOfId(ids, written)) : 0;
+  const first = ids.slice(from).find((id) => isTranslatable(paragraphById(state, id)!));
+  const place = first && { "paragraph-id": first, field: translationField(translation.id) };
   return {
     "document-ops": [setField([":translations", translation.id], translation)],
-    "dispatch-after": [load(translation.id)],
+    "dispatch-after": eventList(
+      load(translation.id),
+      place && event(":focus/set", { ...place, "main-order?": true }),
+    ),
+    ...(place && { "focus-field": place }),
   };
 });
 
