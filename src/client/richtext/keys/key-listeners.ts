@@ -46,10 +46,13 @@ handle(":environment/touch-detected", () => ({ "apply-ops": [setAt([":env-info",
 
 const heldKeys = new Set(["Control", "Meta", "Shift"]);
 
-/** Escape was the last to take the keyboard from somewhere. After a press beside the text nobody looks at its caret. */
+/**
+ * Escape, or a press on the empty desk, was the last to take the keyboard from somewhere. After a press on anything else
+ * nobody looks at the caret.
+ */
 let hasEscaped = false;
 
-/** Whoever has left the text with Escape and types on is back in it. The browser writes where the keyboard is by then. */
+/** Whoever has left the text in that way and types on is back in it. The browser writes where the keyboard is by then. */
 function goOnInText(window: Window, pressed: KeyboardEvent): void {
   const { document } = window;
   const { key, ctrlKey, metaKey, altKey } = pressed;
@@ -68,7 +71,10 @@ listenOnPage((system) => {
   const { document, navigator } = window;
   if (navigator.maxTouchPoints > 0) dispatch(event(":environment/touch-detected"));
 
-  window.addEventListener("pointerdown", () => (hasEscaped = false), { capture: true });
+  const leave = ({ target }: Event) => {
+    hasEscaped = target instanceof HTMLElement && "background" in target.dataset;
+  };
+  window.addEventListener("pointerdown", leave, { capture: true });
   hearKeys("key-listeners", ({ key, target }) => {
     hasEscaped ||= key === "Escape" && target !== document.body;
   });
