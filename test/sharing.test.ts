@@ -358,12 +358,14 @@ test.each([
   ["left without the script", "in a tab that was closed"],
 ])("who is %s while writing %s keeps the unsent words", async (change, where) => {
   const draft = await newDraft();
+  // Who has written in the script would keep it.
+  const lower = change === "left without the script" ? "Lower" : "Lower sent";
   await ada.share(draft, bob);
   const owner = await openSharing(draft);
   let page = await bob.open(`/drafts/${draft}`);
   const browser = page.context();
-  await typeAtEndOf(page, "Lower", " sent");
-  await saved(draft).toEqual(["Upper", "Lower sent"]);
+  await typeAtEndOf(page, "Lower", lower.slice("Lower".length));
+  await saved(draft).toEqual(["Upper", lower]);
   await browser.setOffline(true);
   await page.keyboard.type(" unsent");
   if (where === "until it was stored")
@@ -389,9 +391,9 @@ test.each([
   await sees(page, "Your unsent changes are safe");
   await button(page, "Open").click(patient);
   await page.waitForURL((url) => url.pathname.startsWith("/drafts/") && !url.pathname.endsWith(draft));
-  await sees(page, "Lower sent unsent");
-  await saved(page.url().split("/").at(-1)!, bob).toEqual(["Lower sent unsent"]);
-  if (change !== "left without the script") await saved(draft).toEqual(["Upper", "Lower sent"]);
+  await sees(page, `${lower} unsent`);
+  await saved(page.url().split("/").at(-1)!, bob).toEqual([`${lower} unsent`]);
+  if (change !== "left without the script") await saved(draft).toEqual(["Upper", lower]);
 });
 
 test("a sentence that is being typed as its copy is archived ends there, and nothing of it in the main draft", async () => {
