@@ -82,7 +82,7 @@ const longPayload = (id: Keyword, world: LongWorld): Payload => ({
   ...(heaviest[id]?.(world) ?? { content: { t: words(20_000) }, text: words(100_000) }),
 });
 
-/** The draft with these lines behind a very long one, thousands of people in its outline, and a long history. */
+/** The draft with these lines behind very long ones, thousands of people in its outline, and a long history. */
 async function withLines(
   world: World,
   client: TestClient,
@@ -100,10 +100,11 @@ async function withLines(
     base = (await client.next(":backend/ack", PATIENCE_MS))["change-id"];
   };
   client.received.length = 0;
-  const long = newParagraph(":action", { content: { t: words(100_000) } });
+  const texts = [words(100_000), ...["-", " ", "a", "("].map((sign) => `é${sign.repeat(100_000)}`)];
+  const long = texts.map((t) => newParagraph(":action", { content: { t } }));
   const people = many(5000, (k) => newParagraph(":outline/character", { title: { t: `Person ${k}` } }));
   const lines = paragraphs.map((paragraph) => ({ ...paragraph, "beat-id": undefined }));
-  await edit(inserted([long, ...lines]), inserted(people, ":outline", ":characters"));
+  await edit(inserted([...long, ...lines]), inserted(people, ":outline", ":characters"));
   for (let k = 0; k < 100; k++) {
     const pasted = newLines(500);
     await edit(inserted(pasted));

@@ -11,6 +11,9 @@ import { type Payload, payloadFor, twoWriters, type World, worldOf } from "./req
 
 const nested = (depth: number): unknown => (depth === 0 ? 1 : [nested(depth - 1)]);
 
+/** What is looked through again from each of its signs takes seconds. */
+const rows = ["-", " ", "a", "(", "\n"].map((sign) => `é${sign.repeat(100_000)}`);
+
 const oddValues = ({ ids }: World): readonly unknown[] => [
   ...[null, true, "", "x", "\ud800", "a\0b", "x".repeat(9999), "2026-02-31", "../../../etc/passwd"],
   ...["__proto__", ":__proto__", ":constructor", ":0x", "javascript:alert(1)"],
@@ -18,6 +21,7 @@ const oddValues = ({ ids }: World): readonly unknown[] => [
   ...[new Date(Number.NaN), new Date(8.64e15)],
   ...[[], [null], nested(50), {}, { t: "x", ms: [{ start: 5, end: 2, marks: {} }] }, setOf([1, "x"])],
   ...[dict([[null, null]]), dict([[[1, 2], 1]]), [{ p: [":any", ":0x"], v: 1 }]],
+  ...[...rows, ...rows.map((t) => ({ t }))],
   ...[randomUUID(), [randomUUID()], ids["draft-id"], [ids["script-id"], ids["script-id"]], ids["folder-id"]],
 ];
 

@@ -50,8 +50,12 @@ const insideHyphenRuns = (text: string): readonly DecoratedSpan[] =>
     );
   });
 
+/** Longer than any line, so the browser breaks it as it likes. Each sign of a long row of them would get a span. */
+const ENDLESS_WORD = new RegExp(String.raw`(?<![^\s${WIDE}])[^\s${WIDE}]{1000,}`, "gu");
+
 /** The signs of a text beside which a browser has to be told whether a line may end. */
-export function lineBreakSpans(text: string): readonly DecoratedSpan[] {
+export function lineBreakSpans(written: string): readonly DecoratedSpan[] {
+  const text = written.replace(ENDLESS_WORD, (word) => "a".repeat(word.length));
   const spans = [
     ...rules.flatMap(([name, sign]) => Array.from(text.matchAll(sign), ({ index }) => spanAt(index, name))),
     ...insideHyphenRuns(text),
