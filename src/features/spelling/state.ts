@@ -5,7 +5,9 @@ import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, lookup, type ValueSet } from "@model/data";
+import { caseLanguage } from "@model/document/case-language";
 import { upperCaseKinds } from "@model/document/document-format";
+import { capitalsOf } from "@model/document/letter-case";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -139,7 +141,9 @@ export function textOf(state: State, id: ParagraphId): string {
 /** As the page shows it, in capitals: "london" is none that a dictionary knows. */
 export function shownTextOf(state: State, id: ParagraphId): string {
   const text = textOf(state, id);
-  const shown = upperCaseKinds.has(paragraphById(state, id)?.kind ?? ":general") ? text.toUpperCase() : text;
+  const paragraph = paragraphById(state, id);
+  const isUpper = text && upperCaseKinds.has(paragraph?.kind ?? ":general");
+  const shown = isUpper ? capitalsOf(paragraph, caseLanguage(state)) : text;
   // "ß" becomes two letters, and what is found would lie beside the word.
   return shown.length === text.length ? shown : text;
 }

@@ -6,6 +6,7 @@ import { Icon, type IconProps } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
 import { SegmentedChoice, Select } from "@client/ui/pickers/Select";
 import type { Keyword } from "@model/data";
+import { capitalsOf } from "@model/document/letter-case";
 import { capitalised } from "@model/document/text-patterns";
 import { spokenText } from "@model/table-read/reading";
 import { CharactersList, PickerBack, usePicker, VoiceList } from "./Cast";
@@ -63,8 +64,9 @@ function NowPlaying() {
   const paragraph = useQuery(":paragraph-raw", id);
   const page = useQuery(":analysis/page-label", id) ?? "1";
   const speakers = useQuery(":table-read/speakers", id)?.map(capitalised).join(" & ");
+  const language = useQuery(":document/language");
   const words =
-    paragraph?.kind === ":scene" ? paragraph.content?.t.toUpperCase() : paragraph && spokenText(paragraph);
+    paragraph?.kind === ":scene" ? capitalsOf(paragraph, language) : paragraph && spokenText(paragraph);
   return (
     <section className="table-read-card">
       <b className="truncate">

@@ -7,7 +7,9 @@ import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { taggingsByScene } from "@model/production/breakdown";
 import { scriptReport } from "@model/production/reports";
+import { sceneTargets } from "@model/production/shot-targets";
 import { taggingTitle } from "@model/production/taggings";
+import { publishedScenes } from "@model/schedule/publishing/scenes";
 import { testTags } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { writtenRest } from "./keys/autocompleter";
@@ -32,8 +34,12 @@ const paragraphs = [
 ];
 const script = documentOf(paragraphs);
 
-const printed = (document: Document) =>
-  printScript({ document, app, now: new Date(0), script: {}, settings: {} }).sheets.flatMap((sheet) =>
+const printed = (document: Document, title?: string) =>
+  printScript({
+    ...{ document, app, now: new Date(0) },
+    script: { title },
+    settings: { "title-page?": Boolean(title) },
+  }).sheets.flatMap((sheet) =>
     sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text).join("") : [])),
   );
 
@@ -71,6 +77,20 @@ test("text that only its format shows in capitals has its own letters in files a
   expect(insertion).toMatchObject([
     ":insert-paragraphs-after",
     { paragraphs: [{ title: { t: "dinmiş yağmur" } }] },
+  ]);
+});
+
+test("so have its title, the list of its shots and the sheets of its schedule", () => {
+  const state = { document: script };
+  const breakdown = taggingsByScene(testTags, state);
+  expect(printed(script, "Işıl ile İnci")).toContain("IŞIL İLE İNCİ");
+  expect(sceneTargets(state, breakdown, "").map(({ heading }) => heading)).toEqual([
+    "1 - INT. İSTANBUL LİMANI - GECE",
+    "2 - INT. EV - NIGHT",
+  ]);
+  expect(publishedScenes(script, testTags, breakdown).map(({ fields }) => fields["scene-heading"])).toEqual([
+    "INT. İSTANBUL LİMANI - GECE",
+    "INT. EV - NIGHT",
   ]);
 });
 

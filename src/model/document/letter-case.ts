@@ -27,6 +27,16 @@ export const spelt = (text: string, language: CaseLanguage): string =>
       )
     : text;
 
+/** A text in capitals. */
+export const inCapitals = (text: string, language: CaseLanguage): string =>
+  spelt(text, language).toUpperCase();
+
+/** The text of a paragraph in capitals, in a draft of this language. */
+export const capitalsOf = (
+  paragraph: Pick<Paragraph, "kind" | "content"> | null | undefined,
+  language: CaseLanguage,
+): string => (paragraph ? inCapitals(paragraph.content?.t ?? "", caseLanguageIn(paragraph, language)) : "");
+
 const speltOut = remembered((paragraph: Paragraph, format: DocumentFormat): Paragraph => {
   const [shown, fields] =
     paragraph.kind === ":dual"

@@ -1,8 +1,10 @@
 // The board as a list for text and for paper.
+
 import { lookup, setOf } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
-import { speltParagraphs } from "@model/document/letter-case";
+import { caseLanguage } from "@model/document/case-language";
+import { capitalsOf } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterLookupName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -115,7 +117,7 @@ function sceneEntry(source: Source, scene: Paragraph, shows: Shows): OutlineEntr
     );
   const cast = shows(":show-character-colors") ? (document.outline?.characters ?? []) : [];
   return {
-    title: shows(":show-title") ? number + (scene.content?.t.toUpperCase() ?? "") : "",
+    title: shows(":show-title") ? number + capitalsOf(scene, caseLanguage(source)) : "",
     description:
       (shows(":show-description") && lookup(analysis?.paragraphs, scene.id)?.["scene-preview"]) || "",
     facts: pageFacts(source, scene, shows),
@@ -140,7 +142,7 @@ export function outlineData(source: Source, form: OutlineExportForm, withInbox: 
   const listed = (ids: readonly ParagraphId[] = []) => orderParagraphs(source, null, ids);
   const { plots, characters, locations } = source.document.outline ?? {};
   const beats = listed((withInbox ? beatAndInboxOrder : beatOrder)(source));
-  const scenes = speltParagraphs(source, orderParagraphs(source)).filter(({ kind }) => kind === ":scene");
+  const scenes = orderParagraphs(source).filter(({ kind }) => kind === ":scene");
   return {
     plots: section("plots", listed(plots), cardEntry),
     characters: section("characters", listed(characters), cardEntry),

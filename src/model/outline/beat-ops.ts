@@ -1,8 +1,9 @@
 import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { effectiveFormat, upperCaseKinds } from "@model/document/document-format";
+import { caseLanguage } from "@model/document/case-language";
+import { upperCaseKinds } from "@model/document/document-format";
 import { headingLevel } from "@model/document/element-kinds";
-import { speltParagraph } from "@model/document/letter-case";
+import { capitalsOf } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   type HoldsDocument,
@@ -211,14 +212,14 @@ export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids, columnName 
   return orderParagraphs(state, null, ids).flatMap((paragraph) => {
     if (paragraph.del || beatHeadedBy(state, paragraph.id)) return [];
     const isNamed = paragraph.kind === ":scene" || isHeadingKind(paragraph.kind);
-    const isUpper = upperCaseKinds.has(paragraph.kind);
-    const { content } = isUpper ? speltParagraph(paragraph, effectiveFormat(state)) : paragraph;
-    const name = (isNamed && content?.t) || "";
+    // As the script shows it, however it was typed.
+    const shown = upperCaseKinds.has(paragraph.kind)
+      ? capitalsOf(paragraph, caseLanguage(state))
+      : paragraph.content?.t;
     const isColumn = hasBlockColumns(state) && paragraph.kind === ":heading-1";
     const { beat, ops } = newBeatOps(state, {
       fields: {
-        // As the script shows it, however it was typed.
-        title: { t: isUpper ? name.toUpperCase() : name },
+        title: { t: (isNamed && shown) || "" },
         ...(isColumn && { "act-name": columnName }),
       },
     });

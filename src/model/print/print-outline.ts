@@ -1,4 +1,6 @@
+import { type CaseLanguage, caseLanguage } from "@model/document/case-language";
 import { colorToHex6 } from "@model/document/colors";
+import { inCapitals } from "@model/document/letter-case";
 import type { Document } from "@model/document/paragraph";
 import { filledSections, type OutlineEntry, outlineData, wholeOutline } from "@model/files/outline-data";
 import { Flow } from "./flow";
@@ -9,10 +11,11 @@ import type { PrintFacts } from "./templates";
 const GREY = "#616973";
 const SWATCH = 8;
 
-function writeEntry(flow: Flow, { act, sequence, title, description, facts, colors }: OutlineEntry): void {
+function writeEntry(flow: Flow, entry: OutlineEntry, language: CaseLanguage): void {
+  const { act, sequence, title, description, facts, colors } = entry;
   flow.skip(1);
   flow.keep(act || sequence ? 6 : 3);
-  for (const heading of [act?.toUpperCase(), sequence]) {
+  for (const heading of [act && inCapitals(act, language), sequence]) {
     if (!heading) continue;
     flow.text(heading, { underline: true });
     flow.skip(1);
@@ -30,16 +33,17 @@ function writeEntry(flow: Flow, { act, sequence, title, description, facts, colo
 
 export function printOutline(document: Document, app: string, { script, settings }: PrintFacts): Print {
   const source = { document, analysis: printAnalysis(document, app) };
+  const language = caseLanguage(source);
   const form = settings["export-settings"] ?? wholeOutline;
   const sections = filledSections(outlineData(source, form, Boolean(settings["export-inbox-beats?"])));
   if (sections.length === 0) throw new NoPagesError("the chosen parts of the outline are empty.");
   const flow = new Flow(paperOf(printFormat(document, app)));
-  flow.text((script.title?.trim() || "Untitled").toUpperCase(), { bold: true, align: ":center" });
+  flow.text(inCapitals(script.title?.trim() || "Untitled", language), { bold: true, align: ":center" });
   for (const [name, entries] of sections) {
     flow.skip(2);
     flow.keep(8);
     flow.text(name.toUpperCase(), { bold: true, underline: true });
-    for (const entry of entries) writeEntry(flow, entry);
+    for (const entry of entries) writeEntry(flow, entry, language);
   }
   return { title: script.title ?? "", paper: flow.paper, sheets: flow.sheets };
 }

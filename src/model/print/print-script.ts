@@ -107,7 +107,7 @@ export function printScript(script: ScriptToPrint): Print {
     title: script.script.title ?? "",
     paper: layout.paper,
     sheets: [
-      ...(settings["title-page?"] ? titleSheets(layout.paper, script) : []),
+      ...(settings["title-page?"] ? titleSheets(layout.paper, script, layout.format.language) : []),
       ...body,
       ...threadSheets(layout, numbered, script),
     ],

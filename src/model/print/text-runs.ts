@@ -2,7 +2,7 @@ import { lookup } from "@model/data";
 import { type CaseLanguage, caseLanguageIn } from "@model/document/case-language";
 import { colorToHex6, pdfRevisionPageColors } from "@model/document/colors";
 import type { ElementFormat } from "@model/document/element-kinds";
-import { spelt } from "@model/document/letter-case";
+import { inCapitals } from "@model/document/letter-case";
 import type { Paragraph } from "@model/document/paragraph";
 import { type Marks, markSegments, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
@@ -77,7 +77,7 @@ export function textRuns(line: RichText, look: Look): Run[] {
   return markSegments((whole, marks, [start]) => {
     const text = whole.slice(0, Math.max(0, end - start));
     const isUpper = format["upper-case?"] || marks["upper-case"];
-    const shown = isUpper ? spelt(text, caseLanguageIn(look.paragraph, look.language)).toUpperCase() : text;
+    const shown = isUpper ? inCapitals(text, caseLanguageIn(look.paragraph, look.language)) : text;
     return { ...styleOf(marks, format, look), text: shown };
   }, line).filter(({ text }) => text !== "");
 }

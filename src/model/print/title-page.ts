@@ -1,3 +1,5 @@
+import type { CaseLanguage } from "@model/document/case-language";
+import { inCapitals } from "@model/document/letter-case";
 import { sectionWidth } from "@model/document/lines/headers-footers";
 import { wrapByChars } from "@model/document/lines/wrap-lines";
 import { fileWords } from "@model/files/export-form";
@@ -30,7 +32,7 @@ function writeContacts(flow: Flow, facts: PrintFacts): void {
   }
 }
 
-export function titleSheets(paper: Paper, facts: PrintFacts): readonly Sheet[] {
+export function titleSheets(paper: Paper, facts: PrintFacts, language: CaseLanguage): readonly Sheet[] {
   const { title, subtitle, "written-by": authors, info } = facts.script;
   const page = info?.["title-page"] ?? {};
   const words = facts.settings.words ?? fileWords;
@@ -45,7 +47,7 @@ export function titleSheets(paper: Paper, facts: PrintFacts): readonly Sheet[] {
   const id = page["image-id"];
   const x = (paper.width - PICTURE) / 2;
   if (id) flow.put({ kind: "picture", id, x, y: 9 * LINE, width: PICTURE, height: PICTURE });
-  centred((title?.trim() || words.untitled).toUpperCase(), 13, styleOf("title"));
+  centred(inCapitals(title?.trim() || words.untitled, language), 13, styleOf("title"));
   centred(subtitle ?? "", 2, styleOf("subtitle"));
   if (authors?.trim()) {
     const hasSubtitle = Boolean(subtitle?.trim());

@@ -1,4 +1,7 @@
 // What shots are listed under: the scenes of a script, or the days and sheets of a schedule.
+
+import { caseLanguage } from "@model/document/case-language";
+import { capitalsOf } from "@model/document/letter-case";
 import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardDays, boardSheetIds, itemsOf, sheetById } from "@model/schedule/document";
@@ -45,8 +48,7 @@ function targetOf(
   return { ...head, rows };
 }
 
-const headingOf = (number: string, text: string | null | undefined): string =>
-  `${number} - ${text?.toUpperCase() || "UNTITLED"}`;
+const headingOf = (number: string, text: string): string => `${number} - ${text || "UNTITLED"}`;
 
 /** Shots whose scene is gone come last, under the given heading. */
 export function sceneTargets(
@@ -61,7 +63,7 @@ export function sceneTargets(
     const number = sceneNumberLabel(scene, position, isAnyNumbered);
     return targetOf(
       state,
-      { id: scene.id, kind: ":scene", heading: headingOf(number, scene.content?.t) },
+      { id: scene.id, kind: ":scene", heading: headingOf(number, capitalsOf(scene, caseLanguage(state))) },
       number,
       shots.get(scene.id) ?? [],
     );
@@ -76,7 +78,7 @@ function sheetTarget(state: HoldsDocument, sheet: Sheet): ShotTarget {
   const number = sheetSceneNumberLabel(sheet);
   return targetOf(
     state,
-    { id: sheet.id, kind: ":sheet", heading: headingOf(number, sheet["scene-heading"]) },
+    { id: sheet.id, kind: ":sheet", heading: headingOf(number, sheet["scene-heading"]?.toUpperCase() ?? "") },
     number,
     sheetShots(state, sheet.id),
   );

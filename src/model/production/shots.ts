@@ -1,5 +1,8 @@
 // Shots and their lists. A script's shots belong to scenes; in a schedule every sheet has a list of its own.
+
 import { setOf } from "@model/data";
+import { caseLanguage } from "@model/document/case-language";
+import { capitalsOf } from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -96,7 +99,7 @@ export const sceneShots = (
 
 export const shotSubjectsText = (state: HoldsDocument, shot: Shot): string =>
   [...(shot.subjects ?? [])]
-    .flatMap((id) => paragraphById(state, id)?.content?.t.toUpperCase() ?? [])
+    .flatMap((id) => capitalsOf(paragraphById(state, id), caseLanguage(state)) || [])
     .sort()
     .join(", ");
 

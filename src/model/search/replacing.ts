@@ -1,6 +1,6 @@
 import { equal } from "@model/data";
 import type { CaseLanguage } from "@model/document/case-language";
-import { spelt } from "@model/document/letter-case";
+import { inCapitals } from "@model/document/letter-case";
 import type { Marks, RichText } from "@model/document/rich-text";
 import { capitalised } from "@model/document/text-patterns";
 import { exchangeOf } from "@model/operations/text/text-change";
@@ -60,7 +60,7 @@ export function inCaseOf(
   const isUpper = found === found.toUpperCase();
   const isCapitalized = found !== found.toLowerCase() && found === capitalised(found);
   if (isCapitalized && (isOneOfMany || !isUpper)) return capitalisedUnlessName(replacement);
-  return isUpper ? spelt(replacement, language).toUpperCase() : replacement;
+  return isUpper ? inCapitals(replacement, language) : replacement;
 }
 
 /** One stretch that holds all that differs between two texts: `end` counts in the first, `shift` leads to the second. */

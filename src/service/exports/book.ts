@@ -1,8 +1,11 @@
 // What Word and ePub both need of a document.
+
 import { type Dict, type Keyword, lookup } from "@model/data";
+import { type CaseLanguage, caseLanguage, caseLanguageIn } from "@model/document/case-language";
 import { footnoteCitations } from "@model/document/citations/citations";
 import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
+import { inCapitals } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { colorsOf } from "@model/document/prose-look";
@@ -26,6 +29,8 @@ export type Book = {
   readonly author: string;
   /** As a tag; "und" where nobody knows it. */
   readonly language: string;
+  /** What the text itself tells of it. */
+  readonly capitals: CaseLanguage;
   /** With the references at the end. */
   readonly paragraphs: readonly Paragraph[];
   /** Those with a text of their own; the first is number 1. */
@@ -83,14 +88,14 @@ export type Span = Marks & {
   readonly ground?: string | undefined;
 };
 
-export function spansOf({ footnotes, citations }: Book, paragraph: Paragraph): readonly Span[] {
+export function spansOf({ footnotes, citations, capitals }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
   return markSegments((words, marks): readonly Span[] => {
     const note = marks.footnote ? footnotes.findIndex(({ id }) => id === marks.footnote) + 1 : 0;
     const citation = marks.footnote ? lookup(citations, marks.footnote) : undefined;
     const text = xmlSafe(marks.footnote ? (citation ? ` ${citation}` : "") : words);
     const link = safeLink(marks.link);
-    const shown = marks["upper-case"] ? text.toUpperCase() : text;
+    const shown = marks["upper-case"] ? inCapitals(text, caseLanguageIn(paragraph, capitals)) : text;
     const span = {
       b: marks.b || format?.["bold?"] || null,
       i: marks.i || format?.["italic?"] || null,
@@ -141,6 +146,7 @@ export async function bookOf(
     title: xmlSafe(script.title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),
     language: script.language ?? "und",
+    capitals: caseLanguage(state),
     paragraphs: withLineBreaks(references.length > 0 ? [...text, ...appendix] : text),
     footnotes: annotations,
     citations: footnoteCitations(state, document.format?.citations?.style),

@@ -1,6 +1,8 @@
 import { scriptPdf } from "@engines/pdf/script-pdf";
 import { dict, type Keyword, keys, put } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
+import { marked } from "@model/document/fixtures/marked";
+import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
 import { type FontId, fontNames } from "@model/files/export-form";
 import { documentOf, line, shown } from "@model/files/test-script";
@@ -69,6 +71,13 @@ test("Hebrew begins on the right, also in a line that begins with a name", async
     unzipSync(await wordFile(await bookOf(document, {}, noPictures)))["word/document.xml"]!,
   );
   expect(word).toContain("<w:bidi/>");
+});
+
+test("words set in capitals are so in their own language in Word, too", async () => {
+  const text = marked("Kapı açılır, izmir yanar.", [13, 18, { "upper-case": true }]);
+  const book = await bookOf(documentOf([newParagraph(":general", { content: text })]), {}, noPictures);
+  const { paragraphs } = await readDocx(await wordFile(book), true);
+  expect(paragraphs[0]?.content?.t).toBe("Kapı açılır, İZMİR yanar.");
 });
 
 test("one changed word gives its page with one star", async () => {

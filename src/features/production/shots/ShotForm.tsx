@@ -5,6 +5,8 @@ import { CheckMark } from "@client/ui/inputs/Checkbox";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
 import { type Keyword, setOf } from "@model/data";
+import { caseLanguageIn } from "@model/document/case-language";
+import { capitalsOf } from "@model/document/letter-case";
 import { orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -119,10 +121,11 @@ function Choice({ shot, field, label, options }: ChoiceProps) {
 function CoveredParagraph({ id }: { readonly id: ParagraphId }) {
   const { text } = useApp();
   const paragraph = useQuery(":paragraph-raw", id);
+  const language = useQuery(":document/language");
   if (!paragraph?.content)
     return <i className="muted">{text("shot-list/paragraph-removed", "Paragraph removed")}</i>;
   return (
-    <p data-kind={paragraph.kind}>
+    <p data-kind={paragraph.kind} lang={caseLanguageIn(paragraph, language)}>
       <RichTextLine value={paragraph.content} />
     </p>
   );
@@ -131,6 +134,7 @@ function CoveredParagraph({ id }: { readonly id: ParagraphId }) {
 function ScriptContext({ shot }: Props) {
   const { dispatch } = useApp();
   const scene = useQuery(":paragraph-raw", sceneOfShot(useQuery(":breakdown-mode/analysis"), shot) ?? "");
+  const language = useQuery(":document/language");
   const ids = shot["paragraph-ids"] ?? [];
   const page = useQuery(":analysis/page-label", ids[0] ?? "");
   const number = scene?.["scene-number"];
@@ -143,7 +147,7 @@ function ScriptContext({ shot }: Props) {
       {scene && (
         <button type="button" onClick={() => show(scene.id)}>
           {number && `${formatSceneNumber(number)} - `}
-          {scene.content?.t.toUpperCase()}
+          {capitalsOf(scene, language)}
           {page !== undefined && ` p.${page}`}
         </button>
       )}

@@ -2,6 +2,8 @@ import { lookup } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { navigationItem } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { caseLanguage } from "@model/document/case-language";
+import { capitalsOf } from "@model/document/letter-case";
 import { type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -66,6 +68,7 @@ export function publishedScenes(
 ): readonly PublishedScene[] {
   const analysis = mergeAnalysis(null, analyseDocument({ document }, { "analyzer?": true }));
   const shots = shotsByScene(document, breakdown);
+  const language = caseLanguage({ document });
   const written = Array.from(breakdown["nav-items"]).filter(
     ([id, scene]) => shots.has(id) || hasWords(document, scene["paragraph-ids"]),
   );
@@ -78,7 +81,8 @@ export function publishedScenes(
     const fields = {
       "scene-id": id,
       "scene-number": heading["scene-number"],
-      "scene-heading": heading.content?.t ?? "",
+      // A schedule has no text that would tell the language.
+      "scene-heading": language ? capitalsOf(heading, language) : (heading.content?.t ?? ""),
       synopsis: heading.synopsis ?? "",
       "published-script-day": heading["script-day"] || undefined,
       "published-shots": idsOf(shots.get(id) ?? []),
