@@ -252,7 +252,7 @@ function problemFixOps(state: HoldsFormat, problem: Problem): readonly DocumentO
         ),
       ];
     default:
-      throw new InvariantError(`No matching clause: ${kind}`);
+      throw new InvariantError(`No matching clause: ${kind satisfies never}`);
   }
 }
 

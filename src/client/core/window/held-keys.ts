@@ -102,23 +102,35 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   else if ([...key].length === 1) document.execCommand("insertText", false, key);
 }
 
+/** It isn't there yet. An Escape behind it is meant for nothing else. */
+type AwaitedAnswer = {
+  readonly kind: "answer";
+  /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
+  readonly callOff: (() => void) | undefined;
+};
+
+type AwaitedField = {
+  readonly kind: "field";
+  /** The press that has opened the field. Whatever else follows from that needs no keys. */
+  readonly press?: Event | undefined;
+};
+
+type AwaitedText = {
+  readonly kind: "text";
+  /** It is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
+  isLoading: boolean;
+  /** For keys that can't wait any longer while nothing has the keyboard. */
+  readonly write: WriteKey;
+};
+
 type Awaited = {
+  readonly what: AwaitedAnswer | AwaitedField | AwaitedText;
   readonly hasKeyboard: () => boolean;
   until: number;
   /** Whoever types later than this goes on in the text. */
   readonly blindUntil: number;
   /** How many held keys were pressed before it was asked for, for something else. */
   readonly behind: number;
-  /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
-  readonly callOff?: (() => void) | undefined;
-  /** It isn't there yet. An Escape behind it is meant for nothing else. */
-  readonly isOnItsWay?: boolean;
-  /** The press that has opened the field. Whatever else follows from that needs no keys. */
-  readonly press?: Event | undefined;
-  /** For a text that is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
-  isText?: boolean;
-  /** For keys that can't wait any longer while nothing has the keyboard. */
-  readonly write?: WriteKey;
 };
 
 /** What a key writes where there is no editor; `brought` is from the clipboard or an input method. */
@@ -140,6 +152,8 @@ let lent: Lent | undefined;
 let isComposing = false;
 /** What the held keys wait for. Without it they are being typed, one by one. */
 let awaited: Awaited | undefined;
+const awaitedAnswer = () => (awaited?.what.kind === "answer" ? awaited.what : undefined);
+const awaitedText = () => (awaited?.what.kind === "text" ? awaited.what : undefined);
 /** How often it was looked for. On a busy computer time alone tells little. */
 let turns = 0;
 let holding: AbortController | undefined;
@@ -195,27 +209,28 @@ function letGo(): readonly KeyboardEvent[] {
 
 /** The keys no longer wait, since it comes too late for them. */
 function giveUp(): void {
-  const { callOff, isOnItsWay, behind = 0 } = awaited ?? {};
-  callOff?.();
+  const [answer, behind = 0] = [awaitedAnswer(), awaited?.behind];
+  if (!answer) return;
+  answer.callOff?.();
   // A shortcut before it may have opened something else that it closes.
-  const next = isOnItsWay ? held.findIndex((pressed, index) => index >= behind && !isWriting(pressed)) : -1;
+  const next = held.findIndex((pressed, index) => index >= behind && !isWriting(pressed));
   if (held[next]?.key === "Escape") held.splice(next, 1);
 }
 
 /** The keys whose turn would come too late, for whoever types them at once; those of a field only if even they can't wait. */
 export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
   if (awaited && !evenWaiting) return [];
-  const { isText, write } = awaited ?? {};
+  const text = awaitedText();
   giveUp();
   const keys = letGo();
-  if (!write || !(isText || isNowhere(document))) return keys;
-  for (const pressed of keys) write(pressed, textOfHeld(pressed));
+  if (!text || !(text.isLoading || isNowhere(document))) return keys;
+  for (const pressed of keys) text.write(pressed, textOfHeld(pressed));
   return [];
 }
 
 /** The Escape may have been held already when a held key before it asked the question. */
 function closeQuestion(): void {
-  const { callOff, behind = 0 } = awaited ?? {};
+  const [callOff, behind = 0] = [awaitedAnswer()?.callOff, awaited?.behind];
   const end = callOff ? held.findIndex(({ key }, index) => index >= behind && key === "Escape") : -1;
   if (end < 0) return;
   callOff?.();
@@ -251,7 +266,7 @@ const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
 /** The key waits with those that are held. */
 export function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
-  if (awaited?.isText) {
+  if (awaited && awaitedText()?.isLoading) {
     // The text may have the keyboard since a moment ago, and the held words come first.
     const isTooEarly = held.length > 0 && awaited.hasKeyboard();
     if (!isWriting(pressed) || leavesPage(pressed) || !(isNowhere(document) || isTooEarly)) return;
@@ -272,9 +287,9 @@ export function hold(pressed: KeyboardEvent): void {
     return;
   }
   // A dialog that is there already can be closed at any time.
-  if (pressed.key === "Escape" && held.length === 0 && !awaited?.callOff && isCovered(window)) {
+  if (pressed.key === "Escape" && held.length === 0 && !awaitedAnswer()?.callOff && isCovered(window)) {
     // Its field will never have the keyboard then.
-    if (!awaited?.isOnItsWay) letGo();
+    if (!awaitedAnswer()) letGo();
     return;
   }
   if (awaited && goesOn(pressed)) awaited.until = 0;
@@ -300,13 +315,13 @@ function waitFor(
   window: Window,
   hasKeyboard: () => boolean,
   milliseconds: number,
-  more: Omit<Awaited, "hasKeyboard" | "until" | "blindUntil" | "behind"> = {},
+  what: Awaited["what"],
 ): Awaited {
   const behind = awaited ? held.length : 0;
   const now = performance.now();
   // A text is worth any wait.
-  const blindUntil = more.write ? Number.POSITIVE_INFINITY : now + BLIND_MS;
-  const next = { hasKeyboard, until: now + milliseconds, blindUntil, behind, ...more };
+  const blindUntil = what.kind === "text" ? Number.POSITIVE_INFINITY : now + BLIND_MS;
+  const next = { hasKeyboard, until: now + milliseconds, blindUntil, behind, what };
   awaited = next;
   turns = 0;
   const isGoingOn = holding !== undefined;
@@ -327,7 +342,7 @@ function waitFor(
       window.setTimeout(step, FRAME_MS);
       return;
     }
-    if (isLate && awaited?.write && isNowhere(window.document)) return void takeHeldKeys(true);
+    if (isLate && awaitedText() && isNowhere(window.document)) return void takeHeldKeys(true);
     // Whose words are in the text by now doesn't wait for a question.
     if (isLate && held.length > 0) giveUp();
     awaited = undefined;
@@ -361,7 +376,8 @@ export function withoutKeyboard(act: () => void): void {
  * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
 export function holdKeys(window: Window, callOff?: () => void, patience = BLIND_MS): () => void {
-  if (isBehind || (awaited?.press && awaited.press === window.event)) return () => {};
+  const press = awaited?.what.kind === "field" && awaited.what.press;
+  if (isBehind || (press && press === window.event)) return () => {};
   const { document } = window;
   const before = document.activeElement;
   let last = before;
@@ -372,9 +388,9 @@ export function holdKeys(window: Window, callOff?: () => void, patience = BLIND_
     last = active;
     return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
-  const asked = waitFor(window, () => false, patience, { callOff, isOnItsWay: true });
+  const asked = waitFor(window, () => false, patience, { kind: "answer", callOff });
   return () => {
-    if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS);
+    if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS, { kind: "field" });
   };
 }
 
@@ -386,18 +402,18 @@ export function holdWords(window: Window, isLoading: () => boolean, write: Write
   const { document } = window;
   const hasKeyboard = () => {
     // Keys that wait already may do so for what is still on the screen.
-    asked.isText ||= isNowhere(document);
-    if (!asked.isText) return false;
+    text.isLoading ||= isNowhere(document);
+    if (!text.isLoading) return false;
     if (!isLoading()) return isInText(document);
     asked.until = performance.now() + BLIND_MS;
     return false;
   };
-  const isText = awaited?.isText ?? !areKeysHeld();
+  const text: AwaitedText = { kind: "text", isLoading: awaitedText()?.isLoading ?? !areKeysHeld(), write };
   // The button that has led here would take the first space.
   const { activeElement } = document;
-  if (isText && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
+  if (text.isLoading && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
     activeElement.blur();
-  const asked = waitFor(window, hasKeyboard, BLIND_MS, { isText, write });
+  const asked = waitFor(window, hasKeyboard, BLIND_MS, text);
 }
 
 /**
@@ -420,9 +436,13 @@ export function holdForText(
   held.unshift(pressed);
   pressed.stopImmediatePropagation();
   if (!isPasting(pressed)) pressed.preventDefault();
-  const asked = waitFor(window, () => false, Number.POSITIVE_INFINITY, { isText: true, write });
+  const asked = waitFor(window, () => false, Number.POSITIVE_INFINITY, {
+    kind: "text",
+    isLoading: true,
+    write,
+  });
   void code.then(() => {
-    if (awaited === asked) waitFor(window, hasKeyboard, BLIND_MS, { write });
+    if (awaited === asked) waitFor(window, hasKeyboard, BLIND_MS, { kind: "text", isLoading: false, write });
   });
 }
 
@@ -470,5 +490,5 @@ export function focusField(window: Window, place: FieldPlace, isAnswer = false):
   };
   // One that is there has it before the next key.
   hasKeyboard();
-  waitFor(window, hasKeyboard, patience, { press: window.event });
+  waitFor(window, hasKeyboard, patience, { kind: "field", press: window.event });
 }
