@@ -115,14 +115,16 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
 
 function usePlaceholder({ paragraph, placeholder, isReadOnly }: Props, isEmpty: boolean): string | undefined {
   const { text } = useApp();
-  const { isDocument } = useQuery(":page/surface");
+  const { isDocument, isNarrow } = useQuery(":page/surface");
   const isFirst = useQuery(":page/first-id") === paragraph.id;
   const beat = useQuery(":paragraph-raw", paragraph["beat-id"] ?? "");
   if (!isEmpty || paragraph.del) return undefined;
   if (placeholder !== undefined) return placeholder;
   if (isDocument && isFirst && paragraph.kind === ":title") return text("page/your-title", "Your title...");
   if (paragraph.kind === ":image" && !isReadOnly) return text("page/describe-image", "Add a description...");
-  if (!beat) return undefined;
+  // Where the keys would cover the page, a new script has no caret that shows the place.
+  const lacksCaret = isFirst && isNarrow && !isReadOnly;
+  if (!beat) return lacksCaret ? text("notes/start-writing", "Start writing...") : undefined;
   return nameOfBeat(beat) || text("untitled", "Untitled");
 }
 

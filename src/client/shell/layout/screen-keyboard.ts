@@ -35,12 +35,21 @@ listenOnPage(({ dispatch, platform: { window } }) => {
     else style.removeProperty("--keyboard");
     return isCovered;
   };
-  window.addEventListener("resize", follow);
+  const reveal = () => window.setTimeout(() => dispatch(event(":page/reveal-caret")), SETTLED_MS);
+  let height = window.innerHeight;
+  window.addEventListener("resize", () => {
+    follow();
+    const line = document.activeElement?.closest(`#${PAGE_CONTAINER_ID} .paragraph`)?.getBoundingClientRect();
+    const wasInSight = line && line.bottom > 0 && line.top < height;
+    height = window.innerHeight;
+    // A phone that is turned has less room below the bars.
+    if (wasInSight) reveal();
+  });
   view.addEventListener("scroll", follow);
   view.addEventListener("resize", () => {
     if (!follow() || !document.activeElement?.closest(`#${PAGE_CONTAINER_ID}`)) return;
     // To show the line, the browser has moved the whole page up, and the bar at its top out of sight.
     window.scrollTo(0, 0);
-    window.setTimeout(() => dispatch(event(":page/reveal-caret")), SETTLED_MS);
+    reveal();
   });
 });
