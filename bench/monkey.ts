@@ -14,6 +14,7 @@ import { removals } from "../test/monkey/tables/removals";
 import { type Case, type Open, runCases } from "../test/monkey/tables/run";
 import { steps } from "../test/monkey/tables/steps";
 import { undoing } from "../test/monkey/tables/undoing";
+import { Room, waysToText } from "../test/monkey/tables/ways";
 import type { Product } from "../test/product";
 import { withProduct } from "./browser";
 
@@ -94,6 +95,7 @@ const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
   "line-ends": (flavour) => runTable(flavour, lineEnds(flavour), Pair.open),
   steps: (flavour) => runTable(flavour, steps(flavour), Pair.open),
   undoing: (flavour) => runTable(flavour, undoing(flavour), Pair.open),
+  ways: (flavour) => runTable(flavour, waysToText(), Room.open(flavour)),
   losses: (flavour) => runTable(flavour, losses(flavour), Desk.open),
   floods: (flavour) =>
     withProduct(flavour, async (product) => {
