@@ -1,7 +1,8 @@
-import { randomUUID } from "node:crypto";
+import { randomBytes, randomUUID } from "node:crypto";
 import { cpSync, renameSync, rmSync } from "node:fs";
 import { IDBDatabase } from "fake-indexeddb";
-import { afterAll, afterEach, expect, test, vi } from "vitest";
+import Database from "libsql";
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from "vitest";
 import "@features/drafts/kept-caret";
 import "@client/core/records/mutate";
 import "@features/account/logout";
@@ -825,6 +826,47 @@ test("without any acknowledgement the window reconnects, then stops and uploads 
   expect(sent).not.toContain("open sesame");
   const notices = getIn(window.state, [":edit", ":notifications"]) as Dict<string, { message: string }>;
   expect(Array.from(values(notices), ({ message }) => message)).toEqual(["Report sent."]);
+});
+
+test("while the service's disk is full the window stays open and says so once, and the words follow by themselves", async () => {
+  const { window, draft } = await start();
+  const run = Database.prototype.exec;
+  const disk = vi.spyOn(Database.prototype, "exec").mockImplementation(function (
+    this: Database.Database,
+    sql,
+  ) {
+    if (sql === "COMMIT") throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+    return run.call(this, sql);
+  });
+  const refusals = () => window.app.events().filter(([id]) => id === ":backend/not-stored").length;
+  type(window, "rain");
+  for (let k = 0; k < 4; k++) {
+    const before = refusals();
+    await window.until(() => refusals() > before && isChannelConnected(window.state));
+    window.runTimers();
+  }
+  expect(window.state.edit?.standby).toBeUndefined();
+  expect(window.notices).toEqual([expect.stringContaining("can't store anything now")]);
+  disk.mockRestore();
+  await window.settled();
+  expect(await saved(draft)).toBe("rain");
+});
+
+test("a text for which the account has no room follows by itself when there is some", async () => {
+  const other = await oneWriter(testService({ maxAccountFileBytes: 1_000_000 }));
+  onTestFinished(other.service.close);
+  const { draft } = await newScript(other.client);
+  const window = await open(await TestBrowser.of(other.client), draft);
+  onTestFinished(() => window.crash());
+  const keep = (v: string | null) =>
+    other.client.mutate(":account/update-settings", { changes: [{ p: [":notes"], v }] });
+  await keep("word ".repeat(180_000));
+  const text = randomBytes(150_000).toString("base64");
+  window.write(change(window, { p: 0, i: text }));
+  await window.until(() => window.notices.some((notice) => String(notice).includes("all the room")));
+  await keep(null);
+  await window.settled();
+  expect(body((await storedDraft(other.client, draft)).document)).toBe(text);
 });
 
 test("the service takes a dual dialogue with alternates, its undoing and its breaking", async () => {

@@ -1,3 +1,4 @@
+import { refusalText } from "@client/core/errors/refusal-text";
 import type { System } from "@client/core/loop/components";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
@@ -27,8 +28,10 @@ declare module "@client/core/state/state" {
       readonly time: Date;
       readonly "problem-before?"?: boolean;
     } | null;
-    /** When more of a long message has last arrived, there or here. */
+    /** When more of a long message has last arrived, there or here, or the service has said that it can't store one. */
     readonly "progress-at"?: Date;
+    /** When the service has last said that it can't store what this window sends, while that goes on. */
+    readonly "not-stored-at"?: Date | null;
     /** `:sync/store-if-slow` is on its way. */
     readonly "delivery-watched?"?: boolean;
   }
@@ -39,6 +42,10 @@ declare module "@client/core/loop/events" {
     /** Edits don't arrive though the line looks open: stop editing and tell what happened. */
     ":sync-shutdown-and-report": { readonly context?: string; readonly "error-msg"?: string };
     ":sync-checkpoint": { readonly id: string; readonly due: Date };
+    /** Soon after that the service cuts the line, and with the next one everything is sent again. */
+    ":backend/not-stored": { readonly reason: string };
+    /** Takes the notice away once the service has refused nothing for some time. */
+    ":sync/not-stored-checked": null;
     /** Stores the unsent edits when the window has waited for an acknowledgement ever since that time. */
     ":sync/store-if-slow": { readonly since: Date };
   }
@@ -93,6 +100,38 @@ handle(":sync/store-if-slow", ({ state, now }, { since }) => {
 handle(":backend/piece-received", ({ now }) => ({
   "apply-ops": [setAt([":edit", ":progress-at"], new Date(now))],
 }));
+
+const NOT_STORED = ":backend/not-stored";
+/** The service lets a window try again after five seconds, and the line may be slow. */
+const STORED_AGAIN_AFTER = 15_000;
+
+handle(":backend/not-stored", ({ state, now, text }, { reason }) => {
+  const notice = event(":notifications/show", {
+    "notification-id": NOT_STORED,
+    kind: ":error",
+    message: `${refusalText(text, reason)} ${text("sync/not-stored", "What isn't stored yet waits in this window and follows as soon as it can.")}`,
+  });
+  return {
+    "apply-ops": [
+      setAt([":edit", ":progress-at"], new Date(now)),
+      setAt([":edit", ":not-stored-at"], new Date(now)),
+    ],
+    dispatch: [
+      // Who has closed it knows.
+      ...(state.edit?.["not-stored-at"] ? [] : [notice]),
+      { event: event(":sync/not-stored-checked"), "delay-ms": STORED_AGAIN_AFTER },
+    ],
+  };
+});
+
+handle(":sync/not-stored-checked", ({ state, now }) => {
+  const at = state.edit?.["not-stored-at"];
+  if (!at || now < Number(at) + STORED_AGAIN_AFTER) return undefined;
+  return {
+    "apply-ops": [setAt([":edit", ":not-stored-at"], null)],
+    dispatch: [event(":notifications/dismiss", { "notification-id": NOT_STORED, "force?": true })],
+  };
+});
 
 /** A long message on a slow line would start from its beginning after every reconnection. */
 export const isGettingThrough = (state: State, since: number): boolean =>

@@ -211,11 +211,11 @@ function prepareDraft(
   return documents.isAway(draftId) ? documents.load(draftId, accountId) : undefined;
 }
 
-const tellNoRoom = (connection: Connection, { reason }: NoRoom): void =>
-  connection.send(":notifications/show", {
-    kind: ":error",
-    message: `${reason} Until then your last edits are kept in this browser.`,
-  });
+const tellUnstored = (connection: Connection, reason: string): void =>
+  connection.send(":backend/not-stored", { reason });
+
+/** There may be room by then. */
+const TRY_AGAIN_MS = 5000;
 
 function* handleMessage(service: Service, connection: Connection, received: unknown): Steps {
   if (!Array.isArray(received) || !isKeyword(received[0])) return;
@@ -226,7 +226,8 @@ function* handleMessage(service: Service, connection: Connection, received: unkn
   } catch (error) {
     // Without an answer the window keeps what it has sent, and sends it again with its next line.
     if (error instanceof NoRoom) {
-      tellNoRoom(connection, error);
+      tellUnstored(connection, error.reason);
+      setTimeout(connection.drop, TRY_AGAIN_MS).unref();
       return;
     }
     if (!(error instanceof Refusal)) throw new Error(`Message ${id} failed`, { cause: error });
@@ -345,9 +346,12 @@ export function openInbox(service: Service) {
       });
     } catch (error) {
       reportUnstored(error);
+      const trouble = storageTrouble(error);
       // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
       for (const { connection, steps } of tasks) {
         steps?.return();
+        if (trouble)
+          tellUnstored(connection, "The service can't store anything now. Please tell whoever runs it.");
         connection.drop();
       }
     }

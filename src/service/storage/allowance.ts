@@ -58,18 +58,21 @@ let isTold = false;
 const SHARE_OF_LAST_ROOM = 1 / 4;
 
 function requireDisk(place: Place, accountId: string, bytes: number, atOnce: number): void {
-  const free = freeBytes(place) - bytes;
-  if (free >= ROOM_FOR_WORDS) {
+  const free = freeBytes(place);
+  if (free - bytes >= ROOM_FOR_WORDS) {
     lastRoom.clear();
     isTold = false;
     return;
   }
   if (!isTold) log.error("Less than 256 MB are free on the disk. Until there is more, only words are stored");
   isTold = true;
-  const taken = (lastRoom.get(accountId) ?? 0) + bytes;
-  if (atOnce >= TYPED_BYTES || taken > SHARE_OF_LAST_ROOM * free)
+  const before = lastRoom.get(accountId) ?? 0;
+  const typed = Math.min(bytes, TYPED_BYTES);
+  if (before + typed > SHARE_OF_LAST_ROOM * (free - typed))
+    throw new NoRoom("The service has no room left. Please tell whoever runs it.");
+  if (atOnce >= TYPED_BYTES)
     throw new NoRoom("The service has room left for typed words only. Please tell whoever runs it.");
-  lastRoom.set(accountId, taken);
+  lastRoom.set(accountId, before + bytes);
 }
 
 /** Throws when the account or the disk has no room. The less came `atOnce`, the longer it is taken. */
