@@ -128,7 +128,7 @@ serveQuery(":scripts/keepers", async (request, id) => {
 });
 
 /** The account loses it, and with it the project in which they would still have it. */
-function leaveScript(request: SignedIn, script: Script): void {
+function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<string>): void {
   const { store, account } = request;
   const drafts = store.find(":drafts", "script-id", script.id);
   for (const grant of collaboratorsOf(store, script, drafts))
@@ -138,7 +138,7 @@ function leaveScript(request: SignedIn, script: Script): void {
   const { "assigned-to": _, ...info } = script.info;
   const isMember = projectRole(store, account.id, script["project-id"]) !== undefined;
   const place = isMember && { "project-id": null, "folder-id": null };
-  passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }));
+  passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }), keepers);
 }
 
 serveAction(":scripts/delete", async (request, _, { script: { id } }) => {
@@ -147,7 +147,7 @@ serveAction(":scripts/delete", async (request, _, { script: { id } }) => {
   return changeAccess(request, account.id, () => {
     if (keepers.size > 0) {
       keepForMembers(store, script, keepers);
-      leaveScript(request, script);
+      leaveScript(request, script, keepers);
       return { then: { "kept?": true } };
     }
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });

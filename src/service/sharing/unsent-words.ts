@@ -1,4 +1,4 @@
-import { dictById, entries, entriesOf, getIn, type Keyword, lookup, values } from "@model/data";
+import { dictById, entries, entriesOf, finishAtOnce, getIn, type Keyword, lookup, values } from "@model/data";
 import { descendantParagraphIds } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
@@ -185,14 +185,19 @@ export function* keepUnsentWords(
   return store.put(":kept-words", key, { "draft-id": keptIn })["draft-id"];
 }
 
-// Its maker, or the last who wrote there, loses an unpublished copy with their access; their words stay theirs.
+// Its maker, or the last who wrote there, loses a copy with their access; their words stay theirs. A published or merged
+// one goes on for others, as long as there is the script.
 afterAccessChange((service, accountId, { id }, before) => {
   const { store, documents, connections } = service;
   const draft = store.get(":drafts", id);
-  if (!draft || draft.master || draft["published?"] || draft["merged-at"]) return;
+  const script = store.get(":scripts", draft?.["script-id"]);
+  if (!draft || !script || draft.master) return;
+  if ((draft["published?"] || draft["merged-at"]) && !script["deleted-at"]) return;
   if (!before || before === "owner" || store.get(":accounts", accountId)?.["deleted-at"]) return;
   if (roleInDraft(store, accountId, id)) return;
-  if (draft["created-by"] !== accountId && (!implies(before, "author") || isSeen(store, draft))) return;
+  const hasWritten = () =>
+    implies(before, "author") && finishAtOnce(store.changes.writers(id)).has(accountId);
+  if (draft["created-by"] !== accountId && (isSeen(store, draft) || !hasWritten())) return;
   const fork = store.get(":snapshots", draft["fork-snapshot-id"]);
   const { document, "change-id": changeId } = documents.head(id);
   // They may have been let in again, and have lost it once more.
@@ -200,7 +205,7 @@ afterAccessChange((service, accountId, { id }, before) => {
   if (!fork || store.get(":kept-words", key)) return;
   const words = changedText([documents.at(id, fork["change-id"])], document);
   if (words.text.length === 0) return;
-  const title = `${store.get(":scripts", draft["script-id"])?.title || "Untitled"} (${draft.description || "branch copy"})`;
+  const title = `${script.title || "Untitled"} (${draft.description || "branch copy"})`;
   const keptIn = scriptOf(service, accountId, { like: document, kept: words, title });
   store.put(":kept-words", key, { "draft-id": keptIn });
   // Windows that are being sent away from other drafts forget what they were told before.

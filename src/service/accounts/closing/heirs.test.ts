@@ -105,3 +105,29 @@ test("who is left a script doesn't see what its former owner kept to themselves"
   expect((await bea.query(":drafts", draft)).status).toBe(200);
   expect((await bea.query(":drafts", copy)).status).toBe(404);
 });
+
+test("a deleted script passes to who keeps it, and not to an admin who never wrote in it", async () => {
+  const { script, draft } = await newScript(ada);
+  await share(ada, cleo, { "script-id": script }, "admin");
+  await share(ada, bea, { "script-id": script });
+  await write(bea, draft);
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  expect(await onDesks(script)).toEqual(["-", "owner", "admin"]);
+});
+
+test("who shares only a published copy of a deleted script keeps what they wrote there", async () => {
+  const { script, draft } = await newScript(ada, { title: "Low Tide" });
+  const { "copy-id": copy } = thenOf(
+    await ada.mutate(":drafts/fork", { "draft-id": draft, description: "Night" }),
+  );
+  await ada.mutate(":drafts/publish", { "draft-id": copy });
+  for (const client of [bea, cleo]) await share(ada, client, { "draft-id": copy });
+  await write(bea, String(copy));
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  const titles = async (client: TestClient) => {
+    const { "script-ids": ids } = await client.ask([":desk"]);
+    return Promise.all((ids as string[]).map(async (id) => (await client.ask([":scripts", id]))["title"]));
+  };
+  expect(await titles(bea)).toContain("Low Tide (Night)");
+  expect(await titles(cleo)).not.toContain("Low Tide (Night)");
+});

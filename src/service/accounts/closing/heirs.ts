@@ -41,11 +41,12 @@ export function passProjectOn(store: Store, projectId: string): boolean {
   return heir !== undefined;
 }
 
-/** The same for a script. One that its owner has deleted passes to nobody. */
-export function passScriptOn(store: Store, script: Script): boolean {
+/** The same for a script, which passes to one of its keepers if there are any. A deleted one passes to nobody. */
+export function passScriptOn(store: Store, script: Script, keepers?: ReadonlySet<string>): boolean {
   const holders = collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id));
   const roleOf = (grant: Collaborator) => scriptRole(store, grant["account-id"], script);
-  const heir = heirAmong(store, holders, roleOf);
+  const candidates = keepers ? holders.filter((grant) => keepers.has(grant["account-id"])) : holders;
+  const heir = heirAmong(store, candidates, roleOf);
   if (heir && roleOf(heir) === "owner") return true;
   if (!heir || script["deleted-at"]) return false;
   makeOwner(store, heir, { "script-id": script.id }, grants(store, "script-id", script.id));
