@@ -221,6 +221,26 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     },
   );
 
+  test("the rest of a reply whose thread goes comes back to its writer, and not into the text", async () => {
+    const { draft, first, second } = await together("author");
+    await select(first, SENTENCE, 14, 8);
+    await press(first, "Control+Alt+m");
+    await write(first, "Why red?");
+    await press(first, "Control+Enter");
+    await select(second, SENTENCE, 4);
+    await showTab(second);
+    await item(second, "Why red?").click(patient);
+    await write(second, "Because");
+    await item(first, "Why red?").click();
+    await button(card(first), "More").click();
+    await first.getByRole("menuitem", { name: "Delete" }).click();
+    await button(first, "Delete").click();
+    while (await card(second).count()) await second.keyboard.type("x", { delay: 50 });
+    await second.keyboard.type(" of blood");
+    await second.getByText(/of blood”/).waitFor(patient);
+    expect((await ada.texts(draft))[1]?.[1]).toBe(SENTENCE);
+  });
+
   test("a commenter on a phone replies and chats", async () => {
     const phone = { viewport: { width: 390, height: 760 }, hasTouch: true, isMobile: true };
     const { first, second } = await together("comment", phone);

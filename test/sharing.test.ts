@@ -287,6 +287,7 @@ test("a writer hears at once that they may only read, and writes on when they ma
   await choose(owner, "Role of Bob", "Read only");
   await sees(page, "no longer edit it");
   await page.keyboard.type("xyz");
+  await sees(page, "“xyz”");
   await choose(owner, "Role of Bob", "Can edit");
   await button(page, "Share").waitFor();
   await page.getByText("no longer edit it").waitFor({ state: "detached" });

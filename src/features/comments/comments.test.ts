@@ -210,6 +210,23 @@ test("half a comment and an answer come back with their draft, and not once they
   expect(storage.keys().filter((key) => key.startsWith("unfinished"))).toEqual([]);
 });
 
+test("what is being written in a chat and in a changed reply is offered when a co-writer deletes both", () => {
+  const window = draftWith(
+    stored("chat", { info: { "chat?": true } }),
+    stored("root"),
+    stored("own", { "reply-to": "root" }),
+  );
+  window.dispatch(event(":chat/toggle", { "chat-id": "chat" }));
+  window.dispatch(event(":chat/set-content", { content: { t: "Hel" } }));
+  window.dispatch(event(":comments/start-edit", { "comment-id": "own" }));
+  window.dispatch(event(":comments/set-edit-content", { content: { t: "Bec" } }));
+  const comments = ["chat", "root", "own"].map((id) => ({ id, mark: 1000, "gone?": true }) as const);
+  window.dispatch(event(":backend/comments", { "draft-id": "d", comments }));
+  vi.runOnlyPendingTimers();
+  const offered = window.events().flatMap(([id, notice]) => (id === ":notifications/show" ? [notice] : []));
+  expect(offered).toMatchObject([{ message: "“Hel”" }, { message: "“Bec”" }]);
+});
+
 test("a refused resolve is taken back", () => {
   const window = draftWith(stored("first"));
   window.dispatch(event(":comments/toggle-complete", { "comment-id": "first" }));

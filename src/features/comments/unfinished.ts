@@ -19,8 +19,8 @@ declare module "@client/core/loop/events" {
     /** Follows the opening of a draft's comments. */
     ":comments/find-unfinished": null;
     ":comments/unfinished-found": { readonly found: Unfinished };
-    /** The writer loses the draft, and will not find it there again. */
-    ":comments/hand-back-unfinished": null;
+    /** The writer loses the draft, or only what these texts were for, and will not find them there again. */
+    ":comments/hand-back-unfinished": { readonly contents?: readonly (RichText | undefined)[] } | null;
   }
 }
 
@@ -97,9 +97,9 @@ handle(":comments/unfinished-found", ({ state, text }, { found }) => {
   };
 });
 
-handle(":comments/hand-back-unfinished", ({ state, text }) => {
+handle(":comments/hand-back-unfinished", ({ state, text }, lost) => {
   const { "new-comment": written, editing, replies, chat } = unfinishedOf(state);
-  const contents = [written?.content, editing?.content, ...values(replies), chat];
+  const contents = lost?.contents ?? [written?.content, editing?.content, ...values(replies), chat];
   const texts = contents.flatMap((content) => (isBlankComment(content) ? [] : [content!.t.trim()]));
   if (texts.length === 0) return;
   const notice = event(":notifications/show", {

@@ -25,6 +25,10 @@ export function textWithCaret(given: Text): void {
   text = given;
 }
 
+/** Whether it is a part of the document in which one writes. */
+export const isInText = (element: Element): boolean =>
+  element instanceof HTMLElement && (text?.has(element) ?? false);
+
 /** For whoever leaves the tools of the text. */
 export const enterText = (): void => void text?.enter();
 
@@ -39,7 +43,7 @@ let isPressing = false;
 export function noteKeyboard(element: Element | null): void {
   if (!(element instanceof HTMLElement) || element === document.body || way.at(-1)?.element === element)
     return;
-  const isText = text?.has(element) ?? false;
+  const isText = isInText(element);
   const isPassed = !element.matches(":read-write, [readonly]") && !movingKeys.test(lastKey?.key ?? "");
   const stays = (stop: Stop) =>
     stop.isText

@@ -3,18 +3,19 @@
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { followEdits, isRemote } from "@client/core/loop/guards";
 import { openDraftId } from "@client/core/state/accessors";
 import { isInInput } from "@client/core/window/covered";
 import {
   areKeysHeld,
   holdKeys,
   holdWords,
+  keptKeys,
   SEEN_MS,
   takeHeldKeys,
   textOfHeld,
 } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
+import { isInText } from "@client/core/window/keyboard-back";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { writesSign } from "@client/core/window/pressed-key";
@@ -22,8 +23,8 @@ import { writesSign } from "@client/core/window/pressed-key";
 declare module "@client/core/loop/effects" {
   interface Effects {
     /**
-     * The text that the writer may be typing in goes away by itself: the rest of the words goes with it, `after` those
-     * that were taken out of it.
+     * The screen or text in which the writer may be typing makes way for another one: the rest of the words doesn't go
+     * there, `after` those that were taken out of it. Nobody needs to say so of a field that just goes.
      */
     readonly "drop-typing"?: true | { readonly after: string };
     /**
@@ -33,8 +34,6 @@ declare module "@client/core/loop/effects" {
     readonly "before-reload"?: { readonly "in-text?": boolean };
     /** A draft opens in which the writer goes on: their next words wait for its text. */
     readonly "hold-words"?: true;
-    /** A co-writer's edit may take away the field outside the text that has the keyboard, such as that of a name. */
-    readonly "guard-field"?: true;
     /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
   }
@@ -60,7 +59,11 @@ const isField = (target: EventTarget | null): boolean =>
   (target as HTMLElement).matches?.("input, textarea") ?? false;
 
 let typedAt = Number.NEGATIVE_INFINITY;
-let typedIn: EventTarget | null = null;
+let typedIn: HTMLElement | null = null;
+/** Whether that is a part of the document, whose caret goes along when it moves. */
+let isTypedInText = false;
+/** When what is typed in has gone by itself. */
+let goneAt = Number.NEGATIVE_INFINITY;
 let isDropping = false;
 
 /** What has been typed for a field that had gone. */
@@ -122,26 +125,17 @@ effect("drop-typing", (what, system) => {
   drop(system.platform.window);
 });
 
-/** The field outside the text that had the keyboard when a co-writer's edit came, which may take it away. */
-let guarded: { readonly field: Element; readonly since: number } | undefined;
+/** Keys that may go on in another field or line, which is still to come. */
+const areKeysWaiting = (): boolean => areKeysHeld() || keptKeys.length > 0;
 
-followEdits((_, operations) => (operations.some(isRemote) ? { "guard-field": true } : undefined));
+/** A text that one may no longer change keeps the caret. */
+const takesWords = (field: Element): boolean =>
+  field !== document.body && field.isConnected && !field.matches("[aria-readonly=true]");
 
-effect("guard-field", (_, { platform: { window } }) => {
-  const field = window.document.activeElement;
-  // Nor the one in which an input method writes for a text.
-  guarded =
-    isField(field) && !field?.matches(".held-words")
-      ? { field: field!, since: window.performance.now() }
-      : undefined;
-});
-
-/** Letters close nothing, so it was the co-writer. The view may have followed the edit only later. */
-function isFieldGone(pressed: KeyboardEvent): boolean {
-  const { field, since } = guarded ?? {};
-  // Its writer may go on in another one, which is still to come.
-  if (!field || field.isConnected || isField(pressed.target) || areKeysHeld()) return false;
-  return isGoingOn(pressed.timeStamp) || pressed.timeStamp - since! < SEEN_MS;
+/** Whether the key is meant for what has just gone, and not for where the keyboard is now. */
+function isFieldGone(target: Element, { timeStamp }: KeyboardEvent): boolean {
+  const isLeft = !takesWords(target) || (!isTypedInText && isInText(target));
+  return isLeft && timeStamp - goneAt < SEEN_MS && !areKeysWaiting();
 }
 
 effect("hold-words", (_, system) => {
@@ -171,30 +165,50 @@ listenOnPage((system) => {
   const { ":app-state": app, platform } = system;
   const { window } = platform;
   const { document } = window;
+  /** Whether the last key closes what it was typed in. */
+  let closes = () => false;
+  const watching = new window.MutationObserver(() => {
+    if (!typedIn || takesWords(typedIn)) return;
+    watching.disconnect();
+    // The document knows where its caret goes on.
+    const isFollowed = isTypedInText && !typedIn.isConnected;
+    if (!isFollowed && !closes() && typedAt > Number.NEGATIVE_INFINITY) goneAt = window.performance.now();
+  });
+  const typeIn = (field: HTMLElement | null) => {
+    typedIn = field;
+    isTypedInText = field !== null && isInText(field);
+    goneAt = Number.NEGATIVE_INFINITY;
+    closes = () => false;
+    watching.disconnect();
+    const attributeFilter = ["aria-readonly"];
+    if (field && takesWords(field))
+      watching.observe(document, { childList: true, subtree: true, attributeFilter });
+  };
   const take = (pressed: KeyboardEvent) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
     if (!pressed.key || shifting.has(pressed.key)) return;
-    const { target } = pressed;
-    if (isFieldGone(pressed)) drop(window, true);
-    // What any other key does, its writer wants. In an empty field, Backspace may close that.
-    const isErasing = pressed.key === "Backspace" && !(target as HTMLInputElement).value;
-    if (!isTyped(pressed) || pressed.key === "Enter" || isErasing || isDropping) guarded = undefined;
-    // A field of the window around the text, such as that of a search, may still be there. Enter ends the typing in it.
-    const isStillThere = isField(target) && target === typedIn;
+    // Safe: keys go to what has the keyboard.
+    const target = pressed.target as HTMLElement;
+    if (isFieldGone(target, pressed)) drop(window, true);
+    // A field beside the text, such as that of a search or a reply, may still be there. Enter ends the typing in it.
+    const isStillThere = target === typedIn && !isTypedInText && takesWords(target);
     // On a draft's page no sign but a space does anything without a text, so it is still meant for the one that has gone.
     const isForNothing =
-      target === document.body &&
-      pressed.key !== " " &&
-      openDraftId(app.value) !== undefined &&
-      !areKeysHeld();
-    isDropping = isDropped(pressed) || (isDropping && isTyped(pressed) && isForNothing);
+      !takesWords(target) && pressed.key !== " " && openDraftId(app.value) !== undefined && !areKeysWaiting();
+    const hasGone = isDropping || goneAt > Number.NEGATIVE_INFINITY;
+    isDropping = isDropped(pressed) || (hasGone && isTyped(pressed) && isForNothing);
     if (isStillThere && pressed.key === "Enter") isDropping = false;
-    const isText = isDropping || isField(target) || (target as HTMLElement).isContentEditable;
+    const isText = isDropping || isField(target) || target.isContentEditable;
     // The next screen may have given the keyboard to a field of its own.
-    if (!isDropping) typedIn = target;
+    if (!isDropping) typeIn(target);
     // Not the key's own time: what took the text away may have kept the window busy since then.
     const isWriting = isTyped(pressed) || movingKeys.test(pressed.key);
     typedAt = isText && isWriting ? window.performance.now() : Number.NEGATIVE_INFINITY;
+    // A letter closes nothing but a list that has used it, and any other key what goes at once. The service may have to
+    // answer an Enter first.
+    let isNew = !writesSign(pressed);
+    window.setTimeout(() => (isNew = false));
+    closes = () => isNew || (isField(target) && (pressed.key === "Enter" || pressed.defaultPrevented));
     if (!isDropping || isStillThere) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
@@ -206,9 +220,9 @@ listenOnPage((system) => {
     "pointerdown",
     ({ target }) => {
       isDropping = false;
-      guarded = undefined;
+      typeIn((target as Element).closest<HTMLElement>("input, textarea, [contenteditable=true]"));
       // Without the caret, a paragraph has no editor yet.
-      const isText = (target as Element).closest("[data-text-of], [contenteditable=true]");
+      const isText = (target as Element).closest("[data-text-of], :read-write");
       typedAt = isText ? window.performance.now() : Number.NEGATIVE_INFINITY;
     },
     { capture: true },

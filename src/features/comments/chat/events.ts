@@ -130,6 +130,8 @@ handle(":chat/sync", ({ state }) => {
     }),
     "dispatch-after": eventList(
       Boolean(wish) && !takesActive && event(":chat/new"),
+      Boolean(isStale && chat["chat-id"]) &&
+        event(":comments/hand-back-unfinished", { contents: [chat.draft] }),
       isStale && event(":chat/toggle", { "close?": true }),
       lastId !== chat["last-id"] && event(":chat/follow-bottom"),
     ),

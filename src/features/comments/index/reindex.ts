@@ -74,6 +74,7 @@ handle(":comments/reindex", ({ state }) => {
   } = commentsOf(state);
   if (!draftId) return;
   const index = buildCommentsIndex(state);
+  const isEditLost = editing && !commentById(state, editing.id);
   const isWantedDue = wantedId && index["loaded?"];
   const hasMoved =
     openId && lookup(index.comments, openId)?.["in-script?"] !== indexEntryOf(state, openId)?.["in-script?"];
@@ -87,7 +88,8 @@ handle(":comments/reindex", ({ state }) => {
       event(":chat/sync"),
       Boolean(hasMoved) && event(":layout/recalculate-format"),
       openId && !commentById(state, openId) ? event(":comments/lost", { "comment-id": openId }) : null,
-      editing && !commentById(state, editing.id) && event(":comments/cancel-edit"),
+      isEditLost && event(":comments/hand-back-unfinished", { contents: [editing.content] }),
+      isEditLost && event(":comments/cancel-edit"),
       isWantedDue ? event(":comments/open", { "comment-id": wantedId, "scroll?": true }) : null,
     ),
   };
