@@ -154,10 +154,17 @@ test.each([true, false])("a large initial stays with its word (a document: %s)",
     anchor: { horizontal: "text", vertical: "text" },
     dropCap: "drop",
   } as const;
-  const children = [new word.Paragraph({ frame, children: [run("D")] }), paragraph(run("rop by drop."))];
+  const children = [
+    new word.Paragraph({ frame, children: [run("D")] }),
+    paragraph(run("rop by drop.")),
+    paragraph(run("It rains.")),
+  ];
   const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
   const kind = isDocument ? "general" : "action";
-  expect(shown((await readDocx(file, isDocument)).paragraphs)).toEqual([`${kind}: Drop by drop.`]);
+  expect(shown((await readDocx(file, isDocument)).paragraphs)).toEqual([
+    `${kind}: Drop by drop.`,
+    `${kind}: It rains.`,
+  ]);
 });
 
 test("headings come in, but not the table of contents that Word has made from them", async () => {

@@ -128,15 +128,12 @@ const hasBookmark = (node: WordNode | undefined, name: string): boolean =>
 
 /** Puts each large initial before the other letters of its word. */
 const withInitials = (nodes: readonly WordNode[]): readonly WordNode[] =>
-  nodes.reduce<WordNode[]>((joined, node) => {
-    const above = joined.at(-1);
-    if (above?.type !== "paragraph" || node.type !== "paragraph" || !hasBookmark(above, INITIAL_NAME))
-      joined.push(node);
-    else
-      joined[joined.length - 1] = {
-        ...node,
-        children: [...(above.children ?? []), ...(node.children ?? [])],
-      };
+  nodes.reduce<WordNode[]>((joined, node, index) => {
+    const above = nodes[index - 1];
+    const hasInitial =
+      above?.type === "paragraph" && node.type === "paragraph" && hasBookmark(above, INITIAL_NAME);
+    const initial = hasInitial ? joined.pop()?.children : undefined;
+    joined.push(initial ? { ...node, children: [...initial, ...(node.children ?? [])] } : node);
     return joined;
   }, []);
 
