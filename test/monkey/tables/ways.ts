@@ -84,9 +84,9 @@ export class Room {
     const word = `zq${++this.words}q`;
     await sleep(LOOK);
     await this.page.keyboard.type(word, { delay: 20 });
-    await sleep(LOOK);
-    const found = inText(this.page, new RegExp(word, "i"));
-    const text = (await found.count()) ? await found.textContent() : undefined;
+    const line = this.page.locator("#page-container [data-text-of]", { hasText: new RegExp(word, "i") });
+    const found = line.first();
+    const text = await found.textContent().catch(() => undefined);
     if (!text?.startsWith(TARGET)) return `misplaced: ${word} is in ${text ?? "no line"}`;
     const { y } = (await found.boundingBox())!;
     return y > 0 && y < this.page.viewportSize()!.height ? undefined : "hidden: the line is out of sight";
