@@ -238,7 +238,7 @@ serveAction(":scripts/move-to-project", async (request, params, { script: given 
   keepers.delete(account.id);
   const { script } = scriptFor(store, account.id, given.id, "admin");
   const moved = changeAccess(request, account.id, () => {
-    keepForMembers(store, script, keepers);
+    keepForMembers(store, script, keepers, project.id);
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
     takeTagsAlong(request, change);
     return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });

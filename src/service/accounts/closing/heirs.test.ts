@@ -106,6 +106,19 @@ test("who is left a script doesn't see what its former owner kept to themselves"
   expect((await bea.query(":drafts", copy)).status).toBe(404);
 });
 
+test("who is the owner of the project that a script goes to is the owner of the script", async () => {
+  const [from, to] = [
+    thenOf(await ada.mutate(":projects/create", { name: "Show" })),
+    thenOf(await bea.mutate(":projects/create", { name: "Next" })),
+  ];
+  await share(ada, bea, from);
+  await share(bea, ada, to);
+  const { script, draft } = await newScript(ada, from);
+  await write(bea, draft);
+  await ada.mutate(":scripts/move-to-project", { ...to, "script-id": script });
+  expect(await onDesks(script)).toEqual(["owner", "owner", "-"]);
+});
+
 test("a deleted script passes to who keeps it, and not to an admin who never wrote in it", async () => {
   const { script, draft } = await newScript(ada);
   await share(ada, cleo, { "script-id": script }, "admin");

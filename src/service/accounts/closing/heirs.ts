@@ -2,7 +2,14 @@
 
 import { implies, type Level, type Role, roles } from "@model/sharing/roles";
 import type { Script } from "@service/scripts/records";
-import { addGrant, collaboratorsOf, draftRole, grants, scriptRole } from "@service/sharing/access";
+import {
+  addGrant,
+  collaboratorsOf,
+  draftRole,
+  grants,
+  projectRole,
+  scriptRole,
+} from "@service/sharing/access";
 import { type Collaborator, isGuest } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
@@ -78,11 +85,21 @@ export function* keepersOf({ store }: Service, script: Script): Generator<undefi
   return new Set(accountsOf(collaboratorsOf(store, script, main ? [main] : [])).filter(keeps));
 }
 
-/** Before a script leaves its project, or that is deleted: those members who keep it get a grant of their own. */
-export function keepForMembers(store: Store, script: Script, keepers: ReadonlySet<string>): void {
+/**
+ * Before a script leaves its project, or that is deleted: those members who keep it get a grant of their own, but for
+ * those who can do as much in the project that it goes to.
+ */
+export function keepForMembers(
+  store: Store,
+  script: Script,
+  keepers: ReadonlySet<string>,
+  nextProjectId?: string,
+): void {
   const own = grants(store, "script-id", script.id);
   const hasOwner = own.some(({ role }) => role === "owner");
-  for (const { "account-id": id, role, info } of grants(store, "project-id", script["project-id"]))
-    if (keepers.has(id) && !accountsOf(own).includes(id))
-      addGrant(store, { "script-id": script.id }, id, role === "owner" && hasOwner ? "admin" : role, info);
+  for (const { "account-id": id, role, info } of grants(store, "project-id", script["project-id"])) {
+    if (!keepers.has(id) || accountsOf(own).includes(id)) continue;
+    if (implies(projectRole(store, id, nextProjectId), role)) continue;
+    addGrant(store, { "script-id": script.id }, id, role === "owner" && hasOwner ? "admin" : role, info);
+  }
 }
