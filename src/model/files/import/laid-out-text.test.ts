@@ -134,13 +134,15 @@ test("a page that begins where its first words stand has its columns, too", () =
 });
 
 test.each([
-  ["names", 20, 10],
-  ["nothing", 0, 0],
-])("a printed screenplay that sets in %s has whole paragraphs and no page numbers", (_, name, aside) => {
+  { what: "names and page numbers", name: 20, aside: 10, speech: 0, number: 60 },
+  { what: "nothing", name: 0, aside: 0, speech: 0, number: 0 },
+  { what: "names and speeches", name: 20, aside: 15, speech: 10, number: 0 },
+])("a printed screenplay that sets in $what has whole paragraphs and no page numbers", (columns) => {
+  const { name, aside, speech } = columns;
   const at = (column: number, line: string) => " ".repeat(column) + line;
   const page = (number: number, heading: string) =>
     [
-      ...(number > 1 ? [at(3 * name, `${number}.`), ""] : []),
+      ...(number > 1 ? [at(columns.number, `${number}.`), ""] : []),
       heading,
       "",
       "Forty clocks tick in the harbour house, and none of them",
@@ -148,8 +150,8 @@ test.each([
       "",
       at(name, "ANN"),
       at(aside, "(low)"),
-      "Nobody visits the tidal mills in winter, because they lie",
-      "under the ice.",
+      at(speech, "Nobody visits the tidal mills in winter, because they lie"),
+      at(speech, "under the ice."),
       "",
       at(2 * name, "CUT TO:"),
       ...Array.from({ length: 6 }, () => ["", "He waits."]).flat(),

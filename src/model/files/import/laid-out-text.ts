@@ -1,7 +1,7 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
 import { canBeName } from "../screenplay-lines";
-import { indentOf, isHeading, isOpening, withColumns } from "./missing-columns";
+import { indentOf, isHeading, isOpening, withColumns, withNumbersAtRight } from "./missing-columns";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 
@@ -114,7 +114,7 @@ const speechOf = (cells: readonly Cell[]): number | undefined =>
 /** The pages as they were printed; nothing for any other text. */
 export function laidOutPages(text: string): readonly PrintedPage[] | undefined {
   const parts = text.trim().includes("\f") ? text.split("\f") : [text.replaceAll("\f", "\n")];
-  const typed = parts.map((sheet) => sheet.split("\n").map(withoutTabs));
+  const typed = withNumbersAtRight(parts.map((sheet) => sheet.split("\n").map(withoutTabs)));
   const printed = isPrintedScreenplay(typed.flat()) ? typed : withColumns(typed);
   if (!isPrintedScreenplay(printed.flat())) return undefined;
   const sheets = sheetsOf(printed).filter((lines) => lines.some((line) => line.trim()));

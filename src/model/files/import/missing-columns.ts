@@ -53,6 +53,30 @@ function pageNumbers(lines: readonly string[]): ReadonlyMap<number, number> {
   );
 }
 
+/** Sets a text into a column. */
+const columnsOf = (lines: readonly string[]) => {
+  const left = commonest(lines.filter(isHeading).map(indentOf)) ?? 0;
+  return (column: keyof typeof COLUMNS, text: string) => " ".repeat(left + COLUMNS[column]) + text;
+};
+
+function eachLine(
+  sheets: readonly (readonly string[])[],
+  change: (line: string, index: number) => string,
+): readonly (readonly string[])[] {
+  let next = 0;
+  return sheets.map((sheet) => sheet.map((line) => change(line, next++)));
+}
+
+/** The same sheets with the numbers of their pages at the right, wherever those stood. */
+export function withNumbersAtRight(sheets: readonly (readonly string[])[]): readonly (readonly string[])[] {
+  const lines = sheets.flat();
+  const numbers = pageNumbers(lines);
+  const at = columnsOf(lines);
+  return eachLine(sheets, (line, index) =>
+    numbers.has(index) ? at("number", `${numbers.get(index)}`) : line,
+  );
+}
+
 /** The lines with the names of those who speak. */
 function cuesIn(lines: readonly string[]): ReadonlySet<number> {
   const opening = lines.findIndex(isOpening);
@@ -80,18 +104,12 @@ export function withColumns(sheets: readonly (readonly string[])[]): readonly (r
   const cues = isBroken(lines) ? cuesIn(lines) : new Set();
   // In a novel only the titles of its chapters look so.
   if (cues.size * 50 < lines.length) return sheets;
-  const left = commonest(lines.filter(isHeading).map(indentOf)) ?? 0;
-  const at = (column: number, text: string | number) => " ".repeat(left + column) + text;
-  const numbers = pageNumbers(lines);
+  const at = columnsOf(lines);
   let isSpoken = false;
-  const columns = lines.map((line, index) => {
-    const [text, number] = [line.trim(), numbers.get(index)];
+  return eachLine(sheets, (line, index) => {
+    const text = line.trim();
     isSpoken = cues.has(index) || (isSpoken && text !== "" && !isHeading(text));
-    if (number !== undefined) return at(COLUMNS.number, number);
     if (!isSpoken) return line;
-    const column = cues.has(index) ? "name" : text.startsWith("(") ? "aside" : "speech";
-    return at(COLUMNS[column], text);
+    return at(cues.has(index) ? "name" : text.startsWith("(") ? "aside" : "speech", text);
   });
-  let next = 0;
-  return sheets.map((sheet) => sheet.map(() => columns[next++]!));
 }
