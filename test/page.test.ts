@@ -174,6 +174,22 @@ test("a speech that runs over a page is marked on both, and typing after the bre
   await expect.poll(async () => (await writer.texts(draft)).at(-1)?.[1]).toMatch(/know\. Well, I counted/);
 });
 
+test("a Hebrew speaker stands over the speech, whose page break spans the sheet", async () => {
+  const { page } = await write("kestrane", [
+    [":character", "שרה"],
+    [":dialogue", "מה שלומך? ".repeat(250)],
+  ]);
+  const place = async (selector: string) => {
+    const { x, width } = (await page.locator(selector).first().boundingBox())!;
+    return [Math.round(x), Math.round(x + width)] as const;
+  };
+  await page.locator('[data-kind=":dialogue"] .page-break').first().waitFor();
+  const [left, right] = await place('[data-kind=":dialogue"] .paragraph-text');
+  const [, begin] = await place('[data-kind=":character"] .paragraph-text');
+  expect([begin > left, begin < right]).toEqual([true, true]);
+  expect(await place('[data-kind=":dialogue"] .page-break')).toEqual(await place(".page"));
+});
+
 test("a key press draws no paragraph but its own", async () => {
   const { page } = await write("kestrane", generated("kestrane", { pages: 4 }).paragraphs);
   const edited = page.locator('[data-kind=":dialogue"]').first();

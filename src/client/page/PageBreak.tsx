@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { lookup } from "@model/data";
+import { isRightToLeft } from "@model/document/direction";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
 import { type PageEntry, pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import type { NumberRecord } from "@model/document/paragraph";
@@ -57,7 +58,8 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
   const continued = script.info?.page?.["show-continued?"] ? entry["current-scene-number"] : undefined;
   const sceneText = continued && formatSceneNumber(continued, scene);
   const speaker = cue?.["no-break-markers?"] ? undefined : entry["character-name"];
-  const atCue = { marginLeft: (cue?.indent ?? 0) * CHAR_EM * fontSize };
+  const direction = isRightToLeft(speaker) ? "rtl" : undefined;
+  const atCue = { marginInlineStart: (cue?.indent ?? 0) * CHAR_EM * fontSize };
   return (
     // biome-ignore lint/a11y: a shortcut for the pointer; the settings lead to the same place
     <div
@@ -67,7 +69,7 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
     >
       {placedOnPage("page-break", {})}
       {speaker && (
-        <div className="page-break-line is-text" style={{ top: 0 }}>
+        <div className="page-break-line is-text" dir={direction} style={{ top: 0 }}>
           <span style={atCue}>({scriptTexts.more})</span>
         </div>
       )}
@@ -100,7 +102,7 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
         </div>
       )}
       {speaker && (
-        <div className="page-break-line is-text ttu" style={{ bottom: 0 }}>
+        <div className="page-break-line is-text ttu" dir={direction} style={{ bottom: 0 }}>
           <span style={atCue}>
             {speaker.trim()} ({scriptTexts.contd})
           </span>

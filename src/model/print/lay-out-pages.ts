@@ -103,8 +103,13 @@ function listSign({ kind, "checked?": isChecked }: Paragraph, order = 1): string
 /** What stands beside the first row only. */
 function labelItems(context: Context, paragraph: Paragraph, cells: Row, y: number): PrintedItem[] {
   const { settings, format, analysis, paper } = context;
-  const before = (cell: Cell, run: Run) =>
-    textAt(0, y, [run], paper.left + (cell.indent - 1) * CHAR, ":right");
+  const before = ({ indent, width, isMirrored }: Cell, run: Run): PrintedLine =>
+    isMirrored
+      ? {
+          ...textAt(paper.left + (indent + width + 1) * CHAR, y, [run], run.text.length * CHAR),
+          isRightToLeft: true,
+        }
+      : textAt(0, y, [run], paper.left + (indent - 1) * CHAR, ":right");
   const number = paragraph["scene-number"];
   if (number && settings["scene-numbers?"] && isNumberedScene(paragraph))
     return sceneNumberItems(context, formatSceneNumber(number, lookup(format.elements, ":scene")), y);

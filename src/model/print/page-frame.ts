@@ -1,6 +1,7 @@
 // What surrounds the rows of a page: header, footer, and the signs that a scene or a speech goes on.
 import { lookup } from "@model/data";
 import { firstPageLabel, pageRevisions } from "@model/document/analysis/analysis-readers";
+import { isRightToLeft } from "@model/document/direction";
 import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
 import type { NumberRecord } from "@model/document/paragraph";
@@ -74,9 +75,13 @@ export function framedSheet(
   const ends = last && isShown(last) ? pages[page.index + 1]?.entry : undefined;
   const cue = lookup(format.elements, ":character");
   const items: PrintedItem[] = [];
-  const atCue = (y: number, text: string) => {
+  const atCue = (y: number, text: string, speaker: string) => {
     const line = fullLine(paper, y, [{ text }]);
-    if (!cue?.["no-break-markers?"]) items.push({ ...line, x: line.x + (cue?.indent ?? 0) * CHAR });
+    const indent = (cue?.indent ?? 0) * CHAR;
+    const isReversed = isRightToLeft(speaker);
+    const x = isReversed ? line.x : line.x + indent;
+    if (!cue?.["no-break-markers?"])
+      items.push({ ...line, x, width: line.width - indent, isRightToLeft: isReversed });
   };
 
   if (seamBefore(layout, page, facts).hasHeader || isSides(facts))
@@ -88,11 +93,11 @@ export function framedSheet(
     items.push(fullLine(paper, y, [{ text: `${scriptTexts.continued}:` }]));
   }
   const speaker = begins?.["character-name"];
-  if (speaker) atCue(paper.top, `${speaker.trim().toUpperCase()} (${scriptTexts.contd})`);
+  if (speaker) atCue(paper.top, `${speaker.trim().toUpperCase()} (${scriptTexts.contd})`, speaker);
 
   items.push(...page.rows.filter(isShown).flatMap((row) => row.items));
 
-  if (last && ends?.["character-name"]) atCue(last.y + LINE, `(${scriptTexts.more})`);
+  if (last && ends?.["character-name"]) atCue(last.y + LINE, `(${scriptTexts.more})`, ends["character-name"]);
   if (settings?.["show-continued?"] && ends?.["current-scene-number"])
     items.push(fullLine(paper, paper.bottom + LINE, [{ text: `(${scriptTexts.continued})` }], ":right"));
   const hasRoom = paper.bottom + 4 * LINE <= paper.height;

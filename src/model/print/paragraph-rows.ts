@@ -1,6 +1,6 @@
 // A paragraph as the rows that the analysis has counted for it.
 import { type Dict, lookup } from "@model/data";
-import { isRightToLeft } from "@model/document/direction";
+import { isMirrored, isRightToLeft } from "@model/document/direction";
 import { type DocumentFormat, paragraphFormat } from "@model/document/document-format";
 import { type ElementFormat, listKinds } from "@model/document/element-kinds";
 import { COLUMN_CHARS, charsPerLine, wrappedText } from "@model/document/lines/paragraph-lines";
@@ -23,6 +23,8 @@ export type Cell = {
   readonly width: number;
   readonly format: ElementFormat;
   readonly isRightToLeft: boolean;
+  /** What belongs before the text stands on its right. */
+  readonly isMirrored?: boolean;
   /** The cue that the cell belongs to, where that is not the paragraph's speaker. */
   readonly cue?: string;
 };
@@ -98,10 +100,14 @@ export function paragraphRows(paragraph: Paragraph, lines: readonly string[], fo
   }
   const level = listKinds.has(paragraph.kind) ? (paragraph["indent-level"] ?? 0) : 0;
   const width = charsPerLine(paragraph, format) * (own["size-factor"] ?? 1);
-  const isReversed = isRightToLeft(counted.t);
+  const direction = {
+    isRightToLeft: isRightToLeft(counted.t),
+    isMirrored: isMirrored(counted.t, own.align),
+  };
   return texts.map((text, row) => {
     const first = row === 0 ? (own["indent-first"] ?? 0) : 0;
-    const indent = (own.indent ?? 0) * (level + 1) + first;
-    return [{ text, indent, width: width - first, format: own, isRightToLeft: isReversed }];
+    const before = (own.indent ?? 0) * (level + 1) + first;
+    const indent = direction.isMirrored ? format.page["max-chars"] - before - (width - first) : before;
+    return [{ text, indent, width: width - first, format: own, ...direction }];
   });
 }

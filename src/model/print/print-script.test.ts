@@ -2,6 +2,7 @@ import { dict, lookup, setIn } from "@model/data";
 import { pageBreaks } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures";
 import { marked } from "@model/document/fixtures/marked";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import type { ExportRequest } from "@model/files/export-form";
@@ -9,7 +10,7 @@ import { documentOf, line } from "@model/files/test-script";
 import { expect, test } from "vitest";
 import { layOutPages } from "./lay-out-pages";
 import { printScript, type ScriptToPrint } from "./print-script";
-import { LINE, type Sheet } from "./sheets";
+import { CHAR, LINE, type Sheet } from "./sheets";
 
 const app = "kestranepro";
 const now = new Date("2026-03-04T23:30:00Z");
@@ -79,6 +80,23 @@ test("a dual dialogue that was made while a translation showed is in the print o
   });
   const [page] = printed(documentOf([dual]), { "translation-id": "fr" });
   expect(page).toEqual(expect.arrayContaining(["Stay.", "No."]));
+});
+
+test("in Hebrew and Arabic indents count from the right, with what stands in them", () => {
+  const fromRight = (document: Document, own: string) =>
+    printScript({ app: own, document, now, script: {}, settings: {} }).sheets.flatMap((sheet) =>
+      sheet.flatMap((item) =>
+        item.kind === "line" ? [[item.runs[0]?.text, Math.round((540 - item.x - item.width) / CHAR)]] : [],
+      ),
+    );
+  const speeches = [line(":character", "שרה"), line(":dialogue", "מה שלומך? ".repeat(250))];
+  const places = new Map(fromRight(documentOf(speeches), app) as [string, number][]);
+  expect(["שרה", "(MORE)", "שרה (CONT'D)"].map((text) => places.get(text))).toEqual([20, 20, 20]);
+  const list = [newParagraph(":list-numbered", { content: { t: "أولا" }, "indent-level": 1 })];
+  expect(fromRight(documentOf(list), "plumetta")).toEqual([
+    ["1.", 3],
+    ["أولا", 6],
+  ]);
 });
 
 test("marks stay on their words when capitals are longer", () => {

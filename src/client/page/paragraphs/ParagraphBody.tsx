@@ -61,12 +61,14 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, chi
   const row = {
     "--indent": `${indent}px`,
     "--first-line": style.lineHeight,
+    ...(fillsWidth && { "--text-width": "100%" }),
     paddingBlock: above || below ? `${lines(above)} ${lines(below)}` : undefined,
   };
   return (
     <div
       className={classes(
         "paragraph-row",
+        box.isMirrored && "is-mirrored",
         border && `has-border border-${border.slice(1)}`,
         kind === ":quote" && paragraph.format?.top === 0 && "is-verse",
       )}

@@ -1,5 +1,6 @@
 import { classes } from "@client/ui/styles/colors";
 import { normalizeHexColor } from "@model/document/colors";
+import { isMirrored } from "@model/document/direction";
 import { paragraphFormat } from "@model/document/document-format";
 import { type Alignment, type ElementFormat, listKinds } from "@model/document/element-kinds";
 import { charsPerLine, editorCharsPerLine, lineWidthChars } from "@model/document/lines/paragraph-lines";
@@ -14,8 +15,10 @@ const EM_PER_CM = 96 / 2.54 / 16;
 /** Where a paragraph's text stands in its line, and how it looks. */
 type ParagraphBox = {
   readonly format: ElementFormat;
-  /** In pixels. */
+  /** In pixels, from the side on which the text begins. */
   readonly indent: number;
+  /** That side is the right one. */
+  readonly isMirrored: boolean;
   readonly className: string | undefined;
   readonly style: CSSProperties;
 };
@@ -35,7 +38,11 @@ const styleClasses = (format: ElementFormat) =>
   );
 
 /** The widths are those at which the model wraps, so that lines on the screen are the lines it counts. */
-export function paragraphBox(paragraph: Paragraph, surface: Surface): ParagraphBox {
+export function paragraphBox(
+  paragraph: Paragraph,
+  surface: Surface,
+  text = paragraph.content?.t,
+): ParagraphBox {
   const { layout, fontSize, isProportional } = surface;
   const format = paragraphFormat(surface.format, paragraph);
   const { "size-factor": size = 1, "indent-first": first = 0, indent = 0 } = format;
@@ -51,6 +58,7 @@ export function paragraphBox(paragraph: Paragraph, surface: Surface): ParagraphB
   const isChanged = (paragraph.ins || paragraph.del) && !paragraph["un-marked?"];
   return {
     format,
+    isMirrored: isMirrored(text, format.align),
     indent: (Math.ceil(squish * indent) + level * indent * squish) * char,
     className: classes(
       "paragraph-box",

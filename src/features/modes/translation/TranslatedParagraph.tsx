@@ -6,7 +6,9 @@ import { ParagraphField } from "@client/page/paragraphs/ParagraphField";
 import { lines, paragraphBox } from "@client/page/paragraphs/paragraph-box";
 import { useParagraphPointer } from "@client/page/paragraphs/paragraph-pointer";
 import { type AtParagraph, placeOnPage } from "@client/page/places";
+import { classes } from "@client/ui/styles/colors";
 import { linesAbove } from "@model/document/lines/paginate-paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import { isTranslatable, translationField } from "@model/modes/translations";
 import { type CSSProperties, memo, useMemo } from "react";
 
@@ -24,7 +26,8 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
   const { onMouseDownCapture } = useParagraphPointer({ id, orderPath });
   if (!paragraph) return null;
   const breakBefore = isBeside && entry?.offset === 0 ? entry : undefined;
-  const { format, indent, className, style } = paragraphBox(paragraph, surface);
+  const { t: translated } = fieldValue(paragraph, field);
+  const { format, indent, isMirrored, className, style } = paragraphBox(paragraph, surface, translated);
   const usualTop = beginsList && !paragraph["indent-level"] ? 1 : linesAbove(format, surface.isDocument);
   const top = isFirst || breakBefore || !isBeside ? 0 : usualTop;
   // Safe: the types of React don't know the variables of style sheets.
@@ -42,7 +45,7 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
     >
       {breakBefore && <PageBreak entry={breakBefore} />}
       {isTranslatable(paragraph) && (
-        <div className="paragraph-row" style={row}>
+        <div className={classes("paragraph-row", isMirrored && "is-mirrored")} style={row}>
           {indent > 0 && (
             <IndentGutter isReadOnly paragraph={paragraph} width={indent} lineHeight={style.lineHeight} />
           )}
