@@ -127,16 +127,20 @@ serveQuery(":scripts/keepers", async (request, id) => {
   return dict([[[":scripts/keepers", script.id], { names }]]);
 });
 
-/** The account loses it, and with it the project in which they would still have it. */
+/** The account loses it, and with it the project in which they would still have it. All others have it as before. */
 function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<string>): void {
   const { store, account } = request;
+  const isMember = projectRole(store, account.id, script["project-id"]) !== undefined;
+  if (isMember) {
+    const members = grants(store, "project-id", script["project-id"]);
+    keepForMembers(store, script, new Set(members.map((grant) => grant["account-id"])));
+  }
   const drafts = store.find(":drafts", "script-id", script.id);
   for (const grant of collaboratorsOf(store, script, drafts))
     if (grant["account-id"] === account.id && !grant["project-id"])
       store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
   removePrivateCopies(request, script.id, account.id, endOfRegret());
   const { "assigned-to": _, ...info } = script.info;
-  const isMember = projectRole(store, account.id, script["project-id"]) !== undefined;
   const place = isMember && { "project-id": null, "folder-id": null };
   passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }), keepers);
 }
@@ -146,7 +150,6 @@ serveAction(":scripts/delete", async (request, _, { script: { id } }) => {
   const { script, keepers } = await withOtherKeepers(request, id);
   return changeAccess(request, account.id, () => {
     if (keepers.size > 0) {
-      keepForMembers(store, script, keepers);
       leaveScript(request, script, keepers);
       return { then: { "kept?": true } };
     }

@@ -57,13 +57,13 @@ test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unkn
   ["Ada deletes what she alone wrote", ["-", "-", "-"], (ids) => ada.mutate(":scripts/delete", ids)],
   [
     "Ada deletes what Bea wrote with her",
-    ["-", "owner", "-"],
+    ["-", "owner", "author"],
     (ids) => ada.mutate(":scripts/delete", ids),
     "ada",
     "bea",
   ],
-  ["Ada deletes what Bea made", ["-", "owner", "-"], (ids) => ada.mutate(":scripts/delete", ids), "bea"],
-  ["Bea deletes what she made", ["owner", "-", "-"], (ids) => bea.mutate(":scripts/delete", ids), "bea"],
+  ["Ada deletes what Bea made", ["-", "owner", "author"], (ids) => ada.mutate(":scripts/delete", ids), "bea"],
+  ["Bea deletes what she made", ["owner", "-", "author"], (ids) => bea.mutate(":scripts/delete", ids), "bea"],
   ["Ada's project goes, with her own script", ["owner, archived", "-", "-"], deleteProject],
   ["Ada's project goes, with Bea's words", ["owner, archived", "author", "-"], deleteProject, "ada", "bea"],
   ["Ada's project goes, with Bea's script", ["admin, archived", "owner", "-"], deleteProject, "bea"],
@@ -117,6 +117,17 @@ test("who is the owner of the project that a script goes to is the owner of the 
   await write(bea, draft);
   await ada.mutate(":scripts/move-to-project", { ...to, "script-id": script });
   expect(await onDesks(script)).toEqual(["owner", "owner", "-"]);
+});
+
+test("who is left a script doesn't see what another member of its former project writes on their own", async () => {
+  const project = thenOf(await ada.mutate(":projects/create", { name: "Show" }));
+  for (const client of [bea, cleo]) await share(ada, client, project);
+  const { script, draft } = await newScript(ada, project);
+  await write(bea, draft);
+  const { "copy-id": copy } = thenOf(await cleo.mutate(":drafts/fork", { "draft-id": draft }));
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  const statuses = [ada, bea, cleo].map(async (client) => (await client.query(":drafts", copy)).status);
+  expect(await Promise.all(statuses)).toEqual([404, 404, 200]);
 });
 
 test("a deleted script passes to who keeps it, and not to an admin who never wrote in it", async () => {
