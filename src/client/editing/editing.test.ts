@@ -201,6 +201,7 @@ describe("at the end of a line in which a co-writer writes on,", () => {
   const cut = remoteOpEvents([
     splitParagraphOp(path, { id: id(0), kind: ":action", content: { t: "ab cd" } }, 4),
   ]);
+  const joined = event(":paragraphs/join", { "paragraph-id": id(0), "order-path": path, direction: ":down" });
   const pressed = event(":selection/start", {
     "anchor-id": id(0),
     "order-path": path,
@@ -244,6 +245,13 @@ describe("at the end of a line in which a co-writer writes on,", () => {
     ],
     ["Enter", "cuts where one has pressed since", "ab^", [...writes(2, "cd"), pressed], "ab|^cd|xy"],
     ["Delete", "joins the next line behind all of it", "ab^", writes(2, "cd"), "abcd^xy"],
+    [
+      "Delete",
+      "takes letters of a line that one has joined to it",
+      "ab^",
+      [...writes(0, "0"), joined],
+      "0ab^y",
+    ],
   ])("%s %s", (key, _, shown, events, expected) => {
     vi.stubGlobal("navigator", { platform: "", userAgent: "" });
     const at = editor(`action:${shown}|action:xy`);

@@ -273,6 +273,9 @@ followEdits(({ state }, operations, effects) => {
 // What others write right at a caret comes behind it, or their letters and its writer's would mix. Whoever was at the end
 // of the text still is.
 followEdits(({ state }, operations) => {
+  // What one joins to the text oneself is behind the caret.
+  if (operations.some((operation) => operation[0] === ":merge" && !isRemote(operation)))
+    return { "apply-ops": selectionOps(state, { "overtaken?": null }) };
   const caret = operations.every(isRemote) ? caretOf(state) : undefined;
   const text = caret && fieldValue(paragraphById(state, caret.start["paragraph-id"]), caret.start.field).t;
   return text?.slice(caret?.end).trim() === ""
