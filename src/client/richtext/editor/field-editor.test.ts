@@ -162,6 +162,20 @@ test("a co-writer's text has exactly its own marks, stands after the caret and n
   expect(field.stored().t).toBe("*aYXb");
 });
 
+test("Delete goes to the end of what a co-writer is writing behind the caret, and later takes their letters", () => {
+  const now = vi.spyOn(performance, "now").mockReturnValue(5000);
+  const field = open({ t: "ab" });
+  const askedForEnd = () => field.system.events().filter(([name]) => name === ":focus/catch-up").length;
+  field.select(2);
+  field.remote([{ p: 2, i: " cd" }]);
+  pressKey(field, "Delete");
+  expect(askedForEnd()).toBe(1);
+  now.mockReturnValue(9000);
+  pressKey(field, "Delete");
+  expect(askedForEnd()).toBe(1);
+  now.mockRestore();
+});
+
 test("a word that comes back before the caret stands before it again", () => {
   const field = open({ t: "The old  waits." });
   field.select(8);

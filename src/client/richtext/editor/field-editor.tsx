@@ -74,6 +74,9 @@ function inPlace(element: Element, focus: () => void): void {
 /** The formatting bar floats over the lower edge, and hides no line in which somebody types. */
 const BELOW_LINE = 84;
 
+/** In milliseconds: nobody means the words of others before these have stood there for so long. */
+const READING = 2000;
+
 /** The editor of one field: what the writer does leaves it as events, and commands bring the rest. */
 export class FieldEditor {
   readonly view: EditorView;
@@ -84,6 +87,8 @@ export class FieldEditor {
   private isCaretUnreported = false;
   /** That caret had come to the end of the text when others wrote on. */
   private isOvertaken: boolean | undefined;
+  /** When the text last changed other than by being typed here. */
+  private changedAt = 0;
   private lastKey = "";
   /** The step of the history that the last edit of this field belongs to. */
   private ownStep: UndoEntry["change"] | undefined;
@@ -189,6 +194,7 @@ export class FieldEditor {
     this.value = value;
     const { view } = this;
     if (documentOf(view.state.schema, value).eq(view.state.doc)) return;
+    this.changedAt = performance.now();
     const { selection } = view.state;
     this.isShowing = true;
     this.readSelection();
@@ -357,7 +363,8 @@ export class FieldEditor {
   }
 
   private takeKey(pressed: KeyboardEvent): boolean {
-    return handleFieldKey(this.view, pressed, this.props, this.dispatch, this.isNewestStep);
+    const isUnread = performance.now() - this.changedAt < READING;
+    return handleFieldKey(this.view, pressed, this.props, this.dispatch, this.isNewestStep, isUnread);
   }
 
   /** The key that stands for what the browser is about to do. */

@@ -45,7 +45,8 @@ const undoRule = (view: EditorView, props: FieldProps, dispatch: App["dispatch"]
 
 /**
  * Answers whether the key is dealt with, which is the editor's sense and the opposite of a `KeyHandler`'s. Only while what
- * was typed here is the newest step can the rule that it met be taken back by itself.
+ * was typed here is the newest step can the rule that it met be taken back by itself. `isUnread` tells that others have just
+ * changed the text.
  */
 export function handleFieldKey(
   view: EditorView,
@@ -53,6 +54,7 @@ export function handleFieldKey(
   props: FieldProps,
   dispatch: App["dispatch"],
   isNewestStep: boolean,
+  isUnread: boolean,
 ): boolean {
   const descriptor = keyDescriptor(pressed);
   const chord = keyChord(descriptor);
@@ -67,8 +69,8 @@ export function handleFieldKey(
   // The browser's own keys stay alive; what they would change is refused as input.
   if (props.disableKeys) return /Arrow|Home|End|Mod-A/.test(chord) && isTakenByHost() && consumed();
 
-  // At the end of a text there is nothing to delete, also while others write on there.
-  if (chord.endsWith("Delete") && !props.onTextChange) dispatch(event(":focus/catch-up"));
+  // At the end of a text there is nothing to delete, also while others write on there. Later it means their words.
+  if (isUnread && chord.endsWith("Delete") && !props.onTextChange) dispatch(event(":focus/catch-up"));
   if (isNewestStep && (chord === "Backspace" || chord === "Mod-Z") && undoRule(view, props, dispatch))
     return consumed();
   // Its events have run by now, and a shortcut would act on what they left.
