@@ -22,3 +22,12 @@ test("text leaves with its colours, and with what differs from the usual look of
       '<figure style="page-break-before:always"><p><img src="/e" alt="f"></p><figcaption><p>f</p></figcaption></figure>',
   );
 });
+
+test("a list or quotation in Arabic has its signs on the right", () => {
+  const paragraph = (kind: ":list" | ":quote", t: string) => newParagraph(kind, { content: { t } });
+  const paragraphs = [paragraph(":list", "الخبز"), paragraph(":quote", "البحر"), paragraph(":quote", "Sea")];
+  const options = { imageFolder: "", footnoteText: () => "", citationStyle: undefined, elements: undefined };
+  expect(paragraphsToHtml(paragraphs, options)).toBe(
+    '<ul dir="rtl"><li>الخبز</li></ul><blockquote dir="rtl">البحر</blockquote><blockquote>Sea</blockquote>',
+  );
+});

@@ -1,3 +1,4 @@
+import { isRightToLeft } from "@model/document/direction";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
@@ -31,6 +32,9 @@ const styleOf = (declarations: readonly (string | false | undefined)[]): string 
   const given = declarations.filter(Boolean).join(";");
   return given && ` style="${escaped(given)}"`;
 };
+
+/** Its bullets, numbers and bars stand on the side where the text begins. */
+const directionOf = ({ content }: Paragraph): string => (isRightToLeft(content?.t) ? ' dir="rtl"' : "");
 
 const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapitals = false): string =>
   markSegments((text, marks) => {
@@ -76,6 +80,7 @@ function blockHtml(paragraph: Paragraph, options: Options): string {
   const level = kind === ":title" ? 1 : (headingKindOrder as readonly string[]).indexOf(kind) + 1;
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
+  const direction = kind === ":quote" ? directionOf(paragraph) : "";
   const fields = [
     inline(options, character, true),
     text || "<br>",
@@ -84,7 +89,7 @@ function blockHtml(paragraph: Paragraph, options: Options): string {
   ];
   return fields
     .filter(Boolean)
-    .map((html, index) => `<${tag}${index === 0 ? style : styleOf(layout)}>${html}</${tag}>`)
+    .map((html, index) => `<${tag}${direction}${index === 0 ? style : styleOf(layout)}>${html}</${tag}>`)
     .join("");
 }
 
@@ -100,7 +105,7 @@ export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Opti
     const tag = paragraph.kind === ":list-numbered" ? "ol" : "ul";
     closeTo(depth > 0 && lists[depth - 1] !== tag ? depth - 1 : depth);
     while (lists.length < depth) {
-      html += `<${tag}>`;
+      html += `<${tag}${directionOf(paragraph)}>`;
       lists.push(tag);
     }
     html += blockHtml(paragraph, options);

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isRightToLeft } from "@model/document/direction";
 import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
@@ -42,6 +43,8 @@ function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode 
 
 const inline = (book: Book, paragraph: Paragraph): XmlNode[] => spansOf(book, paragraph).map(spanNode);
 const levelOf = (paragraph: Paragraph | undefined): number => paragraph?.["indent-level"] ?? 0;
+/** Bullets, numbers and insets stand on the side where the text begins. */
+const directionOf = ({ content }: Paragraph) => (isRightToLeft(content?.t) ? "rtl" : undefined);
 const listTag = ({ kind }: Paragraph): string => (kind === ":list-numbered" ? "ol" : "ul");
 const pictureName = (book: Book, id: string | undefined) =>
   `picture-${[...book.pictures.keys()].indexOf(id) + 1}.${book.pictures.get(id)?.type}`;
@@ -58,7 +61,7 @@ function takeList(book: Book, rest: Paragraph[]): XmlElement {
     const box = item.kind === ":list-check" && (item["checked?"] ? "☑ " : "☐ ");
     items.push(element("li", { class: box ? "check" : undefined }, box, inline(book, item), inner));
   }
-  return element(listTag(first), {}, items);
+  return element(listTag(first), { dir: directionOf(first) }, items);
 }
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
@@ -74,7 +77,8 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const style = declarations.filter(Boolean).join("; ") || undefined;
   const text = inline(book, paragraph);
   const tag = tagOf(paragraph);
-  if (roleOf(paragraph) === "quote") return element("blockquote", { style }, element("p", {}, text));
+  if (roleOf(paragraph) === "quote")
+    return element("blockquote", { style, dir: directionOf(paragraph) }, element("p", {}, text));
   if (book.pictures.has(imageId)) {
     const picture = element("img", { src: pictureName(book, imageId), alt: paragraph.content?.t ?? "" });
     return element("figure", { style }, picture, text.length > 0 && element("figcaption", {}, text));
