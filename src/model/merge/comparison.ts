@@ -104,14 +104,15 @@ export function compareForMerge(versions: Versions): Comparison {
   return { ...changes, subdocs: new Map(subdocs), goingAlong: new Map(goingAlong) };
 }
 
-/** What moved as one is one hunk, whatever was written in it. A conflict in it is about words. */
-function withWholeMoves({ passages, conflicts }: BranchChanges, runs: readonly Order[]): readonly Order[] {
+/** What moved as one is one hunk, whatever was written in it, but for words that are decided by themselves. */
+function withWholeMoves(changes: BranchChanges, runs: readonly Order[], decisions: Decisions) {
   const joined = new Map<unknown, ParagraphId[]>();
   for (const run of runs) {
-    const passage = conflicts.has(run[0]!) ? undefined : passages.get(run[0]!);
-    const known = passage && joined.get(passage);
+    const passage = changes.conflicts.has(run[0]!) ? undefined : changes.passages.get(run[0]!);
+    const key = passage ? `${passage[0]} ${decidedAction(changes, decisions, run[0]!)}` : run;
+    const known = joined.get(key);
     if (known) known.push(...run);
-    else joined.set(passage ?? run, [...run]);
+    else joined.set(key, [...run]);
   }
   return [...joined.values()];
 }
@@ -123,7 +124,7 @@ export function subdocHunks(
   subdocId: SubdocId,
   decisions: Decisions = dict(),
 ): readonly Hunk[] {
-  const { kinds, groups, conflicts } = comparison;
+  const { kinds, edited, groups, conflicts, passages, returning } = comparison;
   const entries = comparison.subdocs.get(subdocId)?.entries ?? [];
   const order = [...new Set(entries.filter(({ isDuplicate }) => !isDuplicate).map(({ id }) => id))];
   const changed = order.filter((id) => kinds.has(id));
@@ -137,6 +138,14 @@ export function subdocHunks(
     edited: ofKind(":change"),
     touched: dict(single.map((id) => [id, { kind: kinds.get(id)! }])),
   };
+  /** A speech that became a dual one isn't removed, a scene isn't new because a line in it is, and words don't move. */
+  const kindOf = (ids: Order): ChangeKind => {
+    const first = ids[0]!;
+    const isMixed = groups.has(first) && new Set(ids.map((id) => kinds.get(id))).size > 1;
+    const isPart = ids.length < (passages.get(first)?.length ?? 0);
+    const isWording = isPart && ids.every((id) => edited.has(id));
+    return isMixed || isWording || returning.has(first) ? ":change" : kinds.get(first)!;
+  };
   const removed = [...info.removed].map((id) => [id, lookup(base.paragraphs, id)!] as const);
   const runs = documentHunks({ ...branch, paragraphs: putAll(branch.paragraphs, removed) }, info, {
     "paragraph-order": order,
@@ -147,10 +156,10 @@ export function subdocHunks(
   }).map((hunk) => hunk["paragraph-ids"]);
   return withTextGroups(
     order,
-    withWholeMoves(comparison, runs),
+    withWholeMoves(comparison, runs, decisions),
     new Map([...groups].filter(([id]) => kinds.has(id))),
   ).map((ids: Order) => ({
-    kind: kinds.get(ids[0]!)!,
+    kind: kindOf(ids),
     "change-id": ids.reduce((newest, id) => Math.max(newest, changeIdOf(id)), 0),
     "first-paragraph-id": ids[0]!,
     "last-paragraph-id": ids.at(-1)!,

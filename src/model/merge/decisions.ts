@@ -43,6 +43,15 @@ export function takesPlace(
   return kinds.get(id) === ":move" && takesBranch(actions.get(leader));
 }
 
+/**
+ * Whether a paragraph can be decided apart from the rest of its hunk. Text that went from one to another can't, nor can
+ * what moved as one, but for the words that were changed in it.
+ */
+export const isSeparable = (
+  { kinds, edited, groups }: Pick<BranchChanges, "kinds" | "edited" | "groups">,
+  id: ParagraphId,
+): boolean => !groups.has(id) && (kinds.get(id) !== ":move" || edited.has(id));
+
 export function decidedAction(
   { kinds }: Pick<BranchChanges, "kinds">,
   decisions: Decisions | undefined,

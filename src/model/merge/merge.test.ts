@@ -31,6 +31,7 @@ import { branchChanges, textsOf, type Versions } from "./changes";
 import { compareForMerge, markedBranch, subdocHunks } from "./comparison";
 import {
   type Decisions,
+  isSeparable,
   type MergeAction,
   mergeActions,
   returningIds,
@@ -897,6 +898,32 @@ test("a scene that was moved or removed is one decision, whatever was written in
   expect(hunks("S A B C T F G H U", "S A T F G H U V B C")).toEqual(["VBC"]);
   expect(hunks("S A X B C T F G H U", "T F G H U")).toEqual(["SABC"]);
   expect(hunks("T F G H U", "S A X B=b C T F G H U")).toEqual(["XB"]);
+});
+
+test.each<[string, string, string, string, string?]>([
+  ["a new line", ":insert", "Z S A B T", "Z S A X B T"],
+  ["a new scene with lines from the one above", ":insert", "Z S A B T", "Z S A U B T"],
+  ["a removed scene in which main has written", ":remove", "Z S A=a B T", "Z T"],
+  ["a new line in a scene that main removed", ":change", "Z T", "Z S A X B T"],
+  ["a line of which half is a new one", ":change", "Z S A B T", "Z S X=A A=a B T", "AX"],
+])("the list knows %s as %s", (_, kind, main, branch, [from = "", to = ""] = "") => {
+  const versions = { base: staged("Z S A B T"), main: staged(main), branch: staged(branch) };
+  const hinted = { ...versions, "branch-hints": { pairs: [[from, to] as const] } };
+  expect(subdocHunks(hinted, compareForMerge(hinted), null).map((hunk) => hunk.kind)).toEqual([kind]);
+});
+
+test("in a scene that moved, only reworded lines have a decision of their own, and a row once that is made", () => {
+  const [base, branch] = [staged("S A B C T F G H U"), staged("T F G H U S A B=b C")];
+  const versions = { base, main: base, branch };
+  const comparison = compareForMerge(versions);
+  expect([..."SABC"].filter((id) => isSeparable(comparison, id))).toEqual(["B"]);
+  const decisions = dict([[["B", ":move"] as const, { action: ":drop" as const }]]);
+  const rows = subdocHunks(versions, comparison, null, decisions);
+  expect(rows.map((hunk) => `${hunk.kind} ${hunk["paragraph-ids"].join("")}`)).toEqual([
+    ":move SAC",
+    ":change B",
+  ]);
+  expect(shown(merged(versions, decisions))).toBe("T F G H U S A B C");
 });
 
 test("a scene and the heading that stands for it since it was omitted are one decision", () => {

@@ -12,7 +12,7 @@ import { listNumbers } from "@model/document/list-numbers";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { asRead, markedParagraph } from "@model/merge/comparison";
-import { decidedAction, type MergeAction } from "@model/merge/decisions";
+import { decidedAction, isSeparable, type MergeAction } from "@model/merge/decisions";
 import type { Entry } from "@model/merge/one-order";
 import { ownerOf } from "@model/merge/places";
 import { type CSSProperties, memo, type ReactNode, useMemo } from "react";
@@ -147,8 +147,7 @@ function Marker({ entry: { id, isDuplicate }, hunk, review }: RowProps) {
     );
   if (!hunk) return null;
   const isFirst = hunk["first-paragraph-id"] === id;
-  // Text that went from one paragraph to another can't be decided in halves.
-  if (!isFirst && review.comparison.groups.has(id)) return null;
+  if (!isFirst && !isSeparable(review.comparison, id)) return null;
   const own = isFirst
     ? hunk
     : { ...hunk, "first-paragraph-id": id, "last-paragraph-id": id, "paragraph-ids": [id] };
@@ -177,7 +176,7 @@ function useConflictLooks({ entry: { id }, review, hunk, isSplit }: RowProps): r
   const names = [text("main-draft", "Main Draft"), useCopyName()];
   const sidesOf = (action: MergeAction | undefined) => action && conflictSides(text).get(action);
   const first = hunk?.["first-paragraph-id"] ?? id;
-  const hasButton = first === id || !review.comparison.groups.has(id);
+  const hasButton = first === id || isSeparable(review.comparison, id);
   const { base, branch } = review.versions;
   const named = review.comparison.returning.get(first)?.[0] ?? first;
   const leader = lookup(branch.paragraphs, named) ?? lookup(base.paragraphs, named);
