@@ -40,11 +40,46 @@ export async function jobFile(name: string): Promise<string> {
   return bundle.file;
 }
 
-const turns = fairTurns(MOST_AT_ONCE, MOST_OF_ONE);
+/** Most jobs are done by then. Whose job isn't comes last until it has ended. */
+const LONG_MS = 5000;
+/** So long also after one that ran out of time. */
+const REMEMBERED_MS = 600_000;
+
+/** How many reasons there are to let each account come last. */
+const slow = new Map<string, number>();
+const isSlow = (accountId: string): boolean => slow.has(accountId);
+const turns = fairTurns(MOST_AT_ONCE, MOST_OF_ONE, (id) => Number(isSlow(id)), isSlow);
+
+/** Gives what ends it. */
+function comesLast(accountId: string): () => void {
+  slow.set(accountId, (slow.get(accountId) ?? 0) + 1);
+  turns.goOn();
+  return () => {
+    const rest = slow.get(accountId)! - 1;
+    if (rest > 0) slow.set(accountId, rest);
+    else slow.delete(accountId);
+    turns.goOn();
+  };
+}
 
 async function inTurn<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
   if (turns.countWaiting(accountId) >= MOST_WAITING) throw new JobLimitError("queue");
-  return turns.run(accountId, work);
+  return turns.run(accountId, async () => {
+    let end = () => {};
+    const watch = setTimeout(() => {
+      end = comesLast(accountId);
+    }, LONG_MS);
+    try {
+      return await work();
+    } catch (error) {
+      if (error instanceof JobLimitError && error.limit === "time")
+        setTimeout(comesLast(accountId), REMEMBERED_MS).unref();
+      throw error;
+    } finally {
+      clearTimeout(watch);
+      end();
+    }
+  });
 }
 
 /** Rejects when the thread has failed or must be ended. */
