@@ -36,7 +36,7 @@ try {
   console.error(explain(error));
   process.exit(1);
 }
-void watchThread();
+void watchThread(service.settings.dataDir);
 // For the desktop application, which starts a service or joins the one that holds its data.
 try {
   writeFileSync(join(service.settings.dataDir, "address"), service.url);

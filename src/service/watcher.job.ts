@@ -1,10 +1,12 @@
 // A thread that hears from the service's own once in each round. What has been silent for so many never answers again.
-import { writeSync } from "node:fs";
+import { appendFile, writeSync } from "node:fs";
 import { type Debugger, Session } from "node:inspector";
 import { parentPort, workerData } from "node:worker_threads";
 import type { Watch } from "./watch-thread";
 
-/** A long step in native code, such as a regular expression, doesn't let itself be looked at. */
+const { roundMs, rounds, askForName, file } = workerData as Watch;
+
+/** Some long steps in native code don't let themselves be looked at. */
 const LOOK_MS = 5000;
 
 function end(place: string): void {
@@ -27,11 +29,18 @@ function tellPlaceAndEnd(): void {
       `\n    at ${functionName || "<anonymous>"} (${files.get(location.scriptId)}:${location.lineNumber + 1})`;
     end(`here:${params.callFrames.map(line).join("")}`);
   });
-  session.post("Debugger.enable");
-  session.post("Debugger.pause");
+  const findPlace = () => {
+    session.post("Debugger.enable");
+    session.post("Debugger.pause");
+  };
+  session.post("Runtime.evaluate", { expression: askForName }, (_, answer) => {
+    const name: unknown = answer?.result?.value;
+    // On a full disk it isn't noted, and may come again.
+    if (name) appendFile(file, `${Date.now()} ${name}\n`, findPlace);
+    else findPlace();
+  });
 }
 
-const { roundMs, rounds } = workerData as Watch;
 let silent = 0;
 parentPort?.on("message", () => {
   silent = 0;

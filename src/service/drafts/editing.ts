@@ -2,6 +2,7 @@
 
 import { equal } from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
+import { mayGoOn } from "@service/hung-work";
 import { longerSteps } from "@service/in-turns";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
@@ -66,6 +67,7 @@ export function* accept(
   writer?: Connection,
 ): Generator<undefined, Accepted | undefined> {
   const { documents, store } = service;
+  if (!mayGoOn(() => id)) throw new Conflict("The service has hung over it");
   const isTooOld =
     changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE ||
     documents.lengthSince(draftId, base) > MOST_LENGTH_TO_REBASE;

@@ -4,6 +4,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { encode, isKeyword, isRecord, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
+import { during, mayAnswer, type Work } from "@service/hung-work";
 import { encodeInParts, inNameOf, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
@@ -188,7 +189,8 @@ export type Connections = ReturnType<typeof openConnections>;
 /** Without an answer the window would wait for good. Told so, it keeps its work and says that something is wrong. */
 function readMessage(connection: Connection, read: () => unknown): unknown {
   try {
-    return read();
+    const value = read();
+    return mayAnswer(connection.accountId, value) ? value : undefined;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     connection.send(":backend/crashed", { "crash-reason": "unreadable-message" });
@@ -262,6 +264,7 @@ const TEXTS_TOGETHER = 1000;
 
 type Task = {
   readonly connection: Connection;
+  readonly work: Work;
   /** What has to come first; then it runs again. */
   readonly waitsFor?: () => Promise<void> | undefined;
   readonly run: () => Steps | undefined;
@@ -269,6 +272,9 @@ type Task = {
   steps?: Steps | undefined;
   readonly handled?: () => void;
 };
+
+const inTask = <Result>({ connection, work }: Task, run: () => Result): Result =>
+  inNameOf(connection.accountId, () => during(work, run));
 
 /**
  * Takes what clients send, each one's in its order. Messages that come at the same time go to disk together,
@@ -306,7 +312,7 @@ export function openInbox(service: Service) {
     const start = performance.now();
     let isDone: boolean | undefined = true;
     try {
-      isDone = inNameOf(connection.accountId, () =>
+      isDone = inTask(task, () =>
         store.transaction(() => {
           task.steps ??= task.run();
           return !task.steps || task.steps.next().done;
@@ -334,7 +340,7 @@ export function openInbox(service: Service) {
         while (hasTime()) {
           const task = waiting.next((id) => !preparing.has(id) && !isResting(id), spentLately);
           if (!task) return;
-          const ready = inNameOf(task.connection.accountId, () => task.waitsFor?.());
+          const ready = inTask(task, () => task.waitsFor?.());
           if (ready) {
             runAfter(task, ready);
             continue;
@@ -411,7 +417,7 @@ export function openInbox(service: Service) {
       const waitsFor = () =>
         connection.sessionId ? prepareDraft(service, connection, messageOnce()) : undefined;
       const run = () => handleMessage(service, connection, messageOnce());
-      addInOrder({ connection, waitsFor, run, handled }, ready);
+      addInOrder({ connection, work: {}, waitsFor, run, handled }, ready);
     },
     /** What still waits gets no answer, so its windows send it again. */
     close(): void {
@@ -422,6 +428,7 @@ export function openInbox(service: Service) {
     end: (connection: Connection): void =>
       addInOrder({
         connection,
+        work: {},
         run: () => {
           connections.remove(connection);
           disconnected(service, connection);

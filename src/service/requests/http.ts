@@ -10,11 +10,12 @@ import { isVersionOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
+import { during, mayAnswer, mayGoOn } from "@service/hung-work";
 import { inNameOf, inTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
-import { randomToken } from "@service/storage/secrets";
+import { hashToken, randomToken } from "@service/storage/secrets";
 import { storageTrouble } from "@service/storage/trouble";
 import { bearerOf } from "./answers";
 import { loadDraftsOf } from "./away-drafts";
@@ -161,6 +162,11 @@ const unknownHost: HttpAnswer = {
   page: "This service doesn’t know the name in the address. Whoever runs it can set it as PUBLIC_URL.",
 };
 
+function hungBefore(): Refusal {
+  const error = "The service stopped over this. Please don't try it again, and tell whoever runs it.";
+  return new Refusal(422, { "backend.mutations/error": error, error });
+}
+
 /** Handles every request that isn't the realtime channel's. */
 export function httpHandler(service: Service) {
   const { settings, store, csrf } = service;
@@ -297,6 +303,8 @@ export function httpHandler(service: Service) {
       return { session, account: accountOf(session) };
     };
 
+    const once = headerOf(request, "x-once")?.slice(0, 100);
+    if (once && !mayGoOn(() => hashToken(once))) throw hungBefore();
     const address = senderAddress(settings, request);
     const sender = findAsker().account;
     const senderId = sender?.id ?? address;
@@ -332,14 +340,14 @@ export function httpHandler(service: Service) {
       "user-agent": headerOf(request, "user-agent") ?? "",
       "browser-id": browserId,
     };
-    const once = headerOf(request, "x-once");
     const answered = (work: () => HttpAnswer | Promise<HttpAnswer>) =>
       once && request.method === "POST"
-        ? doOnce(service, { accountId: account?.id ?? "", secret: once.slice(0, 100) }, work)
+        ? doOnce(service, { accountId: account?.id ?? "", secret: once }, work)
         : work();
     if (!route) {
       const { mutation, query } = fieldsOf(params);
       const call = callOf(mutation ?? query);
+      if ((!once || mutation === undefined) && !mayAnswer(account?.id ?? "", call)) throw hungBefore();
       if (account) await loadDraftsOf(service, account.id, call);
       return mutation === undefined ? answerQuery(asked, call) : answered(() => answerAction(asked, call));
     }
@@ -365,7 +373,9 @@ export function httpHandler(service: Service) {
       if (result) await send(request, response, result);
     };
     try {
-      await inNameOf(senderOf(request), () => askedBy(headerOf(request, "x-tab"), answerWhole));
+      await inNameOf(senderOf(request), () =>
+        during({}, () => askedBy(headerOf(request, "x-tab"), answerWhole)),
+      );
     } catch (error) {
       // Who has gone gets no answer.
       if (response.headersSent || request.socket.destroyed) {
