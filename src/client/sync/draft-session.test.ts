@@ -12,7 +12,7 @@ import { onTopic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import { focusOps } from "@client/editing/focus/focus-ops";
-import { type Dict, dict, equal, getIn, lookup, type Path, print, values } from "@model/data";
+import { type Dict, dict, entries, equal, getIn, lookup, type Path, print, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -850,6 +850,8 @@ test("while the service's disk is full the window stays open and says so once, a
   disk.mockRestore();
   await window.settled();
   expect(await saved(draft)).toBe("rain");
+  window.runTimers();
+  expect(Array.from(entries(window.state.edit?.notifications))).toEqual([]);
 });
 
 test("a text for which the account has no room follows by itself when there is some", async () => {

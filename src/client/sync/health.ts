@@ -45,7 +45,7 @@ declare module "@client/core/loop/events" {
     /** Soon after that the service cuts the line, and with the next one everything is sent again. */
     ":backend/not-stored": { readonly reason: string };
     /** Takes the notice away once the service has refused nothing for some time. */
-    ":sync/not-stored-checked": null;
+    ":sync/not-stored-checked": { readonly last: Date };
     /** Stores the unsent edits when the window has waited for an acknowledgement ever since that time. */
     ":sync/store-if-slow": { readonly since: Date };
   }
@@ -106,32 +106,30 @@ const NOT_STORED = ":backend/not-stored";
 const STORED_AGAIN_AFTER = 15_000;
 
 handle(":backend/not-stored", ({ state, now, text }, { reason }) => {
+  const last = new Date(now);
   const notice = event(":notifications/show", {
     "notification-id": NOT_STORED,
     kind: ":error",
     message: `${refusalText(text, reason)} ${text("sync/not-stored", "What isn't stored yet waits in this window and follows as soon as it can.")}`,
   });
   return {
-    "apply-ops": [
-      setAt([":edit", ":progress-at"], new Date(now)),
-      setAt([":edit", ":not-stored-at"], new Date(now)),
-    ],
+    "apply-ops": [setAt([":edit", ":progress-at"], last), setAt([":edit", ":not-stored-at"], last)],
     dispatch: [
       // Who has closed it knows.
       ...(state.edit?.["not-stored-at"] ? [] : [notice]),
-      { event: event(":sync/not-stored-checked"), "delay-ms": STORED_AGAIN_AFTER },
+      { event: event(":sync/not-stored-checked", { last }), "delay-ms": STORED_AGAIN_AFTER },
     ],
   };
 });
 
-handle(":sync/not-stored-checked", ({ state, now }) => {
-  const at = state.edit?.["not-stored-at"];
-  if (!at || now < Number(at) + STORED_AGAIN_AFTER) return undefined;
-  return {
-    "apply-ops": [setAt([":edit", ":not-stored-at"], null)],
-    dispatch: [event(":notifications/dismiss", { "notification-id": NOT_STORED, "force?": true })],
-  };
-});
+handle(":sync/not-stored-checked", ({ state }, { last }) =>
+  state.edit?.["not-stored-at"] === last
+    ? {
+        "apply-ops": [setAt([":edit", ":not-stored-at"], null)],
+        dispatch: [event(":notifications/dismiss", { "notification-id": NOT_STORED, "force?": true })],
+      }
+    : undefined,
+);
 
 /** A long message on a slow line would start from its beginning after every reconnection. */
 export const isGettingThrough = (state: State, since: number): boolean =>
