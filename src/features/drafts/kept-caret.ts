@@ -84,10 +84,12 @@ function caretToKeep(state: State, left = leftBehind(state) ?? leftWithLine(stat
   const { "paragraph-id": id, field = ":content", offset } = placeOfLeft(left);
   const { path = currentOrder(state), line } = left.gap ?? {};
   // A translation isn't shown after a reload.
-  if (!isTextOrder(state, path) || !isKeyword(field) || typeof offset !== "number") return undefined;
+  if (!isTextOrder(state, path) || !isKeyword(field) || (typeof offset !== "number" && offset !== ":end"))
+    return undefined;
   if (!line && !isInView(id, field)) return undefined;
   const text = fieldValue(line ?? paragraphById(state, id), field).t;
-  const caret = { "draft-id": draftId, "paragraph-id": id, "order-path": path, field, offset, text };
+  const place = { "paragraph-id": id, "order-path": path, field, offset: offset === ":end" ? text.length : offset };
+  const caret = { "draft-id": draftId, ...place, text };
   return left.gap ? { ...caret, gap: left.gap } : caret;
 }
 
