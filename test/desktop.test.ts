@@ -180,9 +180,7 @@ test.skipIf(!hasScreen)(
 
     const letServiceStart = await stopService();
     const open = async () => {
-      await press("Escape", "ctrl+k");
-      await type("Winter");
-      await press("ctrl+o");
+      await press("ctrl+g");
       return titles();
     };
     await expect.poll(open, { ...patience, interval: 3000 }).toContain("Autumn");

@@ -88,7 +88,12 @@ function caretToKeep(state: State, left = leftBehind(state) ?? leftWithLine(stat
     return undefined;
   if (!line && !isInView(id, field)) return undefined;
   const text = fieldValue(line ?? paragraphById(state, id), field).t;
-  const place = { "paragraph-id": id, "order-path": path, field, offset: offset === ":end" ? text.length : offset };
+  const place = {
+    "paragraph-id": id,
+    "order-path": path,
+    field,
+    offset: offset === ":end" ? text.length : offset,
+  };
   const caret = { "draft-id": draftId, ...place, text };
   return left.gap ? { ...caret, gap: left.gap } : caret;
 }
