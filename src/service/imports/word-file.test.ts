@@ -49,6 +49,17 @@ test("colours, rows, raised numbers and the words of the margins come in", async
   expect(unprinted).toEqual(["R&D / Draft"]);
 });
 
+test("hundreds of tables in each other come in at once", async () => {
+  let inner: word.Paragraph | word.Table = paragraph(run("Inside"));
+  for (let depth = 0; depth < 300; depth++)
+    inner = new word.Table({
+      rows: [new word.TableRow({ children: [new word.TableCell({ children: [inner] })] })],
+    });
+  const file = new word.Document({ sections: [{ children: [inner] }] });
+  const { paragraphs } = await readDocx(await word.Packer.toBuffer(file), true);
+  expect(shown(paragraphs)).toEqual(["general: Inside"]);
+});
+
 test("a screenplay's pictures stay where they are", async () => {
   const transformation = { width: 10, height: 10 };
   const children = [

@@ -143,10 +143,11 @@ function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
     if (node.type === "paragraph") return isContents(node) ? [] : [node];
     // Pictures of Word's older kind come behind their paragraph.
     if (node.type === "image") return [{ type: "paragraph", children: [node] }];
-    const cells =
-      node.type === "tableRow" ? (node.children ?? []).map(({ children }) => linesOf(children)) : [];
+    if (node.type !== "tableRow") return linesOf(node.children);
+    const cells = (node.children ?? []).map(({ children }) => linesOf(children));
     const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
-    if (!isRow) return linesOf(node.children);
+    // Each cell is read once, or tables in each other would take twice as long with each more.
+    if (!isRow) return cells.flat();
     const said = findAll(cells.flat(), "text", "image", "checkbox", "noteReference");
     if (said.every(({ value }) => value?.trim() === "")) return [];
     const between = { type: "text", value: " | " };
