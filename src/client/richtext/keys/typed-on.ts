@@ -120,8 +120,8 @@ const drop = ({ performance }: Window, isMeantElsewhere = typedAt > Number.NEGAT
 
 effect("drop-typing", (what, system) => {
   if (what !== true && what.after) keepDropped(system, dropped + what.after);
-  // Some of it may have waited for the text.
-  for (const pressed of takeHeldKeys(true)) dropKey(system, pressed);
+  // Some of it may have waited for the text, or for its turn on a busy page.
+  for (const pressed of [...keptKeys.splice(0), ...takeHeldKeys(true)]) dropKey(system, pressed);
   drop(system.platform.window);
 });
 
@@ -129,7 +129,7 @@ effect("drop-typing", (what, system) => {
 const areKeysWaiting = (): boolean => areKeysHeld() || keptKeys.length > 0;
 
 /** A text that one may no longer change keeps the caret. */
-const takesWords = (field: Element): boolean =>
+export const takesWords = (field: Element): boolean =>
   field !== document.body && field.isConnected && !field.matches("[aria-readonly=true]");
 
 /** Whether the key is meant for what has just gone, and not for where the keyboard is now. */

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { event, handle } from "@client/core/loop/events";
+import { testSystem } from "@client/core/test-system";
+import { keptKeys } from "@client/core/window/held-keys";
+import { installPageListeners } from "@client/core/window/page-listeners";
+import { expect, test, vi } from "vitest";
+import "./typed-on";
+
+handle(":window/blurred", () => ({ "drop-typing": true }));
+handle(":notifications/show", () => undefined);
+
+test("the rest of a sentence comes back in its order, also what a busy page hadn't written yet", () => {
+  vi.useFakeTimers();
+  const page = testSystem({
+    given: { platform: { window, now: Date.now, newId: () => "" } },
+    run: ["drop-typing"],
+    state: { "current-account": { id: "a" } },
+  });
+  installPageListeners(page.system);
+  const keyOf = (key: string) => new KeyboardEvent("keydown", { key, bubbles: true });
+  keptKeys.push(...Array.from("one ", keyOf));
+  page.dispatch(event(":window/blurred"));
+  for (const key of "two") document.body.dispatchEvent(keyOf(key));
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(page.events()).toContainEqual([
+    ":notifications/show",
+    expect.objectContaining({ message: "“one two”" }),
+  ]);
+});
