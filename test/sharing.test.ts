@@ -284,9 +284,15 @@ test("a writer hears at once that they may only read, and writes on when they ma
   const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
   await typeAtEndOf(page, "Lower", " one");
   await saved(draft).toEqual(["Upper", "Lower one"]);
+  // In a browser, a key comes first and its letter by itself.
+  const keyboard = await page.context().newCDPSession(page);
+  const send = (type: "rawKeyDown" | "char") =>
+    keyboard.send("Input.dispatchKeyEvent", { type, key: "x", text: type === "char" ? "x" : "" });
+  await send("rawKeyDown");
   await choose(owner, "Role of Bob", "Read only");
   await sees(page, "no longer edit it");
-  await page.keyboard.type("xyz");
+  await send("char");
+  await page.keyboard.type("yz");
   await sees(page, "“xyz”");
   await choose(owner, "Role of Bob", "Can edit");
   await button(page, "Share").waitFor();

@@ -15,7 +15,7 @@ import { hearKeys } from "@client/core/window/key-order";
 import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
-import { isDropped } from "@client/richtext/keys/typed-on";
+import { isDropped, takesWords } from "@client/richtext/keys/typed-on";
 import { equal } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
@@ -94,13 +94,15 @@ listenOnPage((system) => {
     if (!editor.dispatchEvent(new window.KeyboardEvent("keydown", pressed))) pressed.preventDefault();
   };
 
-  // A letter comes a moment after its key. A co-writer's edit may take the line away in between.
+  // A letter comes a moment after its key. In between, the line may go, or the right to write in it.
   let pressedInText: KeyboardEvent | undefined;
   const noteText = (pressed: KeyboardEvent) => {
-    pressedInText = (pressed.target as HTMLElement).isContentEditable ? pressed : undefined;
+    // Safe: keys go to what has the keyboard.
+    const field = pressed.target as HTMLElement;
+    pressedInText = field.isContentEditable && takesWords(field) ? pressed : undefined;
   };
   const keepLetter = (letter: KeyboardEvent) => {
-    if (!letter.isTrusted || letter.target !== document.body || !pressedInText) return;
+    if (!letter.isTrusted || !pressedInText || takesWords(letter.target as HTMLElement)) return;
     letter.preventDefault();
     // The letter's own code is that of another key: a full stop's is that of Delete.
     pressAgain(document, pressedInText);
