@@ -36,6 +36,9 @@ const CALL_REFUSED_MS = 3600 * 1000;
 export const mayAnswer = (accountId: string, call: unknown): boolean =>
   mayGoOn(() => nameOfCall(accountId, call), CALL_REFUSED_MS);
 
+export const HUNG_BEFORE =
+  "The service stopped over this. Please don't try it again, and tell whoever runs it.";
+
 /** Each line has the time and the name. */
 export const hungWorkFile = (dataDir: string): string => join(dataDir, "hung-work");
 

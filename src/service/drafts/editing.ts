@@ -55,6 +55,10 @@ type Accepted = {
   readonly later: readonly LoggedChange[];
 };
 
+function requireHarmless(id: string): void {
+  if (!mayGoOn(() => id)) throw new Conflict("The service has hung over it");
+}
+
 /**
  * Brings an envelope into the order of the draft. One that has come before is answered again and never applied
  * twice. A long one goes there in steps, between which others may write.
@@ -67,7 +71,7 @@ export function* accept(
   writer?: Connection,
 ): Generator<undefined, Accepted | undefined> {
   const { documents, store } = service;
-  if (!mayGoOn(() => id)) throw new Conflict("The service has hung over it");
+  requireHarmless(id);
   const isTooOld =
     changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE ||
     documents.lengthSince(draftId, base) > MOST_LENGTH_TO_REBASE;
@@ -153,8 +157,10 @@ function mayComeInParts({ earlier, own }: Accepted, { ops }: Envelope): boolean 
 }
 
 export function readEnvelope(fields: Fields): Envelope {
+  const id = requiredUuid(fields, "envelope-id");
+  requireHarmless(id);
   return {
-    id: requiredUuid(fields, "envelope-id"),
+    id,
     base: wholeNumber(fields, "base-id"),
     ops: checkOperationLists(fields["opss"]),
   };

@@ -3,12 +3,14 @@ import { encode, isRecord } from "@model/data";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Account } from "@service/accounts/records";
+import { mayGoOn } from "@service/hung-work";
 import { longerSteps } from "@service/in-turns";
 import { log } from "@service/log";
 import { serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { countFile } from "@service/storage/allowance";
+import { hashToken } from "@service/storage/secrets";
 import { recordKind } from "@service/storage/store";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
@@ -35,9 +37,13 @@ function listsOf(outbox: Fields): unknown[] {
   );
 }
 
+/** What the service has hung over is left out of a copy, too, so that the rest gets there. */
+const isHarmless = (list: unknown): boolean => mayGoOn(() => hashToken(encode(list)));
+
 /** The lists of an outbox as they came, with their operations when these can be read. Nobody wrote what is too much. */
 function readLists(outbox: Fields): { readonly list: unknown; readonly ops?: DocumentOperation[] }[] {
   return listsOf(outbox).flatMap((list) => {
+    if (!isHarmless(list)) return [{ list }];
     try {
       return [{ list, ops: checkOperationLists([list]) }];
     } catch (error) {
@@ -102,7 +108,7 @@ export function* forkOutbox(
     });
     if (!fork) throw new Error(`Draft ${draft.id} could not be copied`);
     const missing = lists.flatMap(({ list, ops }) =>
-      ops && fits(service, fork, account, ops) ? [] : [list],
+      ops && isHarmless(list) && fits(service, fork, account, ops) ? [] : [list],
     );
     // The window waits for its copy and then forgets the edits, so none of them may be nowhere.
     if (missing.length > 0) {

@@ -4,7 +4,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { encode, isKeyword, isRecord, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
-import { during, mayAnswer, type Work } from "@service/hung-work";
+import { during, HUNG_BEFORE, mayAnswer, type Work } from "@service/hung-work";
 import { encodeInParts, inNameOf, inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
@@ -190,7 +190,10 @@ export type Connections = ReturnType<typeof openConnections>;
 function readMessage(connection: Connection, read: () => unknown): unknown {
   try {
     const value = read();
-    return mayAnswer(connection.accountId, value) ? value : undefined;
+    if (mayAnswer(connection.accountId, value)) return value;
+    const told = { kind: ":error", message: HUNG_BEFORE, "text-key": `refusals/${HUNG_BEFORE}` };
+    connection.send(":notifications/show", told);
+    return undefined;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     connection.send(":backend/crashed", { "crash-reason": "unreadable-message" });

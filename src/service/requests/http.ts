@@ -10,7 +10,7 @@ import { isVersionOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
-import { during, mayAnswer, mayGoOn } from "@service/hung-work";
+import { during, HUNG_BEFORE, mayAnswer, mayGoOn } from "@service/hung-work";
 import { inNameOf, inTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Settings } from "@service/settings";
@@ -162,10 +162,7 @@ const unknownHost: HttpAnswer = {
   page: "This service doesn’t know the name in the address. Whoever runs it can set it as PUBLIC_URL.",
 };
 
-function hungBefore(): Refusal {
-  const error = "The service stopped over this. Please don't try it again, and tell whoever runs it.";
-  return new Refusal(422, { "backend.mutations/error": error, error });
-}
+const hungBefore = () => new Refusal(422, { "backend.mutations/error": HUNG_BEFORE, error: HUNG_BEFORE });
 
 /** Handles every request that isn't the realtime channel's. */
 export function httpHandler(service: Service) {
