@@ -104,9 +104,10 @@ test.each<[string, RichText]>([
   expect(field.isInStep()).toBe(true);
 });
 
-// "<" is Backspace.
+// "<" is Backspace, and "+" what a co-writer adds in front.
 test.each([
   ["d<đi", "Đi"],
+  ["hm. d+<đi", "See! Hm. Đi"],
   ["a<â<ấy", "Ấy"],
   ["Anh. an<<án", "Anh. Án"],
   ["i<Phone", "iPhone"],
@@ -115,7 +116,8 @@ test.each([
   const field = open({ t: "" }, { autoCapitalize: true });
   for (const key of keys) {
     const { from } = field.view.state.selection;
-    if (key !== "<") field.type(key);
+    if (key === "+") field.remote([{ p: 0, i: "See! " }]);
+    else if (key !== "<") field.type(key);
     else if (pressKey(field, "Backspace")) field.view.dispatch(field.view.state.tr.delete(from - 1, from));
   }
   expect(field.stored().t).toBe(expected);

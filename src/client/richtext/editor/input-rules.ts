@@ -38,7 +38,10 @@ type Capitalized = { readonly letter: string; readonly at: number } | undefined;
 export const capitalizedPlugin: Plugin<Capitalized> = new Plugin<Capitalized>({
   state: {
     init: () => undefined,
-    apply: (transaction, before) => transaction.getMeta(capitalizedPlugin) ?? before,
+    apply: (transaction, before) =>
+      transaction.getMeta(capitalizedPlugin) ??
+      // Others write before it, too.
+      (before && { ...before, at: transaction.mapping.map(before.at, -1) }),
   },
 });
 
