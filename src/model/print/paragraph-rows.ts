@@ -65,14 +65,18 @@ const DUAL_CUE_INDENT = 8;
 function dualRows(paragraph: Paragraph, format: DocumentFormat): Row[] {
   const side = (cue: RichText = emptyRichText, speech: RichText | undefined, left: number): Cell[] => {
     const inset = Math.max(0, Math.min(DUAL_CUE_INDENT, COLUMN_CHARS - cue.t.length));
-    const cell = (text: RichText, kind: ":character" | ":dialogue", indent: number): Cell => ({
-      text,
-      indent: left + indent,
-      width: COLUMN_CHARS - indent,
-      format: { ...lookup(format.elements, kind), align: ":left" },
-      isRightToLeft: isRightToLeft((kind === ":character" ? cue : speech)?.t),
-      cue: cue.t,
-    });
+    const cell = (text: RichText, kind: ":character" | ":dialogue", indent: number): Cell => {
+      const isReversed = isRightToLeft((kind === ":character" ? cue : speech)?.t);
+      return {
+        text,
+        indent: left + (isReversed ? 0 : indent),
+        width: COLUMN_CHARS - indent,
+        format: { ...lookup(format.elements, kind), align: ":left" },
+        isRightToLeft: isReversed,
+        isMirrored: isReversed,
+        cue: cue.t,
+      };
+    };
     return [cell(cue, ":character", inset), ...columnLines(speech).map((text) => cell(text, ":dialogue", 0))];
   };
   const second = Math.max(COLUMN_CHARS + 2, Math.floor(format.page["max-chars"] / 2) + 1);

@@ -89,9 +89,11 @@ test("in Hebrew and Arabic indents count from the right, with what stands in the
         item.kind === "line" ? [[item.runs[0]?.text, Math.round((540 - item.x - item.width) / CHAR)]] : [],
       ),
     );
-  const speeches = [line(":character", "שרה"), line(":dialogue", "מה שלומך? ".repeat(250))];
+  const dual = line(":dual", "לא.", { character: { t: "דוד" } });
+  const speeches = [line(":character", "שרה"), line(":dialogue", "מה שלומך? ".repeat(250)), dual];
   const places = new Map(fromRight(documentOf(speeches), app) as [string, number][]);
   expect(["שרה", "(MORE)", "שרה (CONT'D)"].map((text) => places.get(text))).toEqual([20, 20, 20]);
+  expect(places.get("דוד")).toBe(places.get("לא.")! + 8);
   const list = [newParagraph(":list-numbered", { content: { t: "أولا" }, "indent-level": 1 })];
   expect(fromRight(documentOf(list), "plumetta")).toEqual([
     ["1.", 3],

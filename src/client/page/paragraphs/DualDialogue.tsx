@@ -1,8 +1,10 @@
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
+import { directionWithin } from "@model/document/direction";
 import { columnBreaks } from "@model/document/lines/break-rows";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import { dialogueNumberText } from "@model/document/screenplay/scene-number";
 import { type FieldOptions, ParagraphField } from "./ParagraphField";
 
@@ -34,7 +36,11 @@ export function DualDialogue({ pages, ...props }: Props) {
     <div className={classes("paragraph-columns", breaks[0] && "is-broken")}>
       {sides.map(({ cue, speech, suffix }, side) => (
         <div key={cue} data-field-area={speech}>
-          <div className="dual-cue" data-field-area={cue}>
+          <div
+            className="dual-cue"
+            data-field-area={cue}
+            dir={directionWithin("", fieldValue(props.paragraph, cue).t)}
+          >
             <span className="dual-number">{number && number + suffix}</span>
             <ParagraphField {...props} field={cue} />
           </div>
