@@ -23,11 +23,19 @@ test("text leaves with its colours, and with what differs from the usual look of
   );
 });
 
-test("a list or quotation in Arabic has its signs on the right", () => {
-  const paragraph = (kind: ":list" | ":quote", t: string) => newParagraph(kind, { content: { t } });
-  const paragraphs = [paragraph(":list", "الخبز"), paragraph(":quote", "البحر"), paragraph(":quote", "Sea")];
+test("lists and quotations in Arabic have their signs on the right, and English among them on the left", () => {
+  const paragraph = (kind: ":list" | ":quote", t: string, level = 0) =>
+    newParagraph(kind, { content: { t }, "indent-level": level });
+  const paragraphs = [
+    paragraph(":list", "الخبز"),
+    paragraph(":list", "Tea"),
+    paragraph(":list", "Green", 1),
+    paragraph(":quote", "البحر"),
+    paragraph(":quote", "Sea"),
+  ];
   const options = { imageFolder: "", footnoteText: () => "", citationStyle: undefined, elements: undefined };
   expect(paragraphsToHtml(paragraphs, options)).toBe(
-    '<ul dir="rtl"><li>الخبز</li></ul><blockquote dir="rtl">البحر</blockquote><blockquote>Sea</blockquote>',
+    '<ul dir="rtl"><li>الخبز</li><li dir="ltr">Tea</li><ul dir="ltr"><li>Green</li></ul></ul>' +
+      '<blockquote dir="rtl">البحر</blockquote><blockquote>Sea</blockquote>',
   );
 });

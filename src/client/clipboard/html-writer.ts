@@ -1,4 +1,4 @@
-import { isRightToLeft } from "@model/document/direction";
+import { directionWithin } from "@model/document/direction";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
@@ -33,8 +33,11 @@ const styleOf = (declarations: readonly (string | false | undefined)[]): string 
   return given && ` style="${escaped(given)}"`;
 };
 
-/** Its bullets, numbers and bars stand on the side where the text begins. */
-const directionOf = ({ content }: Paragraph): string => (isRightToLeft(content?.t) ? ' dir="rtl"' : "");
+/** Bullets, numbers and bars stand on the side where the text begins. */
+const directionOf = ({ content }: Paragraph, around?: Paragraph): string => {
+  const direction = directionWithin(around?.content?.t, content?.t);
+  return direction ? ` dir="${direction}"` : "";
+};
 
 const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapitals = false): string =>
   markSegments((text, marks) => {
@@ -53,7 +56,7 @@ const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapi
     return href ? `<a href="${escaped(href)}">${styled}</a>` : styled;
   }, value ?? { t: "" }).join("");
 
-function blockHtml(paragraph: Paragraph, options: Options): string {
+function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | undefined): string {
   const { kind, content, "image-id": imageId } = paragraph;
   const { align, firstLineCm, leftCm, lineHeight, startsPage } = layoutOf(options, paragraph);
   const layout = [
@@ -75,7 +78,7 @@ function blockHtml(paragraph: Paragraph, options: Options): string {
   if (listKinds.has(kind)) {
     const box =
       kind === ":list-check" ? `<input type="checkbox"${paragraph["checked?"] ? " checked" : ""}> ` : "";
-    return `<li${style}>${box}${text}</li>`;
+    return `<li${directionOf(paragraph, list)}${style}>${box}${text}</li>`;
   }
   const level = kind === ":title" ? 1 : (headingKindOrder as readonly string[]).indexOf(kind) + 1;
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
@@ -96,19 +99,19 @@ function blockHtml(paragraph: Paragraph, options: Options): string {
 /** For other applications. */
 export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Options): string {
   let html = "";
-  const lists: string[] = [];
+  const lists: { readonly tag: string; readonly first: Paragraph }[] = [];
   const closeTo = (depth: number) => {
-    while (lists.length > depth) html += `</${lists.pop()}>`;
+    while (lists.length > depth) html += `</${lists.pop()?.tag}>`;
   };
   for (const paragraph of withLineBreaks(paragraphs)) {
     const depth = listKinds.has(paragraph.kind) ? (paragraph["indent-level"] ?? 0) + 1 : 0;
     const tag = paragraph.kind === ":list-numbered" ? "ol" : "ul";
-    closeTo(depth > 0 && lists[depth - 1] !== tag ? depth - 1 : depth);
+    closeTo(depth > 0 && lists[depth - 1]?.tag !== tag ? depth - 1 : depth);
     while (lists.length < depth) {
-      html += `<${tag}${directionOf(paragraph)}>`;
-      lists.push(tag);
+      html += `<${tag}${directionOf(paragraph, lists.at(-1)?.first)}>`;
+      lists.push({ tag, first: paragraph });
     }
-    html += blockHtml(paragraph, options);
+    html += blockHtml(paragraph, options, lists.at(-1)?.first);
   }
   closeTo(0);
   return html;

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { isRightToLeft } from "@model/document/direction";
+import { directionWithin } from "@model/document/direction";
 import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
@@ -11,6 +11,7 @@ const STYLES = `img { max-width: 100%; }
 figure { margin: 1em 0; }
 figcaption, aside { font-size: 0.85em; }
 li.check { list-style: none; }
+ul > [dir], ol > [dir], li > [dir] { margin-inline: 2.5em -2.5em; }
 h1, h2, h3, p, li, figcaption { unicode-bidi: plaintext; }
 .title { font-size: 2.2em; }
 `;
@@ -44,24 +45,26 @@ function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode 
 const inline = (book: Book, paragraph: Paragraph): XmlNode[] => spansOf(book, paragraph).map(spanNode);
 const levelOf = (paragraph: Paragraph | undefined): number => paragraph?.["indent-level"] ?? 0;
 /** Bullets, numbers and insets stand on the side where the text begins. */
-const directionOf = ({ content }: Paragraph) => (isRightToLeft(content?.t) ? "rtl" : undefined);
+const directionOf = ({ content }: Paragraph, around?: Paragraph) =>
+  directionWithin(around?.content?.t, content?.t);
 const listTag = ({ kind }: Paragraph): string => (kind === ":list-numbered" ? "ol" : "ul");
 const pictureName = (book: Book, id: string | undefined) =>
   `picture-${[...book.pictures.keys()].indexOf(id) + 1}.${book.pictures.get(id)?.type}`;
 
 /** Takes the items of one list off the front of `rest`, each with the deeper ones after it. */
-function takeList(book: Book, rest: Paragraph[]): XmlElement {
+function takeList(book: Book, rest: Paragraph[], around?: Paragraph): XmlElement {
   const first = rest[0]!;
   const isItem = (paragraph: Paragraph | undefined) => paragraph && listKinds.has(paragraph.kind);
   const items: XmlElement[] = [];
   while (isItem(rest[0]) && levelOf(rest[0]) === levelOf(first) && listTag(rest[0]!) === listTag(first)) {
     const item = rest.shift()!;
     const inner: XmlElement[] = [];
-    while (isItem(rest[0]) && levelOf(rest[0]) > levelOf(item)) inner.push(takeList(book, rest));
+    while (isItem(rest[0]) && levelOf(rest[0]) > levelOf(item)) inner.push(takeList(book, rest, item));
     const box = item.kind === ":list-check" && (item["checked?"] ? "☑ " : "☐ ");
-    items.push(element("li", { class: box ? "check" : undefined }, box, inline(book, item), inner));
+    const attributes = { class: box ? "check" : undefined, dir: directionOf(item, first) };
+    items.push(element("li", attributes, box, inline(book, item), inner));
   }
-  return element(listTag(first), { dir: directionOf(first) }, items);
+  return element(listTag(first), { dir: directionOf(first, around) }, items);
 }
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
