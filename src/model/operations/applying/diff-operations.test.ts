@@ -4,7 +4,7 @@ import { markSegments } from "@model/document/rich-text";
 import { expect, test } from "vitest";
 import { splitParagraphOp } from "../making/paragraph-ops";
 import { scriptOf } from "../test-documents";
-import type { DocumentOperation, TextEdit } from "../types";
+import type { DocumentOperation, TextChange, TextEdit } from "../types";
 import { inverse } from "../undoing/inverse";
 import { diffOps } from "./diff-operations";
 import { applyPathOperations } from "./path-operations";
@@ -30,9 +30,19 @@ const edit = (change: TextEdit, id = "a"): DocumentOperation => [
   ":change-content",
   { "paragraph-id": id, change: [change] },
 ];
-const undone = (change: TextEdit): DocumentOperation => [
+const undone = (...change: TextChange): DocumentOperation => [
   ":change-content",
-  { "paragraph-id": "a", change: [change], "undo?": true },
+  { "paragraph-id": "a", change, "undo?": true },
+];
+const typedOver: DocumentOperation = [
+  ":change-content",
+  {
+    "paragraph-id": "a",
+    change: [
+      { p: 1, i: "X" },
+      { p: 2, d: "bc" },
+    ],
+  },
 ];
 const split = splitParagraphOp(mainOrder, paragraphById(script, "a")!, 2, { "force-id": "n" });
 const merge: DocumentOperation = [
@@ -53,6 +63,8 @@ test.each([
     "[abc]d|ef",
   ],
   ["undoing a deletion leaves no trace", [edit({ p: 1, d: "bc" }), undone({ p: 1, i: "bc" })], "abcd|ef"],
+  ["a word that is typed over another is whole", [typedOver, edit({ p: 2, i: "Y" })], "a[bc](XY)d|ef"],
+  ["undoing that leaves no trace", [typedOver, undone({ p: 2, i: "bc" }, { p: 1, d: "X" })], "abcd|ef"],
   ["undo doesn't take equal visible text for the deleted one", [undone({ p: 1, i: "b" })], "a(b)bcd|ef"],
   ["nothing is marked in a new paragraph", [split, edit({ p: 0, d: "c" }, "n")], "ab[cd]|+d|ef"],
   ["a merged paragraph stays", [merge], "abcd(ef)|ef"],

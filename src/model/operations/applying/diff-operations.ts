@@ -61,6 +61,22 @@ function markedEdit(value: RichText, edit: TextEdit, isUndo: boolean): TextChang
   });
 }
 
+/** What replaces a stretch comes before that goes, but stands behind it here, like all that is typed next. */
+function deletionsFirst(change: TextChange): TextChange {
+  const edits: TextEdit[] = [];
+  for (const edit of change) {
+    let [k, { p }] = [edits.length, edit];
+    for (let last = edits[k - 1]; isDelete(edit) && last && isInsert(last); last = edits[--k - 1]) {
+      if (last.p + last.i.length === p) p = last.p;
+      // An undo puts the old text behind the one that goes.
+      else if (p + edit.d.length === last.p) edits[k - 1] = { ...last, p };
+      else break;
+    }
+    edits.splice(k, 0, { ...edit, p });
+  }
+  return edits;
+}
+
 /** The paragraph with the change shown as marks. In a paragraph that is new as a whole nothing is marked. */
 function applyDiffTextChange(
   change: TextChange,
@@ -71,7 +87,10 @@ function applyDiffTextChange(
   const value = fieldValue(paragraph, field);
   const changed = paragraph.ins
     ? applyTextChange(value, change)
-    : change.reduce((text, edit) => applyTextChange(text, markedEdit(text, edit, isUndo)), value);
+    : deletionsFirst(change).reduce(
+        (text, edit) => applyTextChange(text, markedEdit(text, edit, isUndo)),
+        value,
+      );
   return setIn(paragraph, fieldPath(field), changed);
 }
 
