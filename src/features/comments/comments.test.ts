@@ -5,12 +5,13 @@ import { memoryStore, openLocalStorage } from "@client/core/storage/local-storag
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
+import { commentFieldId } from "@client/richtext/editor/input-handlers";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { commentContexts, highlightCopy } from "@model/comments/records";
-import { dictById, lookup, setOf, size } from "@model/data";
+import { dictById, lookup, setIn, setOf, size } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { CommentFilter } from "./state";
-import { commentById, commentsOf, indexEntryOf } from "./state";
+import { commentById, commentsOf, indexEntryOf, replyPath } from "./state";
 import "@client/core/loop/dispatch-effects";
 import "@client/core/views/query-table/document";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -154,6 +155,17 @@ test("a refused comment returns to its composer, on the selected words and not t
     content: { t: "Why?" },
     "paragraph-id": "a",
   });
+});
+
+test("an answer that is typed before the service has the comment waits for the input that comes then", () => {
+  const { state } = draftWith(stored("sent", { "pending?": true }));
+  const window = testSystem({ state: setIn(state, [":env-info", ":channel", ":connected?"], true) });
+  window.dispatch(event(":comments/open", { "comment-id": "sent" }));
+  const comments = [stored("first", { info: { "temp-id": "sent" } })];
+  window.dispatch(event(":backend/comments", { "draft-id": "d", comments }));
+  const open = commentById(window.state, commentsOf(window.state)["open-comment-id"]);
+  expect(open?.id).toBe("first");
+  expect(window.effect("focus-field")).toEqual({ "paragraph-id": commentFieldId(replyPath(open!)) });
 });
 
 const right = { field: ":right-content", offset: 3, length: 2 } as const;

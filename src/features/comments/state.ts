@@ -13,6 +13,13 @@ import type { CommentsIndex, IndexEntry } from "./index/build-index";
 /** `[":comments", id]` for a comment's own text, with `":reply"` behind it for the answer to it. */
 export type InputPath = readonly [":comments", string] | readonly [":comments", string, ":reply"];
 
+/** Of a thread's answer. It is the same before and after the service has stored the comment, so keys can wait for it. */
+export const replyPath = ({ id, info }: CommentRecord): InputPath => [
+  ":comments",
+  info["temp-id"] ?? id,
+  ":reply",
+];
+
 /** The root that is being written. */
 export type NewComment = {
   readonly id: string;

@@ -1,9 +1,10 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
-import { isBlankComment } from "@model/comments/records";
+import { type CommentRecord, isBlankComment } from "@model/comments/records";
 import type { ParagraphId } from "@model/document/rich-text";
 import { emptyRichText } from "@model/document/rich-text";
+import { replyPath } from "../state";
 import { AccountFace } from "../thread/parts";
 import type { ComposerProps } from "./CommentComposer";
 import { CommentComposer } from "./CommentComposer";
@@ -63,17 +64,17 @@ function Row({ input, ...composer }: RowProps) {
 
 /** Answers a thread. */
 export function CommentReplyRow({
-  rootId,
+  root,
   pickersAbove,
 }: {
-  readonly rootId: string;
+  readonly root: CommentRecord;
   readonly pickersAbove?: boolean;
 }) {
   return (
     <Row
-      input={{ "comment-id": rootId, "reply?": true }}
-      inputPath={[":comments", rootId, ":reply"]}
-      content={useQuery(":comments/reply-content", rootId) ?? emptyRichText}
+      input={{ "comment-id": root.id, "reply?": true }}
+      inputPath={replyPath(root)}
+      content={useQuery(":comments/reply-content", root.id) ?? emptyRichText}
       pickersAbove={pickersAbove}
     />
   );

@@ -83,7 +83,7 @@ export const CommentThread = memo(function CommentThread({ id, hasCloseButton, p
       </div>
       {replyIds.length > 0 && <Replies ids={replyIds} />}
       <TypingLine rootId={id} />
-      {!isEdited && !isPending && <CommentReplyRow rootId={id} pickersAbove={pickersAbove} />}
+      {!isEdited && !isPending && <CommentReplyRow root={comment} pickersAbove={pickersAbove} />}
     </article>
   );
 });

@@ -4,7 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
-import { isHandheld, isNarrowWindow, isScheduleMode } from "@client/core/state/accessors";
+import { isChannelConnected, isHandheld, isNarrowWindow, isScheduleMode } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -25,6 +25,7 @@ import {
   indexEntryOf,
   isCommentsTabActive,
   mayComment,
+  replyPath,
 } from "../state";
 
 type Target = { readonly "comment-id"?: string; readonly "paragraph-id"?: ParagraphId };
@@ -68,9 +69,10 @@ export function isAnythingOpen(state: State): boolean {
 
 /** Gives the keyboard to the reply. On a phone only where the keys are on the screen already: they cover half of it. */
 function takingKeyboard(state: State, root: CommentRecord | undefined, asked: Opening): Effects {
-  const isAnswerable = root && !root["pending?"] && mayComment(state);
+  // The input of a comment that is being sent comes with the service's answer.
+  const isAnswerable = root && mayComment(state) && (!root["pending?"] || isChannelConnected(state));
   if (!isAnswerable || asked["no-focus?"] || (isHandheld(state) && !focusedId(state))) return {};
-  return { "focus-field": { "paragraph-id": commentFieldId([":comments", root.id, ":reply"]) } };
+  return { "focus-field": { "paragraph-id": commentFieldId(replyPath(root)) } };
 }
 
 function openingComment({ state, text }: HandlerContext, id: string, asked: Opening): Effects {
