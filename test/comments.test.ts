@@ -174,7 +174,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await write(first, "Who?");
     await press(first, "Escape");
     await button(first, "Discard").waitFor(patient);
-    await first.keyboard.type("And why.  I"); // Whoever doesn't look at the question answers nothing.
+    await first.keyboard.type(" And why.  I"); // Whoever doesn't look at the question answers nothing.
     await button(first, "Discard").click(patient);
     await first.keyboard.type("slowly ");
     await sees(first, "She slowly opens the red door and waits.");

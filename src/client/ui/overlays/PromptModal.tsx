@@ -147,10 +147,15 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
 /** A question may come up in the middle of a sentence: the spaces between its words are no answer. */
 function useTypedPast() {
   const typedAt = useRef(Number.NEGATIVE_INFINITY);
+  // What had the keyboard before still has it: from a button one goes on to press the next, with a space, too.
+  const [seenAt] = useState(() =>
+    document.activeElement?.matches("button, a") ? 0 : performance.now() + SEEN_MS,
+  );
   return {
     onKeyDown({ key, target, timeStamp }: KeyboardEvent) {
       const isOnAnswer = target instanceof Element && target.closest(".dialog-buttons");
-      if (isOnAnswer && /^\S$/u.test(key)) typedAt.current = timeStamp;
+      const isTyped = key === " " ? timeStamp < seenAt : /^\S$/u.test(key);
+      if (isOnAnswer && isTyped) typedAt.current = timeStamp;
     },
     onClickCapture(click: MouseEvent) {
       const isByKey = click.detail === 0;
