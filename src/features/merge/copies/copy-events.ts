@@ -11,6 +11,7 @@ import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { formOf } from "@client/ui/forms";
 import { isSeen } from "@client/ui/seen";
+import { hasCaretToKeep } from "@features/drafts/kept-caret";
 import { failureNotice } from "@features/sharing/invite";
 import type { OfSnapshot } from "@features/snapshots/records";
 import { type BranchCopyForm, COPY_NAME_ID, unsentWorkNotice } from "@features/snapshots/taking/taking";
@@ -198,7 +199,8 @@ handle(":drafts/fork", ({ state, text }, payload) => {
   };
 });
 
-handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] }) => {
+handle(":drafts/forked", ({ state, text }, answer) => {
+  const { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] } = answer;
   const shared = {
     kind: ":success",
     message: text("branch-copy/shared", "Branch copy shared"),
@@ -210,11 +212,9 @@ handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not
   const opens = !stays && id;
   return {
     "dispatch-first": [event(":spinner/stop")],
-    // In the copy one writes on at the same word.
-    ...(opens && {
-      "hold-keys": true,
-      "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
-    }),
+    // In the copy one writes on at the same word. Without a caret no text takes the keys, so they don't wait.
+    ...(opens && hasCaretToKeep(state) && { "hold-keys": true }),
+    ...(opens && { "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })] }),
     dispatch: [
       event(":drafts/close-alt-draft-modal"),
       event(":forms/reset", { form: copyForm }),
