@@ -14,6 +14,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import "@client/selection/select-events";
 import "@client/shell/layout/layout-metrics";
+import "@client/shell/layout/screen-keyboard";
 import "../focus/focus-events";
 import "../paragraphs/history-panel";
 import "../modes/page-mask";
@@ -72,6 +73,16 @@ test("the caret stays while its paragraph is drawn; going to one that isn't draw
   expect(focusId()).toBe("900");
   scroll(0);
   expect(focusId()).toBeFalsy();
+});
+
+test("the written line comes back into sight, though lines of another length have taken it far away", () => {
+  const { system } = thousandLines("plumetta");
+  system.dispatch(event(":focus/set", { "paragraph-id": "900", "order-path": mainOrder, "scroll?": true }));
+  system.dispatch(event(":page/update-window", { "scroll-top": 0, "passing?": true }));
+  const drawn = () => system.state.edit?.["page/window"]?.["rendered-ids"];
+  expect(drawn()).not.toContain("900");
+  system.dispatch(event(":page/reveal-caret"));
+  expect(drawn()).toContain("900");
 });
 
 test("the page finds a paragraph that was just moved, though the analysis knows its old place", () => {

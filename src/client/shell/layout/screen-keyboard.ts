@@ -1,7 +1,10 @@
 import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { currentOrder } from "@client/editing/focus/focus-ops";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { equal } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -12,8 +15,13 @@ declare module "@client/core/loop/events" {
 
 handle(":page/reveal-caret", ({ state }) => {
   const id = state.edit?.selection?.["focus-id"];
-  const reveal = command(":quill/scroll-to-cursor");
-  return { "paragraph-command": id ? { "paragraph-id": id, command: reveal } : null };
+  if (!id) return;
+  const place = { "paragraph-id": id, "order-path": currentOrder(state), "behind?": true };
+  return {
+    "paragraph-command": { "paragraph-id": id, command: command(":quill/scroll-to-cursor") },
+    // Lines of another length may have taken it so far away that it isn't drawn.
+    dispatch: equal(place["order-path"], mainOrder) ? [event(":focus/scroll-to", place)] : [],
+  };
 });
 
 /** Browsers' own bars cover less, and the row of keys that an iPad shows beside a real keyboard. */
