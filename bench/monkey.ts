@@ -95,7 +95,7 @@ const tables: Readonly<Record<string, (flavour: Flavour) => Promise<void>>> = {
   "line-ends": (flavour) => runTable(flavour, lineEnds(flavour), Pair.open),
   steps: (flavour) => runTable(flavour, steps(flavour), Pair.open),
   undoing: (flavour) => runTable(flavour, undoing(flavour), Pair.open),
-  ways: (flavour) => runTable(flavour, waysToText(), Room.open(flavour)),
+  ways: (flavour) => runTable(flavour, waysToText(flavour), Room.open(flavour)),
   losses: (flavour) => runTable(flavour, losses(flavour), Desk.open),
   floods: (flavour) =>
     withProduct(flavour, async (product) => {

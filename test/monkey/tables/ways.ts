@@ -27,6 +27,7 @@ export class Room {
   private constructor(
     readonly page: Page,
     readonly other: Page,
+    private readonly flavour: Flavour,
     /** To the comment, as in a mail. */
     readonly link: string,
   ) {}
@@ -65,7 +66,7 @@ export class Room {
     await button(comment(page), "More").click();
     await choose(page, "Copy link to comment");
     await sleep(LOOK);
-    return new Room(page, other, await page.evaluate(() => navigator.clipboard.readText()));
+    return new Room(page, other, flavour, await page.evaluate(() => navigator.clipboard.readText()));
   };
 
   /** As Back does. */
@@ -77,6 +78,14 @@ export class Room {
       dispatchEvent(new PopStateEvent("popstate", { state: history.state }));
     }, view);
     await sleep(LOOK);
+  }
+
+  async goToTarget(): Promise<void> {
+    const asksForNumber = this.flavour === "kestrane";
+    await press(this.page, "Control+g");
+    await this.page.keyboard.type(asksForNumber ? "4" : TARGET);
+    await sleep(LOOK);
+    await press(this.page, asksForNumber ? "Shift+Enter" : "Enter");
   }
 
   /** Tells where the next word goes, unless that is the line. */
@@ -115,6 +124,8 @@ const thenEscape = async (page: Page) => {
   await press(page, "Escape");
 };
 
+const GO_TO = '"Go to"';
+
 const ways: Readonly<Record<string, Way>> = {
   "a search hit": { go: search },
   "a heading in the contents": {
@@ -123,6 +134,7 @@ const ways: Readonly<Record<string, Way>> = {
       await page.locator(".contents-row", { hasText: TARGET }).click();
     },
   },
+  [GO_TO]: { go: (room) => room.goToTarget() },
   "a comment": {
     go: async ({ page }) => {
       await showTab(page, "Comments");
@@ -159,18 +171,24 @@ const ways: Readonly<Record<string, Way>> = {
 
 const views = { text: "", board: "board", treatment: "outline", "story arc": "arc", note: "develop" };
 
-export const waysToText = (): Case<Room>[] =>
+/** A screenplay is asked for a page or a scene only where it has pages. */
+const isOffered = (flavour: Flavour, view: string, way: string): boolean =>
+  way !== GO_TO || flavour === "plumetta" || view === views.text || view === views.note;
+
+export const waysToText = (flavour: Flavour): Case<Room>[] =>
   Object.entries(views).flatMap(([name, view]) =>
-    Object.entries(ways).map(([way, { before, go }]) => ({
-      name: `${name} × ${way}`,
-      run: async (room: Room) => {
-        await press(room.page, "Escape", "Escape");
-        await showTab(room.page, "Contents");
-        await room.page.locator(".contents-row", { hasText: "PART 0" }).click();
-        await before?.(room);
-        await room.show(view);
-        await go(room);
-        return room.write();
-      },
-    })),
+    Object.entries(ways)
+      .filter(([way]) => isOffered(flavour, view, way))
+      .map(([way, { before, go }]) => ({
+        name: `${name} × ${way}`,
+        run: async (room: Room) => {
+          await press(room.page, "Escape", "Escape");
+          await showTab(room.page, "Contents");
+          await room.page.locator(".contents-row", { hasText: "PART 0" }).click();
+          await before?.(room);
+          await room.show(view);
+          await go(room);
+          return room.write();
+        },
+      })),
   );
