@@ -25,7 +25,9 @@ test("what the service hung over is refused when it comes again, and the rest of
   const message = { topic: edit.topic, "open-id": randomUUID() };
 
   const now = Date.now();
+  const action = [":projects/create", { name: "x" }] as const;
   const notes = [
+    [now, nameOfCall(accountId, action)],
     [now, hashToken(once)],
     [now, nameOfCall(accountId, [":snapshots/for-draft", draft])],
     [now - 2 * 3600 * 1000, nameOfCall(accountId, [":drafts", draft])],
@@ -36,6 +38,7 @@ test("what the service hung over is refused when it comes again, and the rest of
   await service.restart(() =>
     writeFileSync(hungWorkFile(service.dataDir), notes.map((note) => `${note.join(" ")}\n`).join("")),
   );
+  expect((await ada.mutate(...action)).status).toBe(422);
   expect([await create(once), await create(randomUUID())]).toEqual([422, 200]);
   expect([await statusOf(":snapshots/for-draft"), await statusOf(":drafts")]).toEqual([422, 200]);
   await ada.connected();

@@ -17,13 +17,15 @@ export const during = <Result>(work: Work, run: () => Result): Result => doing.r
 
 /** When the thread hung over it, by its name. */
 const hung = new Map<string, number>();
+let lastAt = Number.NEGATIVE_INFINITY;
 
 /** Names what is being answered. False when the thread has hung over it before, and it must not go on. */
 export function mayGoOn(name: () => string, refusedMs = Number.POSITIVE_INFINITY): boolean {
   const work = doing.getStore();
   if (work) work.name = name;
-  const at = hung.size > 0 ? hung.get(name()) : undefined;
-  if (at === undefined || Date.now() - at > refusedMs) return true;
+  const isRefused = (at: number | undefined) => at !== undefined && Date.now() - at < refusedMs;
+  // To name a long message takes a moment.
+  if (!isRefused(lastAt) || !isRefused(hung.get(name()))) return true;
   log.error("The service has hung over this before, and doesn't do it again");
   return false;
 }
@@ -46,6 +48,7 @@ onStart(({ settings }) => {
   const file = hungWorkFile(settings.dataDir);
   const lines = existsSync(file) ? readFileSync(file, "utf8").trim().split("\n") : [];
   for (const [at, name] of lines.map((line) => line.split(" "))) if (name) hung.set(name, Number(at));
+  lastAt = Math.max(lastAt, ...hung.values());
 });
 
 /** The watcher's thread asks for it in this one while it hangs, also in the middle of a regular expression. */

@@ -344,7 +344,8 @@ export function httpHandler(service: Service) {
     if (!route) {
       const { mutation, query } = fieldsOf(params);
       const call = callOf(mutation ?? query);
-      if ((!once || mutation === undefined) && !mayAnswer(account?.id ?? "", call)) throw hungBefore();
+      // Not by its own id: what a window keeps for the next connection comes under another one.
+      if (!mayAnswer(account?.id ?? "", call)) throw hungBefore();
       if (account) await loadDraftsOf(service, account.id, call);
       return mutation === undefined ? answerQuery(asked, call) : answered(() => answerAction(asked, call));
     }
