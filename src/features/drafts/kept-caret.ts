@@ -98,8 +98,6 @@ function caretToKeep(state: State, left = leftBehind(state) ?? leftWithLine(stat
   return left.gap ? { ...caret, gap: left.gap } : caret;
 }
 
-export const hasCaretToKeep = (state: State): boolean => caretToKeep(state) !== undefined;
-
 /** Also after Escape or a search, while its place can be seen. */
 function caretOfLeaving(state: State): Caret | undefined {
   const blurred = state.edit?.selection?.blurred;

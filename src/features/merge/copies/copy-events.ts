@@ -11,7 +11,6 @@ import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { formOf } from "@client/ui/forms";
 import { isSeen } from "@client/ui/seen";
-import { hasCaretToKeep } from "@features/drafts/kept-caret";
 import { failureNotice } from "@features/sharing/invite";
 import type { OfSnapshot } from "@features/snapshots/records";
 import { type BranchCopyForm, COPY_NAME_ID, unsentWorkNotice } from "@features/snapshots/taking/taking";
@@ -199,8 +198,7 @@ handle(":drafts/fork", ({ state, text }, payload) => {
   };
 });
 
-handle(":drafts/forked", ({ state, text }, answer) => {
-  const { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] } = answer;
+handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] }) => {
   const shared = {
     kind: ":success",
     message: text("branch-copy/shared", "Branch copy shared"),
@@ -212,9 +210,11 @@ handle(":drafts/forked", ({ state, text }, answer) => {
   const opens = !stays && id;
   return {
     "dispatch-first": [event(":spinner/stop")],
-    // In the copy one writes on at the same word. Without a caret no text takes the keys, so they don't wait.
-    ...(opens && hasCaretToKeep(state) && { "hold-keys": true }),
-    ...(opens && { "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })] }),
+    // In the copy one writes on at the same word.
+    ...(opens && {
+      "hold-words": true,
+      "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
+    }),
     dispatch: [
       event(":drafts/close-alt-draft-modal"),
       event(":forms/reset", { form: copyForm }),
