@@ -11,7 +11,8 @@ export type CaseLanguage = "tr" | undefined;
 const PARAGRAPHS = 50;
 const SIGNS = 1000;
 
-const SMALL_WORD = /(?<!\p{L})\p{Ll}+/gu;
+/** Not what Turkish puts behind a name: the "in" of "Elif'in" is no English word. */
+const SMALL_WORD = /(?<!\p{L}['’]?)\p{Ll}+/gu;
 
 /** Names tell nothing. They begin with a capital, but in headings and cues, which the page shows in capitals anyway. */
 const wordsOf = remembered(({ kind, content }: Paragraph): readonly [all: number, turkish: number] => {

@@ -14,7 +14,7 @@ import { testTags } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { writtenRest } from "./keys/autocompleter";
 import { completions } from "./keys/completions";
-import { speltDocument } from "./letter-case";
+import { capitalsOf, speltDocument } from "./letter-case";
 import { newParagraph } from "./new-paragraph";
 import type { Document } from "./paragraph";
 import { characterList } from "./screenplay/characters";
@@ -61,6 +61,10 @@ test.each([
   ]);
 });
 
+test("what Turkish puts behind a name is no English word", () => {
+  expect(capitalsOf(line(":scene", "elif'in evi - gece"), "tr")).toBe("ELİF'İN EVİ - GECE");
+});
+
 test("text that only its format shows in capitals has its own letters in files and on cards", () => {
   const lines = [...paragraphs, line(":action", "diğer İstanbul"), line(":heading-1", "dinmiş yağmur")];
   const plain = { ...line(":scene", "eski liman"), "formatted?": true };
@@ -84,6 +88,7 @@ test("so have its title, the list of its shots and the sheets of its schedule", 
   const state = { document: script };
   const breakdown = taggingsByScene(testTags, state);
   expect(printed(script, "Işıl ile İnci")).toContain("IŞIL İLE İNCİ");
+  expect(printed(script, " ")).toContain("UNTITLED");
   expect(sceneTargets(state, breakdown, "").map(({ heading }) => heading)).toEqual([
     "1 - INT. İSTANBUL LİMANI - GECE",
     "2 - INT. EV - NIGHT",

@@ -22,7 +22,7 @@ export const nameKeys = remembered((names: ValueSet<string>) => setOf(Array.from
 /** The text with letters of which plain capitals and small letters are right in its language. It is as long as before. */
 export const spelt = (text: string, language: CaseLanguage): string =>
   language
-    ? text.replace(/(?<!\p{L})\p{L}*i\p{L}*/giu, (word) =>
+    ? text.replace(/(?<!\p{L})(?:\p{L}+['’])?\p{L}*i\p{L}*/giu, (word) =>
         isOfferedWord(word) ? word : word.replaceAll("I", "ı").replaceAll("i", "İ"),
       )
     : text;

@@ -38,7 +38,8 @@ export function printOutline(document: Document, app: string, { script, settings
   const sections = filledSections(outlineData(source, form, Boolean(settings["export-inbox-beats?"])));
   if (sections.length === 0) throw new NoPagesError("the chosen parts of the outline are empty.");
   const flow = new Flow(paperOf(printFormat(document, app)));
-  flow.text(inCapitals(script.title?.trim() || "Untitled", language), { bold: true, align: ":center" });
+  const title = script.title?.trim();
+  flow.text(title ? inCapitals(title, language) : "UNTITLED", { bold: true, align: ":center" });
   for (const [name, entries] of sections) {
     flow.skip(2);
     flow.keep(8);

@@ -47,7 +47,8 @@ export function titleSheets(paper: Paper, facts: PrintFacts, language: CaseLangu
   const id = page["image-id"];
   const x = (paper.width - PICTURE) / 2;
   if (id) flow.put({ kind: "picture", id, x, y: 9 * LINE, width: PICTURE, height: PICTURE });
-  centred(inCapitals(title?.trim() || words.untitled, language), 13, styleOf("title"));
+  const shown = title?.trim() ? inCapitals(title, language) : words.untitled.toUpperCase();
+  centred(shown, 13, styleOf("title"));
   centred(subtitle ?? "", 2, styleOf("subtitle"));
   if (authors?.trim()) {
     const hasSubtitle = Boolean(subtitle?.trim());
