@@ -11,12 +11,7 @@ import {
   type TopicOf,
   topic as topicOf,
 } from "@client/core/routes/topics";
-import {
-  isNarrowWindow,
-  isTrackingChanges,
-  isUiToggled,
-  pageWindowTopParagraphId,
-} from "@client/core/state/accessors";
+import { isTrackingChanges, isUiToggled, pageWindowTopParagraphId } from "@client/core/state/accessors";
 import { carriedEditState, carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
@@ -26,7 +21,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { type Dict, dict, equal, getIn, lookup, type Path, type ValueSet, values } from "@model/data";
+import { type Dict, dict, equal, lookup, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -109,10 +104,6 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
   const left = state.topic?.[0];
   const scriptId = state.edit?.draft?.["script-id"];
   const { "init?": isFirst, "no-cache?": skipsCache = false } = state.edit?.transition ?? {};
-  const wasOnBoard =
-    // An address that names a production mode is about the script.
-    !state["url-target"]?.mode &&
-    getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
   const isSchedule = isKnownSchedule(state, id);
   const edit = {
     ...carriedEditState(state),
@@ -146,9 +137,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
       { event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER },
       ...(left === ":desk" ? [] : [event(":desk/fetch")]),
       ...(isSchedule ? [event(":layout/recalculate-format")] : []),
-      ...(isNarrowWindow(state)
-        ? []
-        : [wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board")]),
+      event(":drafts/first-view"),
     ],
     "reset-ops": [setAt([":edit"], edit)],
     "cache/load": skipsCache

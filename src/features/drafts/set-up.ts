@@ -11,8 +11,11 @@ import {
   isDocumentFlavour,
   isNarrowWindow,
   isScheduleMode,
+  openDraftId,
+  uiSetting,
 } from "@client/core/state/accessors";
-import { viewInAddress } from "@client/core/state/editor-view";
+import { editorView, viewInAddress } from "@client/core/state/editor-view";
+import { readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
@@ -34,6 +37,8 @@ declare module "@client/core/loop/events" {
     ":drafts/loaded": { readonly topic: Topic };
     ":drafts/index-script": null;
     ":drafts/leave-closed-copy": null;
+    /** Shows the view that the address asks for, or the last one. The writer may go to another before the draft is there. */
+    ":drafts/first-view": null;
     /** Puts the writer where the address asks, or where they last were. */
     ":drafts/initial-view": null;
     ":drafts/scroll-to-intent": null;
@@ -195,30 +200,55 @@ function settingsAskedFor(name: string | undefined): Effects {
   return { "when-drawn": name ? [event(":settings/open", { tab, "open?": true })] : [] };
 }
 
-/**
- * A season outline and a copy without its script open on the board, others where the address or an invitation asks. A
- * phone has the contents in its place.
- */
-function firstView(state: State): AppEvent | false {
-  const view = state["url-target"]?.view ?? state["entry-state"]?.view;
-  const excerpt = state.edit?.draft?.info?.["excerpt-config"];
-  if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
-  if (isNarrowWindow(state)) {
-    const isSeason = Boolean(state.edit?.["bible?"]);
-    const value = isSeason ? ":contents" : ":document";
-    const isNew = isSeason || !state.edit?.["soft-reload?"];
-    return isNew && event(":ui/set-value", { setting: ":mobile/editor-tab", value });
-  }
+/** What stands in the text's place. */
+function firstView(state: State): AppEvent {
+  const { view = state["entry-state"]?.view, mode } = state["url-target"] ?? {};
   if (view === viewInAddress[":treatment"] || view === ":treatment")
     return event(":outline/show-board", { layout: ":treatment" });
-  const isArc = view === "arc" || view === ":arc";
-  const hasArc = !isDocumentFlavour(state) && !state.edit?.["bible?"];
-  const needsBoard = state.edit?.["bible?"] || excerpt?.["script?"] === false;
-  const isBoard = view === viewInAddress[":board"] || view === ":board" || view === ":columns";
-  return (
-    Boolean(needsBoard || isArc || isBoard) &&
-    event(":outline/show-board", { layout: isArc && hasArc ? ":arc" : null })
-  );
+  if ((view === "arc" || view === ":arc") && !isDocumentFlavour(state))
+    return event(":outline/show-board", { layout: ":arc" });
+  const isBoard = ["arc", ":arc", viewInAddress[":board"], ":board", ":columns"].includes(view ?? "");
+  // An address that names a production mode is about the script.
+  const wasOnBoard = !mode && readingPosition(state, openDraftId(state)!)?.["board?"];
+  return isBoard || wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board");
+}
+
+handle(":drafts/first-view", ({ state }) => {
+  if (isNarrowWindow(state)) {
+    const toText = event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" });
+    return { "dispatch-after": state.edit?.["soft-reload?"] ? [] : [toText] };
+  }
+  const target = state["url-target"];
+  const develop = viewInAddress[":research"];
+  if (target?.view !== develop) return { "dispatch-after": [firstView(state)] };
+  return {
+    "dispatch-first": [event(":outline/hide-board", { "keep-scroll?": true })],
+    // From the start: nobody leaves the text for it, with a caret to keep there.
+    "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true })],
+    // For a reload that comes before the note does.
+    "set-url-params": {
+      params: [
+        { p: "view", v: develop },
+        { p: "note-id", v: target["note-id"] ?? null },
+      ],
+    },
+  };
+});
+
+/**
+ * What only the draft itself tells: a season outline and a copy without its script have the board in place of the text.
+ * A phone has the contents in its place.
+ */
+function neededView(state: State): AppEvent | false {
+  const excerpt = state.edit?.draft?.info?.["excerpt-config"];
+  const isSeason = Boolean(state.edit?.["bible?"]);
+  if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
+  if (isNarrowWindow(state))
+    return isSeason && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" });
+  const isOnText = editorView(state) === ":script";
+  const isOnArc = uiSetting(state, ":board-layout") === ":arc";
+  const isWrong = isSeason ? isOnText || isOnArc : isOnText && excerpt?.["script?"] === false;
+  return isWrong && event(":outline/show-board");
 }
 
 handle(":drafts/initial-view", ({ state }) => {
@@ -226,26 +256,11 @@ handle(":drafts/initial-view", ({ state }) => {
   const settings = settingsAskedFor(target?.settings);
   if (isScheduleMode(state)) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
-  const develop = viewInAddress[":research"];
-  const isResearch = target?.view === develop && !isNarrowWindow(state);
   return {
-    ...(isResearch && {
-      // For a reload that comes before the note does.
-      "set-url-params": {
-        params: [
-          { p: "view", v: develop },
-          { p: "note-id", v: target["note-id"] ?? null },
-        ],
-      },
-    }),
-    "apply-ops": [
-      { p: [], unset: ":entry-state" },
-      // From the start: nobody leaves the text for it, with a caret to keep there.
-      ...(isResearch ? [setAt([":edit", ":research-mode"], { "open?": true })] : []),
-    ],
+    "apply-ops": [{ p: [], unset: ":entry-state" }],
     "stay-in-entry": true,
     dispatch: [
-      ...eventList(firstView(state), mask),
+      ...eventList(neededView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
       event(":notes/draft-opened", { "note-id": target?.["note-id"] }),
       event(":production/resume-mode", { named: target?.mode }),

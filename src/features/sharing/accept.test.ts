@@ -10,6 +10,7 @@ test("an invitation that was sent from the board opens there, and only the first
   const { dispatch, events } = testSystem({ state: { invitations: dict([["i", invitation]]) } as never });
   dispatch(event(":invitations/accepted", { id: "i", "draft-id": "d" }));
   const boards = [1, 2].map(() => {
+    dispatch(event(":drafts/first-view"));
     dispatch(event(":drafts/initial-view"));
     return events().filter(([id]) => id === ":outline/show-board").length;
   });
