@@ -9,8 +9,10 @@ import "./typed-on";
 handle(":window/blurred", () => ({ "drop-typing": true }));
 handle(":notifications/show", () => undefined);
 
-test("the rest of a sentence comes back in its order, also what a busy page hadn't written yet", () => {
+test("the rest of a sentence comes back in its order, whatever a busy page hadn't written or drawn yet", () => {
   vi.useFakeTimers();
+  let now = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => now);
   const page = testSystem({
     given: { platform: { window, now: Date.now, newId: () => "" } },
     run: ["drop-typing"],
@@ -20,7 +22,12 @@ test("the rest of a sentence comes back in its order, also what a busy page hadn
   const keyOf = (key: string) => new KeyboardEvent("keydown", { key, bubbles: true });
   keptKeys.push(...Array.from("one ", keyOf));
   page.dispatch(event(":window/blurred"));
-  for (const key of "two") document.body.dispatchEvent(keyOf(key));
+  for (const key of "two") {
+    document.body.dispatchEvent(keyOf(key));
+    // Only one of the timers has its turn meanwhile.
+    now += 3000;
+    vi.advanceTimersByTime(500);
+  }
   vi.runAllTimers();
   vi.useRealTimers();
   expect(page.events()).toContainEqual([

@@ -68,16 +68,24 @@ let isDropping = false;
 
 /** What has been typed for a field that had gone. */
 let dropped = "";
+/** While it is set, the writer hasn't seen yet what happened. */
 let handingBack: number | undefined;
+/** While a page is busy it shows nothing, so a pause counts in parts, and one long task takes only one of them. */
+const PARTS = 4;
 
 function keepDropped({ dispatch, platform: { window } }: System, words: string): void {
   dropped = words;
   typedAt = window.performance.now();
-  window.clearTimeout(handingBack);
-  handingBack = window.setTimeout(() => {
-    dispatch(event(":typing/hand-back", { typed: dropped }));
-    dropped = "";
-  }, SEEN_MS);
+  const wait = (parts: number): void => {
+    window.clearTimeout(handingBack);
+    handingBack = window.setTimeout(() => {
+      if (parts > 1) return wait(parts - 1);
+      handingBack = undefined;
+      if (dropped) dispatch(event(":typing/hand-back", { typed: dropped }));
+      dropped = "";
+    }, SEEN_MS / PARTS);
+  };
+  wait(PARTS);
 }
 
 function dropKey(system: System, pressed: KeyboardEvent): void {
@@ -106,23 +114,23 @@ handle(":typing/hand-back", ({ state, text }, { typed }) => {
   return { dispatch: [notice] };
 });
 
-const isGoingOn = (now: number): boolean => now - typedAt < SEEN_MS;
+const isGoingOn = (now: number): boolean => handingBack !== undefined || now - typedAt < SEEN_MS;
 
 /** Whether the key is one of those that go nowhere. */
 export const isDropped = (pressed: KeyboardEvent): boolean =>
   isDropping && isTyped(pressed) && isGoingOn(pressed.timeStamp);
 
-const drop = ({ performance }: Window, isMeantElsewhere = typedAt > Number.NEGATIVE_INFINITY): void => {
+const drop = (system: System, isMeantElsewhere = typedAt > Number.NEGATIVE_INFINITY): void => {
   isDropping = isMeantElsewhere;
   // Who was thinking about their next word doesn't see it at once either.
-  if (isDropping) typedAt = performance.now();
+  if (isDropping) keepDropped(system, dropped);
 };
 
 effect("drop-typing", (what, system) => {
   if (what !== true && what.after) keepDropped(system, dropped + what.after);
   // Some of it may have waited for the text, or for its turn on a busy page.
   for (const pressed of [...keptKeys.splice(0), ...takeHeldKeys(true)]) dropKey(system, pressed);
-  drop(system.platform.window);
+  drop(system);
 });
 
 /** Keys that may go on in another field or line, which is still to come. */
@@ -144,11 +152,12 @@ effect("hold-words", (_, system) => {
   holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed));
 });
 
-effect("before-reload", ({ "in-text?": isInText }, { platform: { window } }) => {
+effect("before-reload", ({ "in-text?": isInText }, system) => {
+  const { window } = system.platform;
   // A field outside the document leaves the caret in its text.
   if (isInText && !isInInput()) return void holdKeys(window);
   leaveField(window);
-  drop(window);
+  drop(system);
 });
 
 export function afterTyping(window: Window, act: () => void): void {
@@ -189,7 +198,7 @@ listenOnPage((system) => {
     if (!pressed.key || shifting.has(pressed.key)) return;
     // Safe: keys go to what has the keyboard.
     const target = pressed.target as HTMLElement;
-    if (isFieldGone(target, pressed)) drop(window, true);
+    if (isFieldGone(target, pressed)) drop(system, true);
     // A field beside the text, such as that of a search or a reply, may still be there. Enter ends the typing in it.
     const isStillThere = target === typedIn && !isTypedInText && takesWords(target);
     // On a draft's page no sign but a space does anything without a text, so it is still meant for the one that has gone.
