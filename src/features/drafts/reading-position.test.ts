@@ -6,16 +6,17 @@ import { expect, test } from "vitest";
 import "./reading-position";
 
 test.each([
-  ["the remembered paragraph", undefined, "p2"],
+  ["the remembered paragraph", {}, "p2"],
   // In a long script that takes longer than the way back to the caret.
-  ["the caret, if that is back already", "p3", "p3"],
-])("once its pages are known a script shows %s", (_, caretIn, shown) => {
+  ["the caret, if that is back already", { "focus-id": "p3" }, "p3"],
+  ["the line to which a comment has led", { blurred: { "paragraph-id": "p3", "scrolled?": true } }, "p3"],
+])("once its pages are known a script shows %s", (_, selection, shown) => {
   const paragraphs = ["p1", "p2", "p3"].map((id) => ({ id, kind: ":action" }) as const);
   const app = testSystem({
     state: {
       topic: topic(":drafts", "d"),
       document: { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id) },
-      edit: { draft: { id: "d" }, selection: { "focus-id": caretIn } },
+      edit: { draft: { id: "d" }, selection },
       "current-account": { settings: { drafts: dict([["d", { focus: { "paragraph-id": "p2" } }]]) } },
     } as never,
   });

@@ -132,8 +132,10 @@ function lastPlace(state: State, isBehindBoard = true) {
 // Before anything is drawn, or the writer would see the first page, and then a jump.
 handle(":page/first-shown", ({ state }) => {
   const order = state.document?.["paragraph-order"] ?? [];
-  // In a long script the caret may be back before the pages are known.
-  const caretId = order.find((id) => id === selectionFocusId(state));
+  // The caret may be back, or a comment have led to its line, before the pages are known.
+  const { blurred } = state.edit?.selection ?? {};
+  const askedId = selectionFocusId(state) ?? (blurred?.["scrolled?"] ? blurred["paragraph-id"] : undefined);
+  const caretId = order.find((id) => id === askedId);
   const id = state["url-target"] ? undefined : (caretId ?? lastPlace(state)?.place["paragraph-id"]);
   if (!id || id === order[0]) return;
   return {
