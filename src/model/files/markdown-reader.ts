@@ -90,8 +90,9 @@ function screenplayParagraph(kind: Keyword, line: string): Paragraph {
   });
 }
 
-/** The description may hold brackets in pairs, and escaped ones. */
-export const IMAGE = /(?<!\\)!\[((?:\\.|\[[^[\]]*\]|[^\]\\])*)\]\(([^)]*)\)(?:\{([^}]*)\})?/;
+/** The description may hold brackets in pairs, and escaped ones. Where the next picture begins this one has ended. */
+export const IMAGE =
+  /(?<!\\)!\[((?:\\.|!?\[[^[\]]*\]|(?!!\[)[^\]\\])*)\]\(((?:(?!!\[)[^)])*)\)(?:\{([^}]*)\})?/;
 const PX_PER_INCH = 72;
 
 export function imageParagraph(

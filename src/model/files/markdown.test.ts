@@ -57,6 +57,7 @@ test("italics that begin in bold words of a screenplay go on behind them", () =>
 
 test("a line full of markers doesn't hold up the reading", () => {
   expect(markdownToRichText("_a*".repeat(6000)).t).toMatch(/^_a/);
+  expect(markdownToParagraphs("![".repeat(100_000), ":general")).toHaveLength(1);
 });
 
 test("a link's address keeps the brackets in it", () => {
