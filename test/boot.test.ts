@@ -177,6 +177,18 @@ describe("code that comes after the first screen", () => {
       .toBe("The Tide");
   });
 
+  test("doesn't take anybody away from the view that they have gone to meanwhile", async () => {
+    const writer = await Writer.signUp(await startProduct());
+    const draft = await writer.newDraft();
+    const page = await writer.open("/img/logo.svg");
+    await page.route("**/late-*", (route) => route.abort());
+    await page.goto(`/drafts/${draft}?view=develop`);
+    await sees(page, "has not loaded yet");
+    for (const view of ["Outline", "Develop", "Outline"]) await button(page, view).click();
+    await page.unrouteAll();
+    await button(page, "Add first column").waitFor(patient);
+  });
+
   test("isn't needed to keep what is typed in several places before a reload", async () => {
     const writer = await Writer.signUp(await startProduct());
     const ebb = newParagraph(":general", { content: { t: "Ebb" } });

@@ -10,6 +10,7 @@ import { childOrder, mainOrder, paragraphById } from "@model/document/paragraph"
 import { expect, test } from "vitest";
 import "@client/editing/client";
 import "@client/ui/client";
+import "@features/notes/opening";
 import "@features/notes/research/mode-events";
 import { caretOnPage } from "./kept-caret";
 import "./reading-position";

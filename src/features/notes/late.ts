@@ -9,7 +9,6 @@ import "./footnotes/citation-events";
 import "./footnotes/footnote-events";
 import "./list/list-events";
 import "./research/first-draft-events";
-import "./research/mode-events";
 import "./research/question-events";
 import "./sources/link-events";
 import "./sources/source-events";

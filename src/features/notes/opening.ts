@@ -11,16 +11,16 @@ import { viewInAddress } from "@client/core/state/editor-view";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { backToPage, caretEffects, currentOrder, takesCaret } from "@client/editing/focus/focus-ops";
+import { caretEffects, takesCaret } from "@client/editing/focus/focus-ops";
 import { openHeldTexts } from "@client/editing/focus/holders";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
-import { containerKind } from "@model/document/containers";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { footnotesPath } from "@model/notes/footnotes";
 import { bodyOf, emptyLine, noteById, notesPath, noteTitled, readmeId } from "@model/notes/note-ops";
 import type { PathOperation } from "@model/operations/types";
+import { leaveNoteEffects, noteParam } from "./leaving";
 import {
   briefId,
   briefNotice,
@@ -75,25 +75,7 @@ openHeldTexts((state, order, id) => {
 
 const setSelected = (id: ShownId | null) => event(":ui/set-value", { setting: ":notes/selected", value: id });
 
-export const noteParam = (id: ShownId | null | undefined) => ({
-  p: "note-id",
-  v: id === ":footnote" ? "footnote" : (id ?? null),
-});
-
 const inAddress = (id: ShownId | null): Effects => ({ "set-url-params": { params: [noteParam(id)] } });
-
-/** No key may go on into a note that is no longer shown, and the script gets its tools back. */
-export function leaveNoteEffects(state: State, isLeft: (id: unknown) => boolean = () => true): Effects {
-  const path = currentOrder(state);
-  const isElsewhere = path[1] === ":paragraphs" && paragraphById(state, String(path[2]));
-  const kind = containerKind(state, path);
-  const isInNote =
-    kind === ":note" || kind === ":source-content" || (path[1] === ":paragraphs" && !isElsewhere);
-  const { "focus-id": focused, blurred } = state.edit?.selection ?? {};
-  // The title isn't in the note's own order.
-  if (!isInNote || !isLeft(path[2] ?? focused ?? blurred?.["paragraph-id"])) return {};
-  return backToPage(state);
-}
 
 function closeSidePanel(state: State): Effects {
   const id = selectedId(state);

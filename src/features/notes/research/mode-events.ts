@@ -13,7 +13,7 @@ import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
 import { noteById } from "@model/notes/note-ops";
-import { leaveNoteEffects, noteParam } from "../opening";
+import { leaveNoteEffects, noteParam } from "../leaving";
 import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
 
 type OfNote = { readonly "note-id": ParagraphId };
