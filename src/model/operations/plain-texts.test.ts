@@ -8,6 +8,7 @@ import { namesWorld } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { rebaseEnvelope, transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
+import { undoStep } from "./undoing/undo";
 
 const NAME = ":act-name";
 const named = (id: string, name: string | null): Paragraph => ({ id, kind: ":action", "act-name": name });
@@ -116,6 +117,15 @@ test.each<[string, (readonly [known: number, operations: readonly DocumentOperat
     states.push(applyDocumentOperations(states.at(-1)!, lists.flat()));
   }
   expect(orderParagraphs(states.at(-1)!).map(written).join("|")).toBe(expected);
+});
+
+test("a name comes back where others have it when its writer has moved it to a paragraph that was gone", () => {
+  const moved = applyDocumentOperations(start, handing);
+  const step = exactOperations(moved, [removing(named("a", null), named("b", "Two"))]);
+  const [missed] = transformOpLists(exactOperations(start, [removing(acts[1]!)]), [...handing, ...step]);
+  const shown = applyDocumentOperations(moved, [...step, ...missed]);
+  const back = applyDocumentOperations(shown, undoStep(shown, step, missed).operations);
+  expect(orderParagraphs(back).map(written).join("|")).toBe("Two|-|-");
 });
 
 test("writers who type in plain texts and hand them over end with one document and all their letters", () => {

@@ -160,6 +160,7 @@ export const onceFailed: readonly (readonly [seed: number, what: string, world?:
   [712704, "the name of an act stands twice when it moves on while its paragraphs go", namesWorld],
   [713117, "the same when others write in both", namesWorld],
   [144960442, "the same when the two have come to stand apart", namesWorld],
+  [3226719, "the same when a writer moves it on to one that is gone and brings both back", namesWorld],
   [
     147961885,
     "a translation stands twice when another writes in a dual dialogue that was made and broken up",
