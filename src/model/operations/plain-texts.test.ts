@@ -3,6 +3,7 @@ import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./applying/document-operations";
 import { exactOperations } from "./making/exact-operations";
+import { flagged } from "./making/flagged";
 import { handingOps } from "./pairs/handed-fields";
 import { namesWorld } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
@@ -96,7 +97,7 @@ test.each<[string, (readonly [known: number, operations: readonly DocumentOperat
       [0, [removing(acts[1]!), ...typing("Two x")]],
       [1, typing("Two y", "b")],
     ],
-    "Two y x|-|-",
+    "Two y x|-",
   ],
   [
     "the same happens while one of them takes both to another place",
@@ -106,7 +107,7 @@ test.each<[string, (readonly [known: number, operations: readonly DocumentOperat
       [0, [removing(acts[1]!), ...typing("Two x")]],
       [1, [[":paragraphs/move", { "paragraph-ids": ["a", "b"], "to-id": "c" }], ...typing("Two y", "b")]],
     ],
-    "Two y x|-|-",
+    "Two y x|-",
   ],
 ])("a plain text is there once when %s", (_, edits, expected) => {
   const states = [start];
@@ -119,14 +120,30 @@ test.each<[string, (readonly [known: number, operations: readonly DocumentOperat
   expect(orderParagraphs(states.at(-1)!).map(written).join("|")).toBe(expected);
 });
 
-test("a name comes back where others have it when its writer has moved it to a paragraph that was gone", () => {
-  const moved = applyDocumentOperations(start, handing);
-  const step = exactOperations(moved, [removing(named("a", null), named("b", "Two"))]);
-  const [missed] = transformOpLists(exactOperations(start, [removing(acts[1]!)]), [...handing, ...step]);
-  const shown = applyDocumentOperations(moved, [...step, ...missed]);
-  const back = applyDocumentOperations(shown, undoStep(shown, step, missed).operations);
-  expect(orderParagraphs(back).map(written).join("|")).toBe("Two|-|-");
-});
+const [movedAway, movedHere] = [named("a", null), named("b", "Two")];
+test.each([
+  ["it", [movedHere], "mover"],
+  ["it", [movedHere], "other"],
+  ["both paragraphs", [movedAway, movedHere], "mover"],
+  ["both paragraphs", [movedAway, movedHere], "other"],
+])(
+  "a name is there once when its writer has moved it, deletes %s as another does, and both undo that (%#)",
+  (_, gone, first) => {
+    const step = exactOperations(applyDocumentOperations(start, handing), [removing(...gone)]);
+    const edits = { mover: [...handing, ...step], other: exactOperations(start, [removing(acts[1]!)]) };
+    const [earlier, later] = first === "mover" ? [edits.mover, edits.other] : [edits.other, edits.mover];
+    const [missed, own] = transformOpLists(earlier, later);
+    const served = applyDocumentOperations(start, [...earlier, ...own.flat()]);
+    const [forMover, forOther] = first === "mover" ? [own.flat(), missed] : [missed, own.flat()];
+    const undone = [undoStep(served, step, forMover), undoStep(served, edits.other, forOther)].map(
+      ({ operations }) => flagged(operations, "undo?"),
+    );
+    for (const [one, two] of [undone, undone.toReversed()]) {
+      const back = applyDocumentOperations(served, [...one!, ...transformOpLists(one!, two!)[1].flat()]);
+      expect(orderParagraphs(back).map(written).join("|")).toBe("-|Two|-");
+    }
+  },
+);
 
 test("writers who type in plain texts and hand them over end with one document and all their letters", () => {
   for (const seed of Array(100).keys())

@@ -162,6 +162,7 @@ export type OperationParams = {
     /** One half of a handing over: the very same value comes from there, or goes there. */
     readonly "other-id"?: ParagraphId;
     readonly "returning?"?: boolean;
+    readonly "restoring?"?: boolean;
   };
   /**
    * Two settings that take the value of a field from one paragraph to another, which has none. Only while operations are
@@ -172,8 +173,10 @@ export type OperationParams = {
     readonly value: unknown;
     readonly from: ParagraphId;
     readonly to: ParagraphId;
-    /** Takes another one back because a paragraph has gone, and so never gives way to a third one. */
+    /** Takes another one back because a paragraph has gone. */
     readonly "returning?"?: boolean;
+    /** Takes such a one back because somebody has removed that paragraph with the value. It never gives way. */
+    readonly "restoring?"?: boolean;
   };
   readonly ":change-content": {
     readonly "paragraph-id": ParagraphId;

@@ -8,15 +8,8 @@ import type { DocumentOperation } from "../types";
 import { inverse } from "../undoing/inverse";
 import type { TransformedPair } from "./arrange-paragraphs";
 import { afterWrite, fieldsOperation, isNothing, isPrefix, withoutField, writesOf } from "./field-pairs";
-import {
-  type FieldsOperation,
-  inEitherRole,
-  isKind,
-  type Of,
-  type PairTransform,
-  type Removal,
-} from "./pair-basics";
-import { removalAndOther, removedParagraphs, withChanges } from "./removal-pairs";
+import { type FieldsOperation, inEitherRole, isKind, type Of, type PairTransform } from "./pair-basics";
+import { removedParagraphs, withChanges } from "./removal-pairs";
 
 type Operations = readonly DocumentOperation[];
 type HandingOver = Of<":hand-over">;
@@ -142,22 +135,16 @@ function handingAndFields(handing: HandingOver, fields: FieldsOperation): Transf
 }
 
 /**
- * Where one of them goes meanwhile, nothing is handed over. The value that returns goes only with the paragraph in which
- * its remover has seen it, and brings back the other one.
+ * Where one of them goes meanwhile, nothing is handed over. A value that has gone back for that reason goes there again
+ * when somebody removes the paragraph who has seen it there: so it returns with that.
  */
 function handingAndRemoval(handing: HandingOver, other: DocumentOperation): TransformedPair | undefined {
-  const { field, value, from, to, ...flags } = handing[1];
+  const { from, to, "returning?": isReturning, "restoring?": isRestoring } = handing[1];
   const gone = removedParagraphs(other).map(({ id }) => id);
-  if (!gone.includes(from) && !gone.includes(to)) return undefined;
-  if (!flags["returning?"])
-    return [[], [[handing[0], { ...handing[1], from: to, to: from, "returning?": true }], other]];
-  if (!gone.includes(from)) return undefined;
-  const removal = partsOf(handing).reduce(
-    // Safe: it removes paragraphs, and stays a removal.
-    (changed, part) => removalAndOther(changed as Removal, part)?.[0][0] ?? changed,
-    other,
-  );
-  return [[], gone.includes(to) ? [removal] : [removal, emptying(field, value, to)]];
+  const givesWay = gone.includes(from) || (gone.includes(to) && !isReturning);
+  if (isRestoring || !givesWay) return undefined;
+  const flags = { "returning?": true as const, ...(isReturning && { "restoring?": true as const }) };
+  return [[], [[handing[0], { ...handing[1], ...flags, from: to, to: from }], other]];
 }
 
 const handingAndEdit = (handing: HandingOver, other: DocumentOperation): TransformedPair | undefined =>

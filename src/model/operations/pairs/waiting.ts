@@ -7,7 +7,7 @@ import type { TransformOptions } from "../text/transform-text";
 import { touchedBy } from "../touched-by";
 import type { DocumentOperation, Waiting } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { handingAndOther, withoutHandings } from "./handed-fields";
+import { handingAndOther } from "./handed-fields";
 import { asRemoved, outcomeOf, repeated } from "./origins";
 import { changedBy, type Insertion, isKind, type Of } from "./pair-basics";
 import { containerOf, heldIds, withChanges } from "./removal-pairs";
@@ -35,11 +35,6 @@ function waitingAfter(
     // Both may be in one paragraph: the second half meets it as the first has left it.
     const next = withChanges(removal, arriving[1]["paragraph-id"], arriving);
     const halves = [...waitingAfter(arriving, removal, after), ...waitingAfter(leaving, next, after)];
-    return halves.length === 2 ? halves : [];
-  }
-  if (isKind(operation, ":hand-over")) {
-    if (!operation[1]["returning?"]) return [];
-    const halves = withoutHandings([operation]).flatMap((half) => waitingAfter(half, removal, after));
     return halves.length === 2 ? halves : [];
   }
   if (isKind(operation, ":paragraphs/move")) {
@@ -134,7 +129,7 @@ export function transformKeeping(
     return [others, undoing];
   }
   const handed = handingAndOther(remote, local, (a, b) => transformKeeping(a, b, options));
-  if (handed) return handed[0].length > 0 ? handed : [waitingAfter(remote, local, handed[1]), handed[1]];
+  if (handed) return handed;
   const [others, own] = transformPair(remote, local, options);
   const pair: TransformedPair = [
     others,
