@@ -3,11 +3,15 @@ import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { bundleOf } from "../../scripts/from-source.js";
+import { pathToFileURL } from "node:url";
 
 /** A service in a process of its own, which a test can kill. Tests and benchmarks run in the project's folder. */
 export async function serviceProcess() {
   const dataDir = mkdtempSync(join(tmpdir(), "service-"));
+  // Not as a part of a benchmark's bundle, where the bundler wouldn't find the project.
+  const { bundleOf }: typeof import("../../scripts/from-source.js") = await import(
+    /* @vite-ignore */ pathToFileURL("scripts/from-source.js").href
+  );
   const bundle = await bundleOf("src/service/main.ts", "service/watcher");
   let child: ChildProcess;
 
