@@ -9,6 +9,8 @@ import { report } from "./measure";
 const PARAGRAPHS = 2500;
 const WRITERS = 50;
 const DRAFTS = 1000;
+/** An account may have 100 windows. */
+const DRAFTS_OF_ONE = 50;
 const words = "The door opens and nobody is there except the rain on the old stone steps. ".repeat(3);
 
 // Each client's channel tells of every connection.
@@ -22,9 +24,9 @@ const until = async (isTrue: () => boolean) => {
   while (!isTrue()) await new Promise((resolve) => setTimeout(resolve, 1));
 };
 
-function writerOf(draftId: string): TestWriter {
+function writerOf(draftId: string, { csrfToken, cookie, authToken } = owner): TestWriter {
   const client = new TestClient(service.url);
-  Object.assign(client, { csrfToken: owner.csrfToken, cookie: owner.cookie, authToken: owner.authToken });
+  Object.assign(client, { csrfToken, cookie, authToken });
   return new TestWriter(client, draftId);
 }
 
@@ -90,8 +92,10 @@ if (writers.some(({ problems }) => problems.length > 0) || !length)
 for (const { client } of writers) client.close();
 
 const loners: TestWriter[] = [];
+let loner = owner;
 for (let i = 0; i < DRAFTS; i++) {
-  const writer = writerOf((await newScript(owner)).draft);
+  if (i % DRAFTS_OF_ONE === 0) loner = await signedUp(service, `Loner${i}`);
+  const writer = writerOf((await newScript(loner)).draft, loner);
   writer.client.connect();
   await until(() => writer.isSettled);
   loners.push(writer);
