@@ -1450,6 +1450,7 @@ test("writers who change lines for their alternates end with one document and al
   const failedBefore = [
     330019358, // Somebody writes in an alternate that has come to a line of which another has deleted one half.
     1530002549, // A joined line with a translation and an alternate comes apart again from two lines.
+    36204495, // The same while one gives it another alternate's text and another writes in it.
   ];
   for (const seed of [...failedBefore, ...Array(150).keys()])
     expect(() => simulateSession(seed, alternatesWorld, { pastes: true }), `seed ${seed}`).not.toThrow();

@@ -183,6 +183,11 @@ test.each([
     ["remove b c", "join b c, write x 0 y"],
     "a/A c/C+yx",
   ],
+  [
+    "changes the second for a new alternate, and a third deletes the first and writes in the second",
+    ["join b c, remove b, undo", "save c z, swap c z", "remove b, write c 0 y"],
+    "a/A b/B+yc z/C+x",
+  ],
 ])(
   "joined lines that one cuts and pastes have all they had, once, when another %s",
   (_, writers, expected) => {

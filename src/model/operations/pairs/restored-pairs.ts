@@ -293,7 +293,12 @@ export function restoredTwice(
   const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
   const shared = addedByB.filter(({ id }) => byId.has(id));
   if (isKind(b, ":split")) {
-    if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
+    if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) {
+      const { paragraph } = a[1];
+      // What has come to the new one beside its main text has left the other one, or will.
+      const both: Paragraph = { ...bothCopies(paragraph, b[1].paragraph), content: paragraph.content };
+      return [recut(b, [a[0], { ...a[1], paragraph: both }]), patch(paragraph, both)];
+    }
     const copy = byId.get(b[1].paragraph.id)!;
     if (isKind(a, ":insert-paragraphs-after") && copy.content?.t === b[1].paragraph.content?.t) {
       const [cut, inserted] = splitAndCopy(b, a, copy, transform);
