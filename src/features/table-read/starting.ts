@@ -13,10 +13,11 @@ import { askService } from "@client/sync/ask-service";
 import { uploadUrl } from "@client/ui/asset-url";
 import { dict, setOf } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
+import { passageIds } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { serviceFacts } from "@model/product/service-facts";
-import { idsOfScene, playlist, readableParagraphs, sceneOf, voiceCheck } from "@model/table-read/reading";
+import { playlist, readableParagraphs, sceneOf, voiceCheck } from "@model/table-read/reading";
 import type { Start } from "./events";
 import { changes, isListener, readingOf, readPath, readSettings, tableRead } from "./state";
 
@@ -96,7 +97,7 @@ function castScope(state: State, id: ParagraphId, goesOn: boolean): readonly Par
   if (!sceneId) return orderIds(state);
   const scenes = sceneIds(state);
   const index = scenes.indexOf(sceneId);
-  return scenes.slice(index, index + (goesOn ? 3 : 1)).flatMap((each) => idsOfScene(state, each));
+  return scenes.slice(index, index + (goesOn ? 3 : 1)).flatMap((each) => passageIds(state, each));
 }
 
 handle(":table-read/play-from", ({ state, newId, text }, asked) => {

@@ -348,13 +348,37 @@ export const headingKindOrder = [":heading-1", ":heading-2", ":heading-3", ":hea
 export const headingLevel = (kind: Keyword | undefined): number =>
   (headingKindOrder as readonly (Keyword | undefined)[]).indexOf(kind) + 1;
 
-/** How deep a paragraph lies among the headings; all that is none lies below them. */
-export const headingDepth = (kind: Keyword | undefined): number =>
-  headingLevel(kind) || headingKindOrder.length + 1;
+const reaches: { readonly [kind: string]: number } = {
+  ":dialogue": 1,
+  ":parens": 1,
+  // Any other line: 2.
+  ":scene": 3,
+  ":heading-4": 4,
+  ":heading-3": 5,
+  ":heading-2": 6,
+  ":heading-1": 7,
+  ":end-act": 8,
+  ":start-act": 9,
+};
 
-/** Whether the section of something at this depth goes no further than to here. */
-export const endsSection = (kind: Keyword | undefined, depth: number): boolean =>
-  headingLevel(kind) > 0 && headingLevel(kind) <= depth;
+/**
+ * How much begins with a paragraph: a part of a speech, a line, a scene, a chapter, an act. What follows belongs to it,
+ * up to the next one that reaches as far or further.
+ */
+export const reachOf = (kind: Keyword | undefined): number => (kind ? (reaches[kind] ?? 2) : 0);
+
+/** What reaches less far is always a part of something, also if it has a card. */
+export const SCENE_REACH = reachOf(":scene");
+/** The lines with which acts begin and end belong to no scene. */
+export const ACT_REACH = reachOf(":end-act");
+
+/** Of two scenes, or two lines, the one with a card reaches further. */
+export const cardReach = (kind: Keyword | undefined): number =>
+  reachOf(kind) + (reachOf(kind) <= SCENE_REACH ? 0.5 : 0);
+
+/** Whether the text of a card that reaches this far ends above a paragraph. */
+export const endsSection = (reach: number, kind: Keyword | undefined, hasCard: boolean): boolean =>
+  hasCard ? cardReach(kind) >= Math.min(reach, SCENE_REACH) : reachOf(kind) >= reach;
 
 const kindsWhere = (flag: "list?" | "heading?"): ReadonlySet<Keyword> =>
   new Set(Array.from(entries(documentElementTable)).flatMap(([kind, row]) => (row[flag] ? [kind] : [])));

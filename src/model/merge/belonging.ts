@@ -1,22 +1,13 @@
 // What belongs to a line: the rest of it, then of its speech, of its scene and of its chapter. That stands right behind
 // it, before whatever begins anew, and goes where it goes.
 import { indexOfId, lookup } from "@model/data";
-import { headingKindOrder, headingLevel } from "@model/document/element-kinds";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import type { BranchChanges, Moves, Versions } from "./changes";
 import { homeOf, type Order, type Places, placesIn } from "./places";
 
-const MOST = 2 + headingKindOrder.length;
-
-/** How much begins with a paragraph: a part of a speech, any other line, a scene, a chapter. */
-export function reachOf(paragraph: Paragraph | undefined): number {
-  if (!paragraph) return 0;
-  const level = paragraph.kind === ":scene" ? 1 : headingLevel(paragraph.kind);
-  if (level > 0) return MOST + 1 - level;
-  return isDialoguePart(paragraph) ? 1 : 2;
-}
+const MOST = reachOf(":start-act");
 
 /** What one side moved or removed: by each such paragraph the one above it, if that went with it. */
 export type Left = ReadonlyMap<ParagraphId, ParagraphId | undefined>;
@@ -56,7 +47,7 @@ function* headsOver(
 ): Generator<ParagraphId, void> {
   let most = reach;
   for (let id = above; id && most < MOST; id = left.get(id)) {
-    const own = reachOf(lookup(base.paragraphs, id));
+    const own = reachOf(lookup(base.paragraphs, id)?.kind);
     if (own <= most) continue;
     most = own;
     yield id;
@@ -65,7 +56,7 @@ function* headsOver(
 
 /** Tells the removed speech, scene or chapter that a removed paragraph is of. */
 export function removedPassages(base: Document, left: Left): (id: ParagraphId) => Order {
-  const reach = (id: ParagraphId) => reachOf(lookup(base.paragraphs, id));
+  const reach = (id: ParagraphId) => reachOf(lookup(base.paragraphs, id)?.kind);
   const known = new Map<ParagraphId, Order>();
   return (id) => {
     const head = [...headsOver(base, left, id, reach(id))].at(-1) ?? id;
@@ -84,18 +75,18 @@ export function removedPassages(base: Document, left: Left): (id: ParagraphId) =
 /** By each paragraph that moved, all that moved with it as one: a chapter, a scene, or neighbouring lines. */
 export function movedPassages({ base, branch }: Versions, left: Left, kinds: BranchChanges["kinds"]) {
   const passages = new Map<ParagraphId, ParagraphId[]>();
-  const reach = (id: ParagraphId) => reachOf(lookup(branch.paragraphs, id));
+  const reach = (id: ParagraphId) => reachOf(lookup(branch.paragraphs, id)?.kind);
   /** Without its new heading, a moved line would be one of another scene. */
   function newHeading(id: ParagraphId): ParagraphId | undefined {
     const order = homeOf(placesIn(branch), id)?.ids ?? [];
     let at = indexOfId(order, id) - 1;
-    while (at >= 0 && kinds.get(order[at]!) === ":insert" && reach(order[at]!) <= 2) at--;
+    while (at >= 0 && kinds.get(order[at]!) === ":insert" && reach(order[at]!) < SCENE_REACH) at--;
     return kinds.get(order[at] ?? "") === ":insert" ? order[at] : undefined;
   }
   for (const [id, above] of left) {
     if (kinds.get(id) !== ":move") continue;
-    const host = reach(id) > 2 ? headsOver(base, left, above, reach(id)).next().value : above;
-    const heading = host || reach(id) > 2 ? undefined : newHeading(id);
+    const host = reach(id) >= SCENE_REACH ? headsOver(base, left, above, reach(id)).next().value : above;
+    const heading = host || reach(id) >= SCENE_REACH ? undefined : newHeading(id);
     const passage = passages.get(host ?? heading ?? "") ?? (heading ? [heading] : []);
     passage.push(id);
     for (const each of heading ? [heading, id] : [id]) passages.set(each, passage);
@@ -124,7 +115,8 @@ export function writtenBehind(
   const own = versions[side];
   const [here, there] = [placesIn(own), placesIn(versions[side === "main" ? "branch" : "main"])];
   const old = placesIn(base).homes;
-  const reach = (id: ParagraphId) => reachOf(lookup(own.paragraphs, id) ?? lookup(base.paragraphs, id));
+  const reach = (id: ParagraphId) =>
+    reachOf((lookup(own.paragraphs, id) ?? lookup(base.paragraphs, id))?.kind);
 
   const strayed = new Set([...moves.values()].flatMap((ids) => [...ids]));
   /** Whether a line that is below `above` here went with it, whatever this side took out between them. */

@@ -3,7 +3,7 @@ import { dict, entries, filterIntoSet, getIn, lookup, setIn, setOf, type ValueSe
 import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
 import { type Document, type HoldsDocument, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { linkedParagraph, sectionsOf, subBeatIds } from "@model/outline/outline";
+import { linkedParagraph, wholeSectionIds } from "@model/outline/outline";
 import { linksOf, type Order } from "./places";
 
 export type ExcerptConfig = {
@@ -66,8 +66,7 @@ function chosenIds(document: Document, config: ExcerptConfig): Order {
   const notes = (document.notes ?? []).filter((id) => !lacksNotes || config["note-ids"]?.has(id));
   const beatId = config["focus-beat-id"];
   if (beatId) {
-    // A block of a document has all that lies under its heading.
-    return [...sectionsOf({ document }, [beatId, ...subBeatIds({ document }, beatId)]), ...notes];
+    return [...wholeSectionIds({ document }, beatId), ...notes];
   }
   const lacksOutline = config["outline?"] === false;
   const isLeftOut = (list: unknown) =>

@@ -814,8 +814,9 @@ const parts: Readonly<Record<string, Keyword>> = {
   L: ":dialogue",
   P: ":parens",
   W: ":dual",
+  N: ":end-act",
 };
-/** Scenes S to V, speeches of C and K, and other lines. */
+/** Scenes S to V, speeches of C and K, an act's end, and other lines. */
 function staged(written: string): Document {
   const document = documentOf(written);
   return changed(
@@ -827,6 +828,7 @@ function staged(written: string): Document {
 test.each<[string, string, string, string, string, string?]>([
   ["a line at a scene's end stays before a new scene", "S A T", "S A X T", "S A U Y T", "S A X U Y T"],
   ["a new scene stays behind a line at the scene's end", "S A T", "S A U Y T", "S A X T", "S A X U Y T"],
+  ["a new scene stands in the act that ends there", "S A T", "S A N T", "S A U Y T", "S A U Y N T"],
   ["the halves of a line before a new one", "S A=ab T", "S A=a X=b T", "S A=ab Y T", "S a b Y T"],
   ["a speech with a pause before the answer", "C D=ab Z", "C D=a P E=b Z", "C D=ab K L Z", "C a P b K L Z"],
   ["a speech that goes on before the answer", "C D Z", "C D P E Z", "C D K L Z", "C D P E K L Z"],

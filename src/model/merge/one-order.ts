@@ -1,8 +1,8 @@
 // The orders of both drafts as one: the review shows it, and the merge leaves of it what was decided.
 import { indexByPosition, lookup, remembered } from "@model/data";
+import { reachOf } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { reachOf } from "./belonging";
 import type { BranchChanges, Versions } from "./changes";
 import { idsAt, type Order, orderKey, placesIn } from "./places";
 
@@ -24,7 +24,7 @@ export function reachIn(
   const { base, main, branch } = versions;
   return rests.has(id)
     ? 0
-    : reachOf([main, branch, base].map(({ paragraphs }) => lookup(paragraphs, id)).find(Boolean));
+    : reachOf([main, branch, base].map(({ paragraphs }) => lookup(paragraphs, id)).find(Boolean)?.kind);
 }
 
 /**

@@ -2,7 +2,7 @@ import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { caseLanguage } from "@model/document/case-language";
 import { upperCaseKinds } from "@model/document/document-format";
-import { headingLevel } from "@model/document/element-kinds";
+import { cardReach, headingLevel, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { capitalsOf } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
@@ -22,6 +22,7 @@ import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";
 import {
   beatHeadedBy,
   beatOrder,
+  beatsIn,
   columnOf,
   type Ids,
   idAfter,
@@ -82,19 +83,30 @@ export function moveOps(state: HoldsDocument, path: OrderPath, ids: Ids, to: Par
   return [[":paragraphs/move", move]];
 }
 
-/** What goes to the front of the script goes after this: a document's title stays on top. */
-function frontOfScript(state: HoldsDocument): ParagraphId | null {
-  const first = paragraphById(state, orderIds(state)[0]);
-  return first?.kind === ":title" && !beatHeadedBy(state, first.id) ? first.id : null;
+/**
+ * Where the text of a beat that comes before this one goes: right above its scene, or above the chapter or act, if what
+ * goes there reaches as far. So whatever else stands above the first beat stays on top.
+ */
+export function frontOfSection(
+  state: HoldsDocument,
+  beatId: ParagraphId | undefined,
+  reach = SCENE_REACH,
+): ParagraphId | null {
+  const order = orderIds(state);
+  const heading = linkedParagraph(state, beatId);
+  if (!heading) return order.at(-1) ?? null;
+  const above = order.slice(0, indexOfId(order, heading.id) + 1);
+  const holder = above.findLast((id) => reachOf(paragraphById(state, id)?.kind) >= reach);
+  return idBefore(order, holder ?? heading.id);
 }
 
-/** Where the text of a beat that follows this one goes. A heading of that depth takes over nothing there. */
-export const endOfSection = (
+/** Where the text of a beat that follows these goes. What reaches that far takes over nothing of theirs. */
+export const endOfSections = (
   state: HoldsDocument,
-  beatId: ParagraphId | null | undefined,
-  depth?: number,
+  beatIds: Ids,
+  reach = cardReach(":scene"),
 ): ParagraphId | null =>
-  (beatId ? sectionsOf(state, [beatId], depth).at(-1) : undefined) ?? frontOfScript(state);
+  sectionsOf(state, beatIds, reach).at(-1) ?? frontOfSection(state, beatOrder(state)[0]);
 
 /** The empty paragraph that a script needs when all these leave it. */
 export const placeholderFor = (state: HoldsOutline, leaving: Ids): Paragraph | undefined =>
@@ -165,7 +177,7 @@ function headingAnchor(
 ): ParagraphId | null | undefined {
   const { "previous-scene-id": named, "previous-beat-id": previous } = options;
   if (named !== undefined) return named;
-  return previous ? endOfSection(state, previous, headingLevel(kind) || undefined) : orderIds(state).at(-1);
+  return previous ? endOfSections(state, [previous], cardReach(kind)) : orderIds(state).at(-1);
 }
 
 /** The empty heading with which a screenplay starts is taken for the first one that the board makes. */
@@ -311,7 +323,8 @@ export function removeBeatOps(
   if (!isBeat(beat)) return [];
   const leaving = options["keep-script?"] ? [] : sectionIds(state, beatId);
   const names = { act: true, sequence: true };
-  const handing = hasBlockColumns(state) ? [] : handOverOps(state, [beatId], names);
+  const going = [beatId, ...beatsIn(state, leaving.slice(1))];
+  const handing = hasBlockColumns(state) ? [] : handOverOps(state, going, names);
   const inScript = new Set(orderIds(state));
   // A stashed section finds its beat again as long as that is there.
   const unlinks = (paragraph: Paragraph) =>

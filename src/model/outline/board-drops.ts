@@ -1,11 +1,13 @@
 import { equal, filterIntoSet, type Keyword, setOf } from "@model/data";
+import { cardReach, endsSection, reachOf } from "@model/document/element-kinds";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { stashParagraphsOps, unstashOps } from "@model/operations/making/stash";
 import { handingOps } from "@model/operations/pairs/handed-fields";
 import {
-  endOfSection,
+  endOfSections,
+  frontOfSection,
   type HoldsOutline,
   inSteps,
   insertOp,
@@ -22,12 +24,14 @@ import {
 import { beatsPath, isBeat, setFieldOps, startsAct } from "./cards";
 import {
   beatOrder,
+  beatsIn,
   columnOf,
-  depthDropped,
+  columnText,
   type Ids,
   idBefore,
   isOnBoard,
   landingBeat,
+  reachDropped,
   sectionsOf,
 } from "./outline";
 
@@ -88,7 +92,10 @@ function returningOps(
     const stashed = orderParagraphs(state, childOrder(item.id));
     const start = stashed.findIndex((paragraph) => paragraph["beat-id"] === id);
     if (start < 0 || item["omitted?"]) continue;
-    const end = stashed.findIndex((paragraph, index) => index > start && paragraph["beat-id"]);
+    const reach = cardReach(stashed[start]!.kind);
+    const end = stashed.findIndex(
+      ({ kind, "beat-id": other }, index) => index > start && other && endsSection(reach, kind, true),
+    );
     const ids = stashed.slice(start, end < 0 ? undefined : end).map((paragraph) => paragraph.id);
     if (ids.length === stashed.length) {
       const whole = { "stash-item-id": item.id, "order-path": mainOrder, "after-id": after };
@@ -122,8 +129,7 @@ const arrivalOps = (
     ),
   ];
 
-function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, drop: BeatDrop): Operations {
-  const anchor = endOfSection(state, after, depthDropped(state, ids));
+function travelOps(state: HoldsOutline, ids: Ids, anchor: ParagraphId | null, drop: BeatDrop): Operations {
   const kind = kindBeside(state, drop["to-id"]);
   const move = isOnBoard(state, ids[0])
     ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
@@ -157,7 +163,9 @@ export const landingOf = (
 
 /** What a drop of beats does: their text follows them, and a column's name stays with the column. */
 export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
-  const ids = drop["beat-ids"].filter((id) => isBeat(paragraphById(state, id)));
+  const named = drop["beat-ids"].filter((id) => isBeat(paragraphById(state, id)));
+  // Cards on lines go along.
+  const ids = isOnBoard(state, named[0]) ? beatsIn(state, sectionsOf(state, named)) : named;
   const target = drop["to-id"] ?? null;
   if (ids.length === 0 || (target && (ids.includes(target) || !paragraphById(state, target)))) return [];
   if (drop["inbox?"]) return intoInboxOps(state, ids, drop);
@@ -169,8 +177,12 @@ export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   }
 
   const head = takesColumn(state, drop) ? paragraphById(state, target) : undefined;
-  const after = head ? idBefore(beatOrder(state), head.id) : (landingOf(state, drop) ?? null);
-  const travel = after && ids.includes(after) ? [] : travelOps(state, ids, after, drop);
+  const after = head ? null : (landingOf(state, drop) ?? null);
+  const above = target && after ? [target, after] : [];
+  const anchor = head
+    ? frontOfSection(state, head.id)
+    : endOfSections(state, above, reachDropped(state, ids));
+  const travel = after && ids.includes(after) ? [] : travelOps(state, ids, anchor, drop);
   if (!head) return travel;
   const arrived = paragraphById(applyDocumentOperations(state, travel), ids[0]);
   return [
@@ -189,7 +201,12 @@ export function dropColumnOps(
   const order = beatOrder(state);
   const target = toId && columnOf(state, toId).at(-1);
   if (column.length === 0 || target === undefined || target === idBefore(order, column[0])) return [];
-  const move = moveOps(state, mainOrder, sectionsOf(state, column), endOfSection(state, target, 1));
+  const text = columnText(state, column);
+  const reach = reachOf(paragraphById(state, text[0])?.kind);
+  const anchor = target
+    ? endOfSections(state, [target], Math.max(reach, reachOf(":heading-1")))
+    : frontOfSection(state, order[0], reach);
+  const move = moveOps(state, mainOrder, text, anchor);
   if (move.length === 0) return [];
   // A first column needs no name, but without one it would join whatever comes before it.
   const first = paragraphById(state, order[0]);

@@ -1,8 +1,8 @@
 // The script is the truth: sections, orders and columns follow from it and are never stored.
 
-import { indexOfId } from "@model/data";
+import { equal, indexOfId } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { endsSection, headingDepth, headingKindOrder, headingLevel } from "@model/document/element-kinds";
+import { cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import {
   type HoldsDocument,
   orderIds,
@@ -43,6 +43,9 @@ export function beatHeadedBy(state: HoldsDocument, id: ParagraphId | undefined):
   return beatId && linkedParagraph(state, beatId)?.id === id ? paragraphById(state, beatId) : undefined;
 }
 
+export const beatsIn = (state: HoldsDocument, text: Ids): Ids =>
+  text.flatMap((id) => beatHeadedBy(state, id)?.id ?? []);
+
 export const idBefore = (ids: Ids, id: ParagraphId | undefined): ParagraphId | null =>
   (id && ids[indexOfId(ids, id) - 1]) ?? null;
 
@@ -51,27 +54,36 @@ export function idAfter(ids: Ids, id: ParagraphId | undefined): ParagraphId | nu
   return index < 0 ? null : (ids[index + 1] ?? null);
 }
 
-const depthOf = (state: HoldsDocument, beatId: ParagraphId): number =>
-  headingDepth(linkedParagraph(state, beatId)?.kind);
+const reachOfBeat = (state: HoldsDocument, beatId: ParagraphId): number =>
+  cardReach(linkedParagraph(state, beatId)?.kind);
 
 /**
- * The text of these beats; a beat of the inbox has none. It runs to the next linked paragraph, and in a document no
- * further than to the next heading that doesn't lie below the beat's own, or below the depth.
+ * The text of these beats; a beat of the inbox has none. It runs to the next heading with a card, and no further than to
+ * one that reaches as far as the beat's own. With `follower`, up to where something that reaches so far takes over nothing.
  */
-export function sectionsOf(state: HoldsDocument, beatIds: Ids, depth = headingKindOrder.length + 1): Ids {
+export function sectionsOf(state: HoldsDocument, beatIds: Ids, follower?: number): Ids {
   const { links } = beatLinksOf(state.document);
   const heads = new Set(beatIds.flatMap((id) => links.get(id) ?? []));
   const order = orderIds(state);
   const ids: ParagraphId[] = [];
-  let above = 0;
+  let reach = 0;
+  let sceneStart = Infinity;
   const first = Math.min(...Array.from(heads, (id) => indexOfId(order, id)));
-  for (let at = first; at < order.length && (above > 0 || heads.size > 0); at++) {
-    const paragraph = paragraphById(state, order[at]);
-    const beatId = paragraph?.["beat-id"];
-    if (heads.delete(order[at]!)) above = Math.min(above || depth, headingDepth(paragraph?.kind));
-    else if (beatId && links.get(beatId) === paragraph.id) above = 0;
-    else if (endsSection(paragraph?.kind, above)) above = 0;
-    if (above > 0) ids.push(order[at]!);
+  for (let at = first; at < order.length && (reach > 0 || heads.size > 0); at++) {
+    const { id, kind, "beat-id": beatId } = paragraphById(state, order[at]) ?? {};
+    const hasCard = beatId ? links.get(beatId) === id : false;
+    const end = hasCard ? (follower ?? reach) : Math.max(reach, follower ?? 0);
+    if (heads.delete(order[at]!)) {
+      reach = Math.max(reach, cardReach(kind));
+      sceneStart = Infinity;
+    } else if (endsSection(end, kind, hasCard)) reach = 0;
+    // Behind a card on a line, a scene without a card belongs to the next one that stands in it.
+    else if (reach < SCENE_REACH && kind === ":scene") sceneStart = ids.length;
+    else if (hasCard && sceneStart < ids.length) {
+      ids.length = sceneStart;
+      reach = 0;
+    }
+    if (reach > 0) ids.push(order[at]!);
   }
   return ids;
 }
@@ -87,9 +99,7 @@ export const headingsWithin = (state: HoldsDocument, beatIds: Ids): readonly str
   beatIds.flatMap((id) =>
     sectionParagraphs(state, id)
       .slice(1)
-      .flatMap(({ kind, content }) =>
-        kind === ":scene" || headingLevel(kind) > 0 ? content?.t.trim() || [] : [],
-      ),
+      .flatMap(({ kind, content }) => (reachOf(kind) >= SCENE_REACH ? content?.t.trim() || [] : [])),
   );
 
 /** The first beat opens an act, and so does each one with an act name. */
@@ -112,6 +122,18 @@ export const actsOf = (state: HoldsDocument): readonly Ids[] =>
 export const columnOf = (state: HoldsDocument, beatId: ParagraphId): Ids =>
   actsOf(state).find((act) => act.includes(beatId)) ?? [];
 
+/** The text of a column. If no other one has cards in its acts, the lines with which these begin and end go along. */
+export function columnText(state: HoldsDocument, column: Ids): Ids {
+  const order = orderIds(state);
+  const startsAct = (id: ParagraphId) => paragraphById(state, id)?.kind === ":start-act";
+  const placeOf = (beatId: ParagraphId | undefined) =>
+    indexOfId(order, linkedParagraph(state, beatId)?.id ?? "");
+  const start = order.slice(0, placeOf(column[0]) + 1).findLastIndex(startsAct);
+  const next = order.slice(placeOf(column.at(-1)) + 1).find(startsAct);
+  const acts = start < 0 ? [] : order.slice(start, next && indexOfId(order, next));
+  return equal(beatsIn(state, acts), column) ? acts : sectionsOf(state, column);
+}
+
 /** The beats of the column that follow this one, up to the first that ends the run. */
 function runAfter(state: HoldsDocument, beatId: ParagraphId, ends: (id: ParagraphId) => boolean): Ids {
   const column = columnOf(state, beatId);
@@ -127,18 +149,22 @@ export const sequenceIds = (state: HoldsDocument, beatId: ParagraphId): Ids => [
 ];
 
 /** Among the cards of a column, whose title is a heading of level 1, no other one lies higher than level 2. */
-const cardDepth = (state: HoldsDocument, beatId: ParagraphId): number => Math.max(2, depthOf(state, beatId));
+const MOST_OF_CARDS = reachOf(":heading-2");
 
-/** The following beats whose headings lie deeper. */
+/** The following beats whose headings reach less far. */
 export function subBeatIds(state: HoldsDocument, beatId: ParagraphId): Ids {
   const isTitle = columnOf(state, beatId)[0] === beatId;
-  const depth = isTitle ? depthOf(state, beatId) : cardDepth(state, beatId);
-  return runAfter(state, beatId, (id) => depthOf(state, id) <= depth);
+  const reach = Math.min(reachOfBeat(state, beatId), isTitle ? Infinity : MOST_OF_CARDS);
+  return runAfter(state, beatId, (id) => reachOfBeat(state, id) >= reach);
 }
 
+/** The text of a beat with that of all beats under it. */
+export const wholeSectionIds = (state: HoldsDocument, beatId: ParagraphId): Ids =>
+  sectionsOf(state, [beatId, ...subBeatIds(state, beatId)]);
+
 /** A beat of the inbox has no heading yet, and gets one of the highest level that a card has. */
-export const depthDropped = (state: HoldsDocument, dropped: Ids): number =>
-  Math.min(...dropped.map((id) => (linkedParagraph(state, id) ? depthOf(state, id) : 2)));
+export const reachDropped = (state: HoldsDocument, dropped: Ids): number =>
+  Math.max(...dropped.map((id) => (linkedParagraph(state, id) ? reachOfBeat(state, id) : MOST_OF_CARDS)));
 
 /**
  * The beat behind which others land that are dropped on this one. They take over no block that lies under it, and not
@@ -150,9 +176,9 @@ export function landingBeat(
   dropped: Ids,
   isSequence?: boolean,
 ): ParagraphId {
-  const depth = Math.max(2, depthDropped(state, dropped));
+  const reach = Math.min(MOST_OF_CARDS, reachDropped(state, dropped));
   const following = isSequence ? sequenceIds(state, to).slice(1) : subBeatIds(state, to);
-  const end = isSequence ? -1 : following.findIndex((id) => depthOf(state, id) <= depth);
+  const end = isSequence ? -1 : following.findIndex((id) => reachOfBeat(state, id) >= reach);
   const passed = end < 0 ? following : following.slice(0, end);
   return passed.findLast((id) => !dropped.includes(id)) ?? to;
 }

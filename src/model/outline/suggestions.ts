@@ -1,10 +1,11 @@
 // What the assistant proposes stands in the outline at once, marked, until the writer decides.
 
 import { isRecord, type Keyword, newId } from "@model/data";
-import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import {
+  frontOfSection,
   type HoldsOutline,
   inSteps,
   isHeadingKind,
@@ -15,7 +16,7 @@ import {
   removeTextOps,
 } from "./beat-ops";
 import { isBeat, pendingChange, type Suggestion, setFieldOps } from "./cards";
-import { beatOrder, type Ids, idBefore, isOnBoard, linkedParagraph, sectionIds } from "./outline";
+import { beatOrder, type Ids, isOnBoard, linkedParagraph, sectionIds } from "./outline";
 
 /** The id of an addition holds within its answer only. */
 export type OutlineChange = {
@@ -34,12 +35,6 @@ const infoWith = (beat: Paragraph | undefined, suggestion: Suggestion | undefine
   const { "ai/suggestion": _, ...others } = info as { readonly [key: string]: unknown };
   return suggestion ? { ...others, "ai/suggestion": suggestion } : others;
 };
-
-/** A beat without a place in the script stands before all that have one. */
-function beforeFirstBeat(state: HoldsOutline): ParagraphId | null | undefined {
-  const first = linkedParagraph(state, beatOrder(state)[0]);
-  return first && idBefore(orderIds(state, mainOrder), first.id);
-}
 
 type Applied = { readonly ops: Operations; readonly "beat-ids": Ids };
 
@@ -75,7 +70,8 @@ export function suggestionOps(
               state["env-info"]?.app === "plumetta" && isHeadingKind(kind ?? undefined) ? kind : null,
             ...(isOnBoard(state, beat?.id)
               ? { "previous-beat-id": beat?.id }
-              : { "previous-scene-id": beforeFirstBeat(state) }),
+              : // Without a place in the script it stands before all that have one.
+                { "previous-scene-id": frontOfSection(state, beatOrder(state)[0]) }),
           }).ops
         : setFieldOps(beat, ":info", infoWith(beat, { change: ":remove", "accepted-at": null }));
     if (change.change === "add") added.set(change.id, id);

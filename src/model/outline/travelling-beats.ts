@@ -11,9 +11,9 @@ import {
 } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { type ParagraphId, stripProductionTaggingMarks } from "@model/document/rich-text";
-import { endOfSection, type HoldsOutline, insertOp, newHeading, type Operations } from "./beat-ops";
+import { endOfSections, type HoldsOutline, insertOp, newHeading, type Operations } from "./beat-ops";
 import { beatsPath } from "./cards";
-import { beatHeadedBy, type Ids, isOnBoard, sectionParagraphs } from "./outline";
+import { beatHeadedBy, type Ids, isOnBoard, sectionsOf } from "./outline";
 
 type TravellingBeats = {
   readonly beats: readonly Paragraph[];
@@ -45,11 +45,10 @@ export function travellingBeats(state: HoldsOutline, ids: Ids): TravellingBeats 
   const beats = orderParagraphs(state, null, ids).map(
     ({ "act-name": _act, "note-id": _note, ...beat }) => beat,
   );
-  const text = beats.flatMap((beat) =>
-    isOnBoard(state, beat.id)
-      ? sectionParagraphs(state, beat.id).map((paragraph) => lineToTravel(state, paragraph))
-      : [newHeading(state, beat)],
-  );
+  const text = [
+    ...orderParagraphs(state, null, sectionsOf(state, ids)).map((line) => lineToTravel(state, line)),
+    ...beats.filter(({ id }) => !isOnBoard(state, id)).map((beat) => newHeading(state, beat)),
+  ];
   const footnotes = orderParagraphs(state, null, footnoteIds(text));
   const sources = footnotes.flatMap(({ id }) =>
     orderParagraphs(state, null, [...descendantParagraphIds(state, id)]),
@@ -71,7 +70,8 @@ export function arrivalOps(
   afterId: ParagraphId | undefined,
 ): Operations {
   const footnotesPath = [":document", ":footnotes"];
-  const anchor = isOnBoard(state, afterId) ? endOfSection(state, afterId) : orderIds(state).at(-1);
+  const anchor =
+    afterId && isOnBoard(state, afterId) ? endOfSections(state, [afterId]) : orderIds(state).at(-1);
   const known = new Set(orderIds(state, footnotesPath));
   const footnotes = travelling.footnotes.filter(({ id }) => !known.has(id));
   return [

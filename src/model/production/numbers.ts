@@ -1,5 +1,5 @@
 // Numbers of scenes and speeches, which stay once they are given, and the scenes that are omitted to keep theirs.
-import { equal, lookup, print, setOf } from "@model/data";
+import { equal, indexOfId, lookup, print, setOf } from "@model/data";
 import { derivedId, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -12,6 +12,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { passageIds } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   assignSceneNumbers,
@@ -152,13 +153,10 @@ export function omitScene(
   path: OrderPath,
   now: Date,
 ): Omission | undefined {
-  const paragraphs = orderParagraphs(state, path);
-  const start = paragraphs.findIndex(({ id }) => id === headingId);
-  const heading = paragraphs[start];
+  const ids = passageIds(state, headingId, path);
+  const scene = orderParagraphs(state, path, ids);
+  const [heading] = scene;
   if (heading?.kind !== ":scene" || heading["omitted?"]) return undefined;
-  const end = paragraphs.findIndex(({ kind }, index) => index > start && kind === ":scene");
-  const scene = paragraphs.slice(start, end < 0 ? undefined : end);
-  const ids = scene.map(({ id }) => id);
   const { "scene-number": number, "locked-page": page } = heading;
   const bare = newParagraph(":scene", {
     "force-id": omissionId(state, heading.id, ":heading"),
@@ -181,7 +179,8 @@ export function omitScene(
     now,
   });
   const placeholder = { ...bare, "placeholder-for-stash": item.id };
-  const after = paragraphs[start - 1]?.id ?? null;
+  const order = orderIds(state, path);
+  const after = order[indexOfId(order, headingId) - 1] ?? null;
   const placing: DocumentOperation = [
     ":insert-paragraphs-after",
     { path, "after-paragraph-id": after, paragraphs: [placeholder] },

@@ -70,7 +70,7 @@ function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] 
   return scenesOf(orderParagraphs({ document })).map(({ heading }, index) => {
     const parts = parseSceneHeading(heading.content?.t ?? "", format?.["times-of-day"] ?? undefined);
     const item =
-      navigationItem(analysis, heading["beat-id"] ?? heading.id) ?? navigationItem(analysis, heading.id);
+      navigationItem(analysis, heading.id) ?? navigationItem(analysis, heading["beat-id"] ?? heading.id);
     return {
       "scene-number": index + 1,
       number: heading["scene-number"] ? formatSceneNumber(heading["scene-number"], format) : "",

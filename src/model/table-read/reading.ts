@@ -1,5 +1,6 @@
 // What is read, and in whose voice. Window and service must come to the same request, or no clip ever matches.
 import { type Dict, indexOfId, type Keyword, lookup, values } from "@model/data";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
 import {
   type HoldsDocument,
@@ -10,6 +11,7 @@ import {
 } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import { characterLookupName } from "@model/document/paragraph-text";
+import { passageIds } from "@model/document/passages";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { dualSpeeches, isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { parseSceneHeading } from "@model/document/screenplay/scene-heading";
@@ -97,19 +99,11 @@ function* above(state: HoldsDocument, id: ParagraphId): Generator<Paragraph> {
 }
 
 export function sceneOf(state: HoldsDocument, id: ParagraphId): ParagraphId | undefined {
-  if (paragraphById(state, id)?.kind === ":scene") return id;
-  for (const paragraph of above(state, id)) if (paragraph.kind === ":scene") return paragraph.id;
-  return undefined;
-}
-
-/** With its heading. */
-export function idsOfScene(state: HoldsDocument, sceneId: ParagraphId): readonly ParagraphId[] {
   const order = orderIds(state);
-  const start = indexOfId(order, sceneId);
-  if (start < 0) return [];
-  let end = start + 1;
-  while (end < order.length && paragraphById(state, order[end])?.kind !== ":scene") end++;
-  return order.slice(start, end);
+  let index = indexOfId(order, id);
+  const kindHere = () => paragraphById(state, order[index])?.kind;
+  while (index >= 0 && reachOf(kindHere()) < SCENE_REACH) index--;
+  return kindHere() === ":scene" ? order[index] : undefined;
 }
 
 /** In lower case; nobody for what the narrator reads. */
@@ -201,8 +195,10 @@ export function playlist(state: HoldsDocument, options: PlaylistOptions): readon
     const first = orderParagraphs(state, null, tail).find(isRead);
     return first ? [first.id] : [];
   }
-  const sceneId = options.staysInScene && sceneOf(state, options.start);
-  const scene = sceneId && new Set(idsOfScene(state, sceneId));
+  // What stands before a scene is read with that.
+  const isScene = (id: ParagraphId) => paragraphById(state, id)?.kind === ":scene";
+  const sceneId = options.staysInScene && (sceneOf(state, options.start) ?? tail.find(isScene));
+  const last = sceneId && passageIds(state, sceneId).at(-1);
   const readable = new Set(readableParagraphs(state, options.vocalized));
-  return tail.filter((id) => readable.has(id) && (!scene || scene.has(id)));
+  return tail.slice(0, last ? tail.indexOf(last) + 1 : undefined).filter((id) => readable.has(id));
 }

@@ -1,8 +1,9 @@
 // Asks the model for a scene's translation. The window that asked writes it, so that its writer can undo it.
 import { dict, getIn, lookup } from "@model/data";
-import type { Paragraph } from "@model/document/paragraph";
+import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import { isTranslatable, sceneParagraphs, translationField } from "@model/modes/translations";
+import { passageIds } from "@model/document/passages";
+import { isTranslatable, translationField } from "@model/modes/translations";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
 import { type Model, ModelFailure } from "@service/ai/model";
 import { allowedDraft } from "@service/drafts/joining";
@@ -63,7 +64,7 @@ serveMessage(":translation-mode/translate-scene", (service, connection, payload)
   const head = mayWrite() ? service.documents.head(draftId) : undefined;
   const language = lookup(head?.document.translations, translationId)?.label;
   if (!head || !language) return done({ "error?": true });
-  const missing = sceneParagraphs(head, sceneId).filter(
+  const missing = orderParagraphs(head, null, passageIds(head, sceneId)).filter(
     (each) =>
       isTranslatable(each) &&
       fieldValue(each).t.trim() &&

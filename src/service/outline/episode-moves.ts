@@ -1,8 +1,9 @@
 // A beat moves between two scripts in one transaction: the first step only checks, so no text is ever in neither.
 
 import { paragraphById } from "@model/document/paragraph";
-import { removeBeatOps } from "@model/outline/beat-ops";
+import { removeBeatsOps } from "@model/outline/beat-ops";
 import { isBeat } from "@model/outline/cards";
+import { subBeatIds } from "@model/outline/outline";
 import { arrivalOps, travellingBeats } from "@model/outline/travelling-beats";
 import { tellWriters } from "@service/drafts/moved-text";
 import { takeSnapshot } from "@service/drafts/snapshots";
@@ -67,7 +68,8 @@ const move: Step = (service, connection, accountId, fields) => {
 
   const [from, to] = [outlineOf(service, source.draft.id), outlineOf(service, target.draft.id)];
   if (isBeat(paragraphById(from, beatId))) {
-    const travelling = travellingBeats(from, [beatId]);
+    const leaving = [beatId, ...subBeatIds(from, beatId)];
+    const travelling = travellingBeats(from, leaving);
     if ([...travelling.beats, ...travelling.text].some(({ id }) => paragraphById(to, id)))
       throw refused("That episode already holds a copy of this beat. Nothing was moved.");
     changeOutline(
@@ -83,7 +85,7 @@ const move: Step = (service, connection, accountId, fields) => {
     });
     // Alternates and whatever else stays behind is still in the history.
     takeSnapshot(service, source.draft, { accountId });
-    changeOutline(service, accountId, source.draft.id, removeBeatOps(from, beatId));
+    changeOutline(service, accountId, source.draft.id, removeBeatsOps(from, leaving));
   } else if (!isBeat(paragraphById(to, beatId))) throw gone();
 
   connection.send(":backend/move-locked-beat-ins-done", null);

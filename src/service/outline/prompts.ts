@@ -5,7 +5,7 @@ import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragr
 import { type ContainerRef, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind } from "@model/outline/beat-ops";
 import { startsAct } from "@model/outline/cards";
-import { boardBeats, type Ids, linkedParagraph, sectionIds } from "@model/outline/outline";
+import { boardBeats, type Ids, linkedParagraph, wholeSectionIds } from "@model/outline/outline";
 import { MOST_CHANGES, type OutlineChange } from "@model/outline/suggestions";
 import { WrongAnswer } from "@service/ai/ask-for-json";
 
@@ -52,7 +52,7 @@ export function referenced(state: HoldsOutline, { kind, "paragraph-id": id }: Co
   const item = paragraphById(state, typeof id === "string" ? id : undefined);
   if (!item) return { name: "Untitled", text: "" };
   const name = item.title?.t || "Untitled";
-  if (kind === ":document-section") return { name, text: textOf(state, sectionIds(state, item.id)) };
+  if (kind === ":document-section") return { name, text: textOf(state, wholeSectionIds(state, item.id)) };
   const note = descendantParagraphIds(state, item["note-id"] ?? item.id);
   return { name, text: textOf(state, [item.id, ...note]) };
 }

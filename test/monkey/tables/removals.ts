@@ -16,8 +16,8 @@ import { headingLevel } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { type HoldsOutline, insertOp } from "@model/outline/beat-ops";
-import { listPath, setFieldOps } from "@model/outline/cards";
-import { actsOf, headingsWithin, type Ids } from "@model/outline/outline";
+import { beatsPath, listPath, setFieldOps } from "@model/outline/cards";
+import { actsOf, beatsIn, headingsWithin, type Ids, sectionsOf } from "@model/outline/outline";
 import { after, boardOf, id, outline, scriptOf } from "@model/outline/test-outline";
 import type { Flavour } from "../../../scripts/flavours.js";
 
@@ -58,6 +58,13 @@ const beside: Readonly<Record<string, Beside>> = {
   "a chapter without a card": heading(1),
   "a section without a card": heading(2),
   "a part without a card": heading(3),
+  "a card on its line": (state, beat) => {
+    const moment = newParagraph(":outline/beat", { title: { t: "M" } });
+    return after(state, [
+      insertOp(beatsPath, null, [moment]),
+      ...setFieldOps(paragraphById(state, id(`${beat}2`)), ":beat-id", moment.id),
+    ]);
+  },
   "a card that the filter leaves out": (state, beat) => {
     const plot = newParagraph(":outline/plot");
     const others = actsOf(state)
@@ -183,8 +190,9 @@ function faultOf(
       return `Comes under another heading: ${word}`;
   }
   const acts = actNames(window.state as HoldsOutline);
+  const going = beatsIn(start, sectionsOf(start, marked));
   for (const [each, name] of start["env-info"]?.app === "plumetta" ? [] : actNames(start))
-    if (!marked.includes(each) && acts.has(each) && acts.get(each) !== name)
+    if (!going.includes(each) && acts.has(each) && acts.get(each) !== name)
       return `Comes into another act: ${each}`;
   window.dispatch(event(":undo"));
   const back = window.state as HoldsOutline;

@@ -33,7 +33,7 @@ import {
   inboxOrder,
   isOnBoard,
   linkedParagraph,
-  sectionIds,
+  sectionsOf,
 } from "@model/outline/outline";
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
@@ -216,9 +216,10 @@ handle(":outline.beats/remove-scenes", ({ state }, { "beat-ids": ids, ...how }) 
 
 /** As the page shows them; a paragraph that isn't measured yet counts as one. */
 export const sectionLineCount = (state: State, beatIds: Ids): number =>
-  beatIds
-    .flatMap((id) => sectionIds(state, id))
-    .reduce((sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1), 0);
+  sectionsOf(state, beatIds).reduce(
+    (sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1),
+    0,
+  );
 
 /** `loss`, with the names of the headings that go along and that no card shows. */
 export function lossOf({ state, text }: HandlerContext, loss: string, ids: Ids): string {

@@ -1,5 +1,6 @@
 import { equal, type Keyword, lookup } from "@model/data";
 import type { DocumentFormat } from "../document-format";
+import { ACT_REACH, reachOf } from "../element-kinds";
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "../keys/navigation";
 import { speltParagraph } from "../letter-case";
 import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "../lines/measured-paragraph";
@@ -279,12 +280,14 @@ export function analyseSection(
     const speakerBefore = speaker;
     const sceneNumberBefore = sceneNumber;
     const numberedSceneBefore = numberedSceneId;
-    if (own["outline-level"]) outlineId = paragraphId;
+    const endsScene = isNumbered || reachOf(kind) >= ACT_REACH;
+    if (reachOf(kind) >= ACT_REACH) outlineId = undefined;
+    else if (own["outline-level"]) outlineId = paragraphId;
     if (isScene) {
       scenes++;
       speaker = undefined;
     }
-    if (isNumbered) {
+    if (endsScene) {
       sceneNumber = ownNumber;
       numberedSceneId = hasTempNumber ? paragraphId : undefined;
     }
@@ -347,7 +350,7 @@ export function analyseSection(
       const count = breaks.length;
       const isSplit = breaks[0]!.offset > 0;
       const hasLabels = Boolean(lockInForce || startsLock);
-      const continuedScene = isNumbered ? undefined : numberedSceneBefore;
+      const continuedScene = endsScene ? undefined : numberedSceneBefore;
       entries = breaks.map((entry, i) =>
         storedEntry(entry, hasLabels, i === 0 ? label !== undefined : hasLabels, continuedScene),
       );

@@ -6,7 +6,7 @@ import type {
   PagePlace,
   SectionId,
 } from "../analysis/analysis";
-import { endsSection, headingDepth, headingLevel } from "../element-kinds";
+import { ACT_REACH, cardReach, endsSection, headingLevel, reachOf } from "../element-kinds";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
@@ -26,21 +26,22 @@ export type NavigationContext = {
   readonly combo?: { readonly id: ParagraphId; readonly "paragraph-id": ParagraphId };
   readonly "combo-beat-id"?: ParagraphId;
   readonly "nav-scene-id"?: ParagraphId;
-  /** Whose section goes on, and how deep it began. */
-  readonly beat?: { readonly id: ParagraphId; readonly depth: number };
+  /** Whose sections go on, and how far they reach. */
+  readonly beats: readonly { readonly id: ParagraphId; readonly reach: number }[];
 };
 
-export const startOfNavigation: NavigationContext = { path: [], headings: [] };
+export const startOfNavigation: NavigationContext = { path: [], headings: [], beats: [] };
 
 function withHeading(open: readonly OpenHeading[], id: ParagraphId, kind: Keyword): readonly OpenHeading[] {
   const level = headingLevel(kind);
   return [...open.filter((heading) => heading.level < level), { id, level }];
 }
 
+/** A line that is numbered like a scene has no kind. */
 const nested: { readonly [kind: string]: readonly (NavigationKind | undefined)[] } = {
-  ":combo": [":heading", ":inner-beat"],
-  ":beat": [":heading", ":scene", ":inner-beat"],
-  ":scene": [":inner-beat"],
+  ":combo": [":heading", ":inner-beat", undefined],
+  ":beat": [":heading", ":scene", ":inner-beat", undefined],
+  ":scene": [":inner-beat", undefined],
 };
 
 /** Whether an item goes under the one in force before it. */
@@ -103,10 +104,11 @@ export class NavigationBuilder {
   add(step: NavigationStep): { "nav-item-id"?: ParagraphId; "beat-id"?: ParagraphId } {
     const { paragraph, height, "beat-id": link } = step;
     const { id } = paragraph;
+    if (reachOf(paragraph.kind) >= ACT_REACH) this.context = startOfNavigation;
     const before = this.context;
     const heading = this.headingOf(step);
     const isScene = paragraph.kind === ":scene";
-    const isLead = isScene || step["numbered?"] || heading?.path.length === 1;
+    const isLead = isScene || heading?.path.length === 1;
     // A second scene of the beat is a scene of its own under it.
     const ownBeat = isLead && link === before["combo-beat-id"] ? undefined : link;
     const makesItem = heading || isScene || step["numbered?"] || ownBeat;
@@ -120,6 +122,7 @@ export class NavigationBuilder {
             : ownBeat
               ? ":inner-beat"
               : undefined;
+    const isInner = makesItem && !isScene && !heading;
     const item: Item | undefined = makesItem ? { id: ownBeat ?? id, kind, level: heading?.level } : undefined;
     const isSplit = kind === ":scene" && before.combo !== undefined;
     const inForce: Item | undefined = isSplit ? this.splitCombo(before.combo!) : before.item;
@@ -132,16 +135,15 @@ export class NavigationBuilder {
       combo: kind === ":combo" ? { id: item!.id, "paragraph-id": id } : isSplit ? undefined : before.combo,
       "combo-beat-id": kind === ":combo" ? ownBeat : before["combo-beat-id"],
       "nav-scene-id":
-        kind === ":inner-beat" && (inForce?.kind === ":heading" || inForce?.kind === ":scene")
+        isInner && (inForce?.kind === ":heading" || inForce?.kind === ":scene")
           ? inForce.id
-          : item && kind !== ":inner-beat"
+          : item && !isInner
             ? undefined
             : before["nav-scene-id"],
-      beat: link
-        ? { id: link, depth: headingDepth(paragraph.kind) }
-        : before.beat && !endsSection(paragraph.kind, before.beat.depth)
-          ? before.beat
-          : undefined,
+      beats: [
+        ...before.beats.filter(({ reach }) => !endsSection(reach, paragraph.kind, Boolean(link))),
+        ...(link ? [{ id: link, reach: cardReach(paragraph.kind) }] : []),
+      ],
     };
     if (item) {
       this.order.push([item.id]);
@@ -164,7 +166,7 @@ export class NavigationBuilder {
       });
     }
     this.file(step, inForce, item, ownBeat);
-    return { "nav-item-id": item?.id ?? inForce?.id, "beat-id": this.context.beat?.id };
+    return { "nav-item-id": item?.id ?? inForce?.id, "beat-id": this.context.beats.at(-1)?.id };
   }
 
   /** Adds the paragraph, and the item that it makes, to the items around it. */
@@ -198,7 +200,7 @@ export class NavigationBuilder {
       if (inForce && isNested) parents.add(inForce.id);
       if (top && !link && top.id !== item.id && !isNested) parents.add(top.id);
     }
-    if (scene && inForce && item.kind === ":inner-beat" && !isNested) parents.add(scene);
+    if (scene && inForce && !isNested) parents.add(scene);
     for (const parent of parents) this.part(parent)["child-ids"].push(item.id);
   }
 

@@ -1,6 +1,6 @@
 import { type Keyword, lookup } from "@model/data";
 import { type DocumentFormat, paragraphFormat } from "../document-format";
-import type { ElementFormat } from "../element-kinds";
+import { type ElementFormat, reachOf, SCENE_REACH } from "../element-kinds";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 import { isNumberedScene, nextSceneNumber } from "../screenplay/scene-number";
@@ -170,7 +170,7 @@ export function paginateParagraph(
   const { kind, id } = paragraph;
   const isDialogue = (kind === ":dialogue" || kind === ":parens") && !paragraph["alt?"];
   const isScene =
-    kind === ":scene" ||
+    reachOf(kind) >= SCENE_REACH ||
     Boolean(paragraph["scene-number"]) ||
     Boolean(options["temp-numbers?"] && isNumberedScene(paragraph));
   // One line of a page of dialogue tells that it goes on.

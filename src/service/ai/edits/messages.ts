@@ -1,5 +1,5 @@
 import { orderIds } from "@model/document/paragraph";
-import { sectionIds } from "@model/outline/outline";
+import { wholeSectionIds } from "@model/outline/outline";
 import { draftIdOf } from "@service/drafts/topic";
 import type { Connection } from "@service/requests/connections";
 import { serveMessage } from "@service/requests/registry";
@@ -19,7 +19,7 @@ async function start(service: Service, connection: Connection, fields: Fields): 
   await startBranchEdits(
     asker,
     editors,
-    beatId ? sectionIds(headOf(asker), beatId) : orderIds(headOf(asker)),
+    beatId ? wholeSectionIds(headOf(asker), beatId) : orderIds(headOf(asker)),
   );
 }
 

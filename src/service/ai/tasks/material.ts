@@ -2,9 +2,11 @@
 import type { Message } from "@model/ai/chat";
 import { isRecord } from "@model/data";
 import { orderIds, orderParagraphs } from "@model/document/paragraph";
+import { passageIds } from "@model/document/passages";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
-import { type HoldsOutline, isHeadingKind } from "@model/outline/beat-ops";
-import { sectionIds } from "@model/outline/outline";
+import type { HoldsOutline } from "@model/outline/beat-ops";
+import { headingIds } from "@model/outline/contents-drops";
+import { wholeSectionIds } from "@model/outline/outline";
 import { referenced, textOf } from "@service/outline/prompts";
 import { askForJson, WrongAnswer } from "../ask-for-json";
 import type { Model } from "../model";
@@ -60,19 +62,11 @@ export function contextOf(state: HoldsOutline, command: RichText, room: number, 
 export type Section = { readonly name: string; readonly ids: readonly ParagraphId[] };
 
 /** A scene, or a heading with all below it. */
-function sectionsOf(state: HoldsOutline): Section[] {
-  const paragraphs = orderParagraphs(state);
-  const levels = paragraphs.map(({ kind }) =>
-    isHeadingKind(kind) ? Number(kind.at(-1)) : kind === ":scene" ? 5 : 0,
-  );
-  return paragraphs.flatMap(({ content }, start) => {
-    const level = levels[start];
-    if (!level) return [];
-    let end = start + 1;
-    while (end < levels.length && (!levels[end] || levels[end]! > level)) end++;
-    return [{ name: content?.t || "Untitled", ids: paragraphs.slice(start, end).map(({ id }) => id) }];
-  });
-}
+const sectionsOf = (state: HoldsOutline): Section[] =>
+  orderParagraphs(state, null, headingIds(state)).map(({ id, content }) => ({
+    name: content?.t || "Untitled",
+    ids: passageIds(state, id),
+  }));
 
 const sectionsShape = {
   type: "object",
@@ -97,7 +91,7 @@ export async function identifySection(
     .filter(({ kind }) => kind === ":document-section")
     .map((target) => ({
       name: referenced(state, target, 0).name,
-      ids: sectionIds(state, target["paragraph-id"]),
+      ids: target["paragraph-id"] ? wholeSectionIds(state, target["paragraph-id"]) : [],
     }));
   if (referred.length > 0) return joined(referred);
   const whole = { name: "the whole text", ids: orderIds(state) };

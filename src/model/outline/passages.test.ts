@@ -1,0 +1,231 @@
+// What belongs to a scene, card, act or chapter in scripts as people write them, and where it goes.
+import { dictById, lookup } from "@model/data";
+import { analyseDocument } from "@model/document/analysis/analyse-document";
+import { navigationItem } from "@model/document/analysis/analysis-readers";
+import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { mainOrder, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { passageIds } from "@model/document/passages";
+import { filterBranchDocument } from "@model/merge/excerpt";
+import { scenesOf } from "@model/production/breakdown";
+import { omitScene } from "@model/production/numbers";
+import { playlist } from "@model/table-read/reading";
+import { expect, test } from "vitest";
+import { type HoldsOutline, newBeatOps, type Operations, removeBeatsOps } from "./beat-ops";
+import { dropBeatsOps, dropColumnOps } from "./board-drops";
+import { contentsItems, dropContentsItemOps, headingIds, itemAt } from "./contents-drops";
+import { beatOrder, subBeatIds } from "./outline";
+import { after, boardOf, id, scriptOf } from "./test-outline";
+
+const kinds = [
+  [/^T$/, ":title"],
+  [/^(OPEN|ACT)/, ":start-act"],
+  [/^END/, ":end-act"],
+  [/^(FADE|CUT)/, ":transition"],
+  [/^[A-Z]$/, ":scene"],
+  [/^P\d/, ":heading-1"],
+  [/^C\d/, ":heading-2"],
+  [/^S\d/, ":heading-3"],
+] as const;
+
+const card = (name: string) => id(`card-${name}`);
+
+/** "*" has a card, "+" one that begins a column, "#" a number like a scene. */
+function written(text: string, app = "kestranepro"): HoldsOutline {
+  const script = text.split(" ").map((word): Paragraph => {
+    const name = word.replace(/\W/, "");
+    return {
+      id: id(name),
+      kind:
+        kinds.find(([pattern]) => pattern.test(name))?.[1] ?? (app === "plumetta" ? ":general" : ":action"),
+      content: { t: name },
+      ...(/[*+]/.test(word) && { "beat-id": card(name) }),
+      ...(word.endsWith("#") && { "scene-number?": true, "scene-number": { base: 7 } }),
+    };
+  });
+  const beats = Array.from(text.matchAll(/(\w+)([*+])/g), ([, name = "", sign]): Paragraph => {
+    const act = sign === "+" && { "act-name": name };
+    return { id: card(name), kind: ":outline/beat", title: { t: name }, ...act };
+  });
+  const ids = (paragraphs: readonly Paragraph[]) => paragraphs.map((paragraph) => paragraph.id);
+  const paragraphs = dictById([...beats, ...script]);
+  return {
+    "env-info": { app },
+    document: { paragraphs, "paragraph-order": ids(script), outline: { beats: ids(beats) } },
+  };
+}
+
+const scripts = {
+  television: written("OPEN A+ a END0 ACT1 FADE B+ b C* c END1 ACT2 D+ d E* e CUT END2"),
+  film: written("FADE A+ a B* b1 b2* b3 C c D* d CUT E+ e"),
+  shots: written("FADE A a1 a2# a3 B* b1 b2# b3 C* c"),
+  moments: written("FADE A a1 a2+ B b1 b2* C c D d E* e"),
+  "acts in parts": written("ACT1 A+ a B+ b END1 ACT2 C* c END2 ACT3 X x D+ d END3"),
+  novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
+};
+type Script = keyof typeof scripts;
+
+const analysed = (state: HoldsOutline) => mergeAnalysis(undefined, analyseDocument(state));
+const shown = (ids: Iterable<string> | null | undefined) => [...(ids ?? [])].join(" ");
+
+type Lines = (state: HoldsOutline, heading: string) => Iterable<string> | undefined;
+const ofHeadings: Readonly<Record<string, Lines>> = {
+  passage: (state, heading) => passageIds(state, id(heading)),
+  contents: (state, heading) => itemAt(contentsItems(state), id(heading))?.["paragraph-ids"],
+};
+const ofScenes: Readonly<Record<string, Lines>> = {
+  ...ofHeadings,
+  omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
+  breakdown: (state, heading) =>
+    scenesOf(orderParagraphs(state))
+      .find((scene) => scene.heading.id === heading)
+      ?.paragraphs.map((each) => each.id),
+  sides: (state, heading) =>
+    orderIds(state).filter((each) => lookup(analysed(state).paragraphs, each)?.["scene-id"] === heading),
+  "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
+};
+
+test.each<[Script, string, typeof ofScenes]>([
+  ["television", "A a|B b|C c|D d|E e CUT", ofScenes],
+  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", ofScenes],
+  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", ofScenes],
+  ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C2 c2|C3 c3|P2 p2 C4 c4|C4 c4", ofHeadings],
+])("in %s all agree about what belongs to a heading", (name, expected, lists) => {
+  const state = scripts[name];
+  for (const [what, linesOf] of Object.entries(lists)) {
+    const found = headingIds(state).map((heading) => shown(linesOf(state, heading)));
+    expect([what, found.join("|")]).toEqual([what, expected]);
+  }
+});
+
+test.each<[Script, string]>([
+  ["television", "A a|B b|C c|D d|E e CUT"],
+  ["film", "A a|B b1 b2 b3 C c|b2 b3|D d CUT|E e"],
+  ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C3 c3|P2 p2 C4 c4|C4 c4"],
+])("in %s a copy of one card has all of its text", (name, expected) => {
+  const { document } = scripts[name];
+  const copies = beatOrder({ document }).map((beat) =>
+    filterBranchDocument(document!, { "focus-beat-id": beat }),
+  );
+  expect(copies.map((copy) => shown(copy["paragraph-order"])).join("|")).toBe(expected);
+});
+
+type Edit = (state: HoldsOutline) => Operations;
+const row =
+  (from: string, to: string): Edit =>
+  (state) =>
+    dropContentsItemOps(state, id(from), id(to));
+const drop =
+  (from: string, to: string, how: "on" | "above" | "inbox" = "on"): Edit =>
+  (state) =>
+    dropBeatsOps(state, {
+      "beat-ids": [card(from), ...subBeatIds(state, card(from))],
+      "to-id": how === "inbox" ? null : card(to),
+      "new-column?": how === "above",
+      "inbox?": how === "inbox",
+      now: new Date(),
+    });
+const column =
+  (from: string, to: string | null): Edit =>
+  (state) =>
+    dropColumnOps(state, card(from), to && card(to));
+const add =
+  (above: string): Edit =>
+  (state) =>
+    newBeatOps(state, { "previous-beat-id": card(above), "connect?": true }).ops;
+const remove =
+  (name: string): Edit =>
+  (state) =>
+    removeBeatsOps(state, [card(name)]);
+const omit =
+  (name: string): Edit =>
+  (state) =>
+    omitScene(state, id(name), mainOrder, new Date())!.operations;
+
+test.each<[Script, string, Edit, string]>([
+  ["television", "C's row on A", row("C", "A"), "OPEN A a C c END0 ACT1 FADE B b END1 ACT2 D d E e CUT END2"],
+  ["television", "card A on E", drop("A", "E"), "OPEN END0 ACT1 FADE B b C c END1 ACT2 D d E e CUT A a END2"],
+  [
+    "television",
+    "card D above A",
+    drop("D", "A", "above"),
+    "OPEN D d A a END0 ACT1 FADE B b C c END1 ACT2 E e CUT END2",
+  ],
+  [
+    "television",
+    "card C above D",
+    drop("C", "D", "above"),
+    "OPEN A a END0 ACT1 FADE B b END1 ACT2 C c D d E e CUT END2",
+  ],
+  [
+    "television",
+    "card C to the inbox",
+    drop("C", "", "inbox"),
+    "OPEN A a END0 ACT1 FADE B b END1 ACT2 D d E e CUT END2",
+  ],
+  [
+    "television",
+    "act D to the front",
+    column("D", null),
+    "ACT2 D d E e CUT END2 OPEN A a END0 ACT1 FADE B b C c END1",
+  ],
+  [
+    "television",
+    "act B to the end",
+    column("B", "D"),
+    "OPEN A a END0 ACT2 D d E e CUT END2 ACT1 FADE B b C c END1",
+  ],
+  ["television", "a card behind C", add("C"), "OPEN A a END0 ACT1 FADE B b C c _ END1 ACT2 D d E e CUT END2"],
+  ["television", "C omitted", omit("C"), "OPEN A a END0 ACT1 FADE B b OMITTED END1 ACT2 D d E e CUT END2"],
+  ["television", "C removed", remove("C"), "OPEN A a END0 ACT1 FADE B b END1 ACT2 D d E e CUT END2"],
+  ["film", "card B on D", drop("B", "D"), "FADE A a D d CUT B b1 b2 b3 C c E e"],
+  ["film", "card D on B", drop("D", "B"), "FADE A a B b1 b2 b3 C c D d CUT E e"],
+  ["film", "card b2 on A", drop("b2", "A"), "FADE A a b2 b3 B b1 C c D d CUT E e"],
+  ["film", "card D above A", drop("D", "A", "above"), "FADE D d CUT A a B b1 b2 b3 C c E e"],
+  ["film", "column E to the front", column("E", null), "FADE E e A a B b1 b2 b3 C c D d CUT"],
+  ["film", "a card behind B", add("B"), "FADE A a B b1 b2 b3 C c _ D d CUT E e"],
+  ["film", "B removed", remove("B"), "FADE A a D d CUT E e"],
+  ["shots", "A's row on C", row("A", "card-C"), "FADE B b1 b2 b3 C c A a1 a2 a3"],
+  ["shots", "B's row on C", row("card-B", "card-C"), "FADE A a1 a2 a3 C c B b1 b2 b3"],
+  ["moments", "a card behind b2", add("b2"), "FADE A a1 a2 B b1 b2 C c D d _ E e"],
+  ["moments", "card E on a2", drop("E", "a2"), "FADE A a1 a2 E e B b1 b2 C c D d"],
+  ["moments", "a card behind a2", add("a2"), "FADE A a1 a2 _ B b1 b2 C c D d E e"],
+  [
+    "acts in parts",
+    "column A to the end",
+    column("A", "D"),
+    "ACT1 B b END1 ACT2 C c END2 ACT3 X x D d A a END3",
+  ],
+  [
+    "acts in parts",
+    "act D to the front",
+    column("D", null),
+    "ACT3 X x D d END3 ACT1 A a B b END1 ACT2 C c END2",
+  ],
+  ["novel", "column P2 to the front", column("P2", null), "T by P2 p2 C4 c4 P1 p C1 c1 S1 s1 C2 c2 C3 c3"],
+  ["novel", "card C1 on C3", drop("C1", "C3"), "T by P1 p C2 c2 C3 c3 C1 c1 S1 s1 P2 p2 C4 c4"],
+])("%s: %s", (name, _, edit, expected) => {
+  expect(scriptOf(after(scripts[name], edit(scripts[name])))).toBe(expected);
+});
+
+test("an act keeps its name when its first scene goes with a card in it", () => {
+  const state = written("A+ a1 a2* B* b C+ c");
+  expect(boardOf(after(state, remove("A")(state)))).toBe("A: B | C: C | inbox: a2");
+  const selected = { "beat-ids": [card("A")], "to-id": card("C"), now: new Date() };
+  expect(boardOf(after(state, dropBeatsOps(state, selected)))).toBe("A: B | C: C A a2");
+});
+
+test("a line that is numbered like a scene counts for its scene", () => {
+  const lengths = (state: HoldsOutline) =>
+    [id("A"), card("B")].map((item) => navigationItem(analysed(state), item)?.["line-count"]);
+  expect(lengths(scripts.shots)).toEqual(lengths(written("FADE A a1 a2 a3 B* b1 b2 b3 C* c")));
+});
+
+test("no scene goes on where an act begins", () => {
+  const { paragraphs } = analysed(written("ACT1 A# a END1 ACT2 B# b"));
+  const [entry] = lookup(paragraphs, id("ACT2"))?.["page-entries"] ?? [];
+  expect([entry?.page, entry?.["current-scene-number"]]).toEqual([1, undefined]);
+});
+
+test("a table read of one scene that begins above it reads both", () => {
+  expect(shown(playlist(scripts.television, { start: id("FADE"), staysInScene: true }))).toBe("FADE B b");
+});
