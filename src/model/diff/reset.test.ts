@@ -1,6 +1,6 @@
 import { dictById, equal, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { footnotesIn, footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { removeEachOps } from "@model/notes/note-ops";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -11,6 +11,8 @@ import { linesWorld, newSource, plainWorld, type World } from "@model/operations
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation } from "@model/operations/types";
 import { undoStep } from "@model/operations/undoing/undo";
+import { removeBeatsOps } from "@model/outline/beat-ops";
+import { after, boardOf, outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import { textsOf } from "../merge/changes";
 import { compareDocuments } from "./compare";
@@ -223,4 +225,32 @@ test("a deleted line comes back with its alternates", () => {
 test("a marked draft without its marks is the draft", () => {
   for (const { base, current, which } of editedDocuments())
     expect(equal(plainDocument(compared(base, current, true)), plainDocument(current)), which).toBe(true);
+});
+
+test("reverting a line gives it its kind back, and leaves it what was tagged since", () => {
+  const mark = { start: 4, end: 7, marks: { "production-tagging": "T" } };
+  const at = (line: Partial<Paragraph>): Document => ({
+    paragraphs: dictById([{ ...newParagraph(":action", { "force-id": "A" }), ...line }]),
+    "paragraph-order": ["A"],
+  });
+  const base = at({ content: { t: "the gun" } });
+  const current = at({ kind: ":character", content: { t: "the gun is", ms: [mark] } });
+  const { document } = revertParagraphs(base, current, ["A"], ["A"]);
+  expect(lookup(document.paragraphs, "A")).toMatchObject({
+    kind: ":action",
+    content: { t: "the gun", ms: [mark] },
+  });
+});
+
+test("the first scene of an act that returns takes the act's name back", () => {
+  const start = outline("One: A | Two: B C");
+  const current = after(start, removeBeatsOps(start, ["B"]));
+  expect(boardOf(current)).toBe("One: A | Two: C");
+  const { document } = revertParagraphs(
+    start.document!,
+    current.document!,
+    ["A1", "A2", "B1", "B2", "C1", "C2"],
+    ["B1", "B2"],
+  );
+  expect(boardOf({ ...start, document })).toBe("One: A | Two: B C");
 });

@@ -81,9 +81,11 @@ export function fieldTextOps(from: Paragraph, to: Paragraph): Operations {
 /** Pages stay locked as they are. */
 const keptFields: readonly unknown[] = [":id", ":locked-page", ...childOrderFields];
 
-function otherFieldOps(from: Paragraph, to: Paragraph): Operations {
+/** Operations for every other field, or for some of them. */
+export function otherFieldOps(from: Paragraph, to: Paragraph, wanted?: readonly unknown[]): Operations {
   const differing = [...entriesOf({ ...from, ...to })]
     .filter(([key, value]) => !keptFields.includes(key) && !isRichText(value))
+    .filter(([key]) => wanted?.includes(key) ?? true)
     // Safe: the keys of a paragraph are keywords.
     .map(([key]) => [key as Keyword, getIn(to, [key as Keyword])] as const)
     .filter(([field, value]) => !equal(getIn(from, [field]) ?? null, value ?? null));

@@ -8,6 +8,7 @@ import {
   orderIds,
   type Paragraph,
 } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { footnoteIds } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -15,8 +16,10 @@ import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { documentProblems } from "@model/operations/validation";
 import type { TextPair } from "./diff-info";
+import { handedFields, handedFrom } from "./handed-names";
+import { withHiddenMarks } from "./hidden-marks";
 import { textGroups } from "./hunks";
-import { fieldTextOps, homesIn, inOneLine, withoutChildren } from "./reset";
+import { fieldTextOps, homesIn, inOneLine, otherFieldOps, withoutChildren } from "./reset";
 
 type Operations = readonly DocumentOperation[];
 type Order = readonly ParagraphId[];
@@ -62,6 +65,14 @@ const footnoteOps = (versions: Versions, current: Document, paragraph: Paragraph
       ...childrenOps(versions, current, footnote),
     ]);
 
+/** The next card has got the name of an act or sequence whose first one had gone. */
+const namesBackOps = (base: Document, current: Document, id: ParagraphId): Operations =>
+  handedFields.flatMap((field) =>
+    handedFrom(base, current, id, field)
+      .filter((heir) => heir !== id)
+      .map((heir) => [":set-fields", { "paragraph-id": heir, unset: [`:${field}`] }] as const),
+  );
+
 function restoringOps(
   versions: Versions,
   current: Document,
@@ -77,7 +88,7 @@ function restoringOps(
     insertion(mainOrder, after, [restored]),
     ...childrenOps(versions, current, paragraph),
     ...(beat && !has(current.paragraphs, beat.id)
-      ? [insertion(BEATS, lastBeat, [withoutChildren(beat)])]
+      ? [insertion(BEATS, lastBeat, [withoutChildren(beat)]), ...namesBackOps(base, current, beat.id)]
       : []),
   ];
 }
@@ -113,6 +124,15 @@ function returnOps(versions: Versions, current: Document, shown: Order, paragrap
   return [insertion(path, after, [paragraph], true)];
 }
 
+/** What was tagged or commented on since stays so. */
+const taggedTexts = (before: Paragraph, now: Paragraph) =>
+  Object.fromEntries(
+    richTextKeys(before).flatMap((key) => {
+      const [old, own] = [before[key], now[key]];
+      return old && own ? [[key, withHiddenMarks(old, old, own)]] : [];
+    }),
+  );
+
 function paragraphOps(
   versions: Versions,
   current: Document,
@@ -122,7 +142,12 @@ function paragraphOps(
   const { base } = versions;
   const [before, now] = [lookup(base.paragraphs, id), lookup(current.paragraphs, id)];
   const order = current["paragraph-order"];
-  if (before && now) return [...fieldTextOps(now, before), ...returnOps(versions, current, shown, now)];
+  if (before && now)
+    return [
+      ...otherFieldOps(now, before, [":kind", ":format"]),
+      ...fieldTextOps(now, { ...before, ...taggedTexts(before, now) }),
+      ...returnOps(versions, current, shown, now),
+    ];
   if (before) {
     // Text may have come out of a note, and goes back there.
     const home = shown.includes(id) ? undefined : homeOf(base, id);

@@ -22,6 +22,7 @@ import type { ExcerptConfig } from "./excerpt";
 import { joinedOn, splitOff } from "./main-seams";
 import { isNamesake } from "./names";
 import {
+  footnotesOf,
   holdersOf,
   homeOf,
   idsAt,
@@ -105,6 +106,8 @@ export type BranchChanges = {
   readonly spared: ReadonlySet<ParagraphId>;
   /** What came or went with another paragraph follows it, unless it has a decision of its own. */
   readonly leaders: ReadonlyMap<ParagraphId, ParagraphId>;
+  /** New notes and stash items, which are listed as added. They come unless somebody has discarded them. */
+  readonly containers: ReadonlySet<ParagraphId>;
 };
 
 /** A paragraph's fields of rich text. */
@@ -161,10 +164,10 @@ function leadersOf(
       // What a removed container has left behind leads nothing.
       const paragraph = places.homes.has(id) ? lookup(document.paragraphs, id) : undefined;
       const cameOrWent = own === kind && !(kind === ":remove" && livesOn(versions, groups, id));
-      // A line that stays, or whose words do, takes no beat with it, and no footnote that main has reworded.
+      // A line that stays, or whose words do, takes nothing with it but a footnote that main hasn't reworded.
       const isApart = (link: ParagraphId) =>
         !cameOrWent &&
-        (link === paragraph?.["beat-id"] || (kind === ":remove" && takesWordsAlong(versions, link)));
+        (!footnotesOf(paragraph!).includes(link) || (kind === ":remove" && takesWordsAlong(versions, link)));
       // What was to be stashed, but stays, leaves no empty card in the stash.
       const stashed = paragraph?.kind === ":stash-item" && paragraph["paragraph-order"]?.[0];
       if (stashed && own === ":insert" && kinds.get(stashed) === ":move") leaders.set(id, stashed);
@@ -189,7 +192,7 @@ function movesOf(base: Places, branch: Places, hints?: Hints): Moves {
 
 /** Alternates and footnotes go with their paragraph. */
 const standsAlone = (path: OrderPath | undefined): boolean =>
-  ownerOf(path) ? path?.[3] === ":paragraph-order" : path?.[1] !== ":footnotes";
+  path?.[3] !== ":alts" && path?.[1] !== ":footnotes";
 
 export const isReworded = ({ base, main }: Versions, id: ParagraphId): boolean =>
   differingTexts(lookup(base.paragraphs, id), lookup(main.paragraphs, id)).length > 0;
@@ -394,6 +397,7 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   }
   const groups = textGroups(pairs, isChanged);
   for (const id of contested) conflicts.add(id);
+  const lists = [":notes", ":stash"].flatMap((list) => idsAt(branch, orderKey([":document", list])));
   return {
     kinds,
     edited,
@@ -408,5 +412,6 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     groups,
     spared,
     leaders,
+    containers: new Set(lists.filter((id) => kinds.get(id) === ":insert")),
   };
 }

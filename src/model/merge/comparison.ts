@@ -21,7 +21,7 @@ import { type Entry, threeWayOrder } from "./one-order";
 import { homeOf, idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
 
 /** Null is the text; an id is that of a note, a stash item or a paragraph with alternates. */
-export type SubdocId = ParagraphId | ":board" | null;
+export type SubdocId = ParagraphId | ":board" | ":production" | null;
 
 export type Subdoc = {
   readonly id: SubdocId;
@@ -78,6 +78,9 @@ export function compareForMerge(versions: Versions): Comparison {
     } else if (!owner) {
       if (path[1] === ":footnotes") add(null, own);
       else if (path[1] === ":outline" || path[1] === ":cards") add(":board", own);
+      else if (path[1] === ":production") add(":production", own);
+    } else if (path[3] === ":shot-order") {
+      add(":production", own);
     } else if (holder?.kind === ":footnote" || holder?.kind === ":citation") {
       // What a footnote cites and what a quotation quotes is read with the text around it.
       add(ownerOf((homeOf(branch, owner) ?? homeOf(base, owner))?.path) ?? null, own);
@@ -88,6 +91,11 @@ export function compareForMerge(versions: Versions): Comparison {
   }
   for (const id of changes.edited)
     if (!branch.homes.has(id)) add(":board", [alone(id, [":document", ":outline", ":beats"])]);
+  // The text of a source goes with that.
+  for (const id of gathered.keys()) {
+    const source = leaders.get(id ?? "");
+    if (source && gathered.has(source) && kinds.get(source) === kinds.get(id!)) gathered.delete(id);
+  }
 
   const subdocs = [...gathered].map(([id, entries]): readonly [SubdocId, Subdoc] => {
     const own = id && !alternates.has(id) && kinds.get(id);

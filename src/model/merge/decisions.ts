@@ -72,7 +72,8 @@ export function settledActions(
   function fallback(id: ParagraphId): MergeAction {
     if (changes.conflicts.has(id)) return strategy.conflicts;
     const leader = changes.leaders.get(id);
-    const follows = leader ? takesBranch(settle(leader)) : strategy.changes === ":accept";
+    const isTaken = strategy.changes === ":accept" || changes.containers.has(id);
+    const follows = leader ? takesBranch(settle(leader)) : isTaken;
     return follows ? ":keep" : ":drop";
   }
 

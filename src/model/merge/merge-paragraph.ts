@@ -1,14 +1,27 @@
 import { entriesOf, equal, getIn, isMap, type PathSegment, removeIn, setIn } from "@model/data";
+import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { textDiffOps } from "@model/diff/text-diff";
 import { childOrderFields } from "@model/document/orders";
 import type { Paragraph } from "@model/document/paragraph";
-import { emptyRichText, isRichText, type RichText } from "@model/document/rich-text";
+import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
 import { transformTextOps } from "@model/operations/text/transform-text";
 import { readsAlike, textsOf } from "./changes";
+import { type MergeAction, takesBranch } from "./decisions";
 
 /** Pages stay locked as they are in the main draft, and orders are merged by themselves. */
 const unmerged: readonly unknown[] = [":id", ":locked-page", ...childOrderFields];
+
+/** These lead to what has a row of its own, count through the whole script, or keep the words of both sides. */
+const independent: readonly unknown[] = [
+  ":beat-id",
+  ":note-id",
+  ":card-id",
+  ":act-name",
+  ":sequence",
+  ":scene-number",
+  ":translations",
+];
 
 // Safe, in both: the keys of a stored map are segments of a path.
 const keysIn = (...maps: readonly unknown[]) =>
@@ -19,6 +32,15 @@ function withBothWordings(before: RichText, theirs: RichText, own: RichText): Ri
   const [, late] = transformTextOps(textDiffOps(before, theirs) ?? [], textDiffOps(before, own) ?? []);
   return applyTextChange(theirs, late);
 }
+
+/** As if the branch had neither made nor removed these elements of the breakdown. */
+const withoutTags = (value: RichText, isDiscarded: (id: ParagraphId) => boolean): RichText =>
+  applyTextChange(
+    value,
+    (value.ms ?? [])
+      .filter(({ marks }) => isDiscarded(marks["production-tagging"] ?? ""))
+      .map(({ start, end }) => ({ p: start, l: end - start, m: { "production-tagging": null } })),
+  );
 
 /** The main draft's map with what the branch changed under these keys, however deep. */
 function withChanges<Held>(main: Held, base: unknown, branch: unknown, keys: Iterable<PathSegment>): Held {
@@ -37,24 +59,35 @@ function withChanges<Held>(main: Held, base: unknown, branch: unknown, keys: Ite
   return merged;
 }
 
-/** The main draft's paragraph with the branch's settings, and with its texts if they are wanted. */
+/** The main draft's paragraph with what the branch changed in it, unless that is discarded. */
 export function mergedParagraph(
   base: Paragraph,
   main: Paragraph,
   branch: Paragraph,
-  takesText: boolean,
+  action: MergeAction | undefined,
+  isDiscarded: (id: ParagraphId) => boolean,
 ): Paragraph {
   if (base === branch) return main;
   const isText = (key: PathSegment) => [base, main, branch].some((each) => isRichText(getIn(each, [key])));
-  const settings = [...keysIn(base, branch)].filter((key) => !unmerged.includes(key) && !isText(key));
+  /** What nobody was asked about comes along, where the main draft has nothing new of its own. */
+  function isWanted(key: PathSegment): boolean {
+    const [before, theirs] = [base, main].map((each) => getIn(each, [key]));
+    const isOfMain = theirs && !isMap(theirs) && !equal(before, theirs);
+    return takesBranch(action) || (!isOfMain && (!action || independent.includes(key)));
+  }
+  const settings = [...keysIn(base, branch)].filter(
+    (key) => !unmerged.includes(key) && !isText(key) && isWanted(key),
+  );
   let merged = withChanges(main, base, branch, settings);
   const [before, theirs, own] = [textsOf(base), textsOf(main), textsOf(branch)];
   for (const key of new Set([...before.keys(), ...own.keys()])) {
-    const value = own.get(key) ?? emptyRichText;
-    if (equal(before.get(key), value)) continue;
-    // Marks that no reader sees, such as breakdown tags, come along where they disturb nothing.
-    const isTaken = readsAlike(before.get(key), value) ? equal(before.get(key), theirs.get(key)) : takesText;
-    if (isTaken) merged = { ...merged, [key]: value };
+    const textIn = (texts: typeof own) => texts.get(key) ?? emptyRichText;
+    const ofMain = textIn(theirs);
+    const [old, ofBranch] = [withoutTags(textIn(before), isDiscarded), withoutTags(textIn(own), isDiscarded)];
+    const wording = takesBranch(action) && !readsAlike(old, ofBranch) ? ofBranch : ofMain;
+    // A word that both have tagged has the tag of the main draft.
+    const value = withHiddenMarks(old, withHiddenMarks(old, wording, ofBranch), ofMain);
+    if (value !== ofMain) merged = { ...merged, [key]: value };
   }
   return merged;
 }

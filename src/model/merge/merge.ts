@@ -38,12 +38,13 @@ import {
   takesPlace,
 } from "./decisions";
 import { definitionOps, withDefinitions } from "./definitions";
+import { keepLinks, keepNames } from "./links";
 import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { mergedParagraph } from "./merge-paragraph";
 import { withNames } from "./names";
 import { strayedFromPage, unlockingOps } from "./page-locks";
-import { cardsPath, footnotesOf, type Order, ownerOf, placesIn } from "./places";
+import { cardsPath, markedWith, type Order, ownerOf, placesIn } from "./places";
 
 type Operations = readonly DocumentOperation[];
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
@@ -52,25 +53,28 @@ type Paragraphs = Map<ParagraphId, Paragraph>;
 /** Every paragraph of either side as it would be after the merge. */
 function* mergedParagraphs(
   { base, main, branch }: Versions,
-  { joined }: BranchChanges,
+  { joined, kinds, leaders }: BranchChanges,
   actions: Actions,
 ): Generator<undefined, Paragraphs> {
+  const cameOrWent = (id: ParagraphId) => kinds.get(id) === ":insert" || kinds.get(id) === ":remove";
+  const isDiscarded = (id: ParagraphId) =>
+    cameOrWent(id) && !leaders.has(id) && !takesBranch(actions.get(id));
   const merged: Paragraphs = new Map(entries(main.paragraphs));
   const hosts = new Set(joined.values());
   const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
   for (const [id, own] of entries(branch.paragraphs)) {
     const theirs = merged.get(id);
-    const [before, takesText] = [lookup(base.paragraphs, id), takesBranch(actions.get(id))];
+    const [before, action] = [lookup(base.paragraphs, id), actions.get(id)];
     if (!own?.id || !(before || inBranch.has(id))) continue;
     if (theirs?.id && inMain.has(id)) {
       // What main joined to it returns as a line of its own.
-      const isParted = takesText && hosts.has(id);
+      const isParted = takesBranch(action) && hosts.has(id);
       const apart = isParted ? { ...theirs, ...Object.fromEntries(textsOf(before)) } : theirs;
-      merged.set(id, mergedParagraph(before ?? theirs, apart, own, takesText));
+      merged.set(id, mergedParagraph(before ?? theirs, apart, own, action, isDiscarded));
     } else if (inBranch.has(id)) {
       // It may come back without what the branch wrote in it.
       const old = before ?? own;
-      merged.set(id, withoutLockedPage(withoutChildren(mergedParagraph(old, old, own, takesText))));
+      merged.set(id, withoutLockedPage(withoutChildren(mergedParagraph(old, old, own, action, isDiscarded))));
     }
     yield;
   }
@@ -166,7 +170,7 @@ function* mergedInSteps(
   );
   yield;
   const texts = [...decided.standing].map((id) => paragraphs.get(id)!);
-  for (const id of [...texts, ...alternates].flatMap(footnotesOf))
+  for (const id of [...texts, ...alternates].flatMap(markedWith))
     if (!decided.standing.has(id)) missing.add(id);
   const isSettled = missing.size === 0 && parts.every((id) => !decided.standing.has(id));
   const arrangement = isSettled
@@ -180,6 +184,8 @@ function* mergedInSteps(
     if (remnant) paragraphs.set(id, remnant);
     else paragraphs.delete(id);
   }
+  keepLinks(paragraphs, versions, arrangement.standing);
+  keepNames(paragraphs, versions, changes, actions);
   mendBeatLinks(paragraphs, main, arrangement);
   yield;
   let document = assembled(main, paragraphs, arrangement);
@@ -197,7 +203,7 @@ function* mergedInSteps(
 
 type Wanted = Parameters<typeof mergedInSteps>;
 
-/** The main draft with the branch's changes as they were decided. The rest of its format, and its acts, stay. */
+/** The main draft with the branch's changes as they were decided. The rest of its format stays. */
 export const mergedDocument = (...wanted: Wanted): Document => finishAtOnce(mergedInSteps(...wanted));
 
 /** Exact operations that make the merged document of the main draft. */

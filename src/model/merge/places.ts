@@ -62,11 +62,16 @@ const markTargets = (paragraph: Paragraph, mark: "footnote" | "production-taggin
 
 export const footnotesOf = (paragraph: Paragraph): Order => markTargets(paragraph, "footnote");
 
-/** What makes no sense without the paragraph: its beat, its footnotes and its breakdown tags. */
-export const linksOf = (paragraph: Paragraph): Order => [
-  ...(paragraph["beat-id"] ? [paragraph["beat-id"]] : []),
+/** The footnotes and the elements of the breakdown that its words are marked with. */
+export const markedWith = (paragraph: Paragraph): Order => [
   ...footnotesOf(paragraph),
   ...markTargets(paragraph, "production-tagging"),
+];
+
+/** What makes no sense without the paragraph. */
+export const linksOf = (paragraph: Paragraph): Order => [
+  ...[paragraph["beat-id"], paragraph.source?.["content-id"]].flatMap((id) => id ?? []),
+  ...markedWith(paragraph),
 ];
 
 /** The same with what it holds. */

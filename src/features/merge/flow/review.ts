@@ -88,10 +88,11 @@ export function subdocAction({ hunks }: Review, id: SubdocId): MergeAction | und
 
 export type Unresolved = { readonly id: SubdocId; readonly changes: number; readonly conflicts: number };
 
-/** The text first. Created and removed sub-documents are decided as a whole and don't count. */
+/** The text first. Created and removed sub-documents are decided as a whole, and count only in conflict. */
 export function unresolvedIn({ comparison, hunks }: Review): readonly Unresolved[] {
   return [...hunks].flatMap(([id, all]) => {
-    const open = comparison.subdocs.get(id)?.kind === ":change" ? all.filter(({ action }) => !action) : [];
+    const isWhole = comparison.subdocs.get(id)?.kind !== ":change";
+    const open = all.filter((hunk) => !hunk.action && (!isWhole || hunk["conflict?"]));
     const conflicts = open.filter((hunk) => hunk["conflict?"]).length;
     return open.length > 0 ? [{ id, changes: open.length - conflicts, conflicts }] : [];
   });

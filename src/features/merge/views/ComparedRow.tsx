@@ -31,6 +31,7 @@ type TextProps = {
 export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps) {
   const { text } = useApp();
   const isContainer = paragraph.kind === ":document/note" || paragraph.kind === ":stash-item";
+  const isWhole = paragraph.kind === ":reference" || path[1] === ":production";
   const scenes = lookup(useQuery(":document/format").elements, ":scene");
   const number = paragraph["scene-number"];
   return (
@@ -51,7 +52,7 @@ export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps
           id={paragraph.id}
           orderPath={path}
           paragraph={paragraph}
-          isStatic={isStatic || Boolean(paragraph.title) || paragraph.kind === ":reference"}
+          isStatic={isStatic || Boolean(paragraph.title) || isWhole}
           isCompact={isCompact}
           className={classes(paragraph.del && "changemark-del", paragraph.ins && "changemark-ins")}
         />

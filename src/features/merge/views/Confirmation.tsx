@@ -27,8 +27,10 @@ export function Confirmation({ review }: { readonly review: Review }) {
   const unresolved = unresolvedIn(review);
   const hasChanges = unresolved.some(({ changes }) => changes > 0);
   const hasConflicts = unresolved.some(({ conflicts }) => conflicts > 0);
-  const textHasConflicts = unresolved.some(({ id, conflicts }) => id === null && conflicts > 0);
-  const isBlocked = textHasConflicts && !keepsAlternates;
+  // A card has no alternates.
+  const isBlocked = unresolved.some(
+    ({ id, conflicts }) => conflicts > 0 && (!keepsAlternates || id === ":board" || id === ":production"),
+  );
   const isSettled = unresolved.length === 0 && comments === 0;
   const returning = new Set(
     method
@@ -115,9 +117,7 @@ export function Confirmation({ review }: { readonly review: Review }) {
         />
       )}
       {isBlocked && (
-        <p className="muted f7">
-          {text("merge/conflicts-first", "Please decide on the conflicts in the text first.")}
-        </p>
+        <p className="muted f7">{text("merge/conflicts-first", "Please decide on the conflicts first.")}</p>
       )}
       <DialogButtons>
         <PrimaryButton

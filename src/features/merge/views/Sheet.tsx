@@ -89,7 +89,8 @@ export const Sheet = memo(function Sheet({ isPreview, ...props }: Props & { read
   const { text } = useApp();
   const surface = useQuery(":page/surface");
   const fontClass = useQuery(":layout/font-class");
-  const Body = isPreview ? Preview : Comparison;
+  // The breakdown is no text that could be shown as it will be.
+  const Body = isPreview && props.subdocId !== ":production" ? Preview : Comparison;
   return (
     <main
       aria-label={text("document", "Document")}

@@ -179,7 +179,8 @@ function NoHunks({ filter }: { readonly filter: unknown }) {
 function WholeSubdoc({ review, subdoc: { id, kind } }: { readonly review: Review; readonly subdoc: Subdoc }) {
   const { dispatch, text } = useApp();
   const action = subdocAction(review, id);
-  const { label, tone } = verdictOf(text, { action, "conflict?": false });
+  const isConflict = Boolean(review.hunks.get(id)?.some((hunk) => hunk["conflict?"]));
+  const { label, tone } = verdictOf(text, { action, "conflict?": isConflict });
   const mayDecide = useQuery(":write-access?");
   const discarding = (): Decisions => {
     const ids = review.hunks.get(id)?.flatMap((hunk) => hunk["paragraph-ids"]) ?? [];

@@ -29,12 +29,14 @@ export function SubdocTitle({ id }: { readonly id: SubdocId }) {
   const isAlternates = useQuery(":merge/review")?.comparison.subdocs.get(id)?.isAlternates;
   if (id === null) return text("merge/alt-draft", "Branch Copy");
   if (id === ":board") return text("board", "Board");
+  if (id === ":production") return text("merge/breakdown", "Breakdown and shots");
   if (isAlternates) return `${text("merge/alts-for", "Alts for:")} ${owner?.content?.t.slice(0, 24) ?? ""}`;
   return owner?.title?.t.trim() || owner?.["stash-title"]?.trim() || <i>{text("untitled", "Untitled")}</i>;
 }
 
 function iconOf(id: SubdocId, owner: Paragraph | undefined): IconId {
   if (id === ":board") return ":beats/board";
+  if (id === ":production") return ":phosphor/tag";
   if (owner?.kind === ":document/note") return ":sidebar/note";
   if (owner?.kind === ":stash-item") return ":sidebar/stash";
   return owner ? ":snapshots/branch" : ":phosphor/file-text";

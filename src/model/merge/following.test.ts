@@ -1,0 +1,299 @@
+// What isn't a line of the text follows the decision about the row that it belongs to.
+import { dict, lookup } from "@model/data";
+import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { emptyRichText } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
+import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
+import { newBeatsForParagraphs, removeBeatsOps } from "@model/outline/beat-ops";
+import { dropBeatsOps } from "@model/outline/board-drops";
+import { setFieldOps } from "@model/outline/cards";
+import { after, boardOf, id, outline, scriptOf } from "@model/outline/test-outline";
+import { deleteShotOps, scriptShots } from "@model/production/shots";
+import { insertTaggingOp, markOp, newTagging, removeTaggingOps } from "@model/production/tagging-ops";
+import { expect, test } from "vitest";
+import { compareForMerge, type SubdocId, subdocHunks } from "./comparison";
+import { type Decisions, type MergeAction, type Strategy, strategyOf } from "./decisions";
+import { mergeOps } from "./merge";
+
+const [accept, reject] = [strategyOf(":accept", false), strategyOf(":drop", false)];
+type Edit = (state: HoldsOutline) => Operations;
+const nothing: Edit = () => [];
+const discard = (): MergeAction => ":drop";
+
+type Choose = (part: SubdocId) => MergeAction | undefined;
+
+/** Decides in the same way on all that a part of the merge shows. */
+function merging(
+  start: HoldsOutline,
+  main: Edit,
+  copy: Edit,
+  strategy: Strategy,
+  choose: Choose = () => undefined,
+): HoldsOutline {
+  const [ofMain, ofCopy] = [main, copy].map((edit) => after(start, edit(start)));
+  const versions = { base: start.document!, main: ofMain!.document!, branch: ofCopy!.document! };
+  const comparison = compareForMerge(versions);
+  const decisions: Decisions = dict(
+    [...comparison.subdocs.keys()].flatMap((part) =>
+      subdocHunks(versions, comparison, part).flatMap((hunk) =>
+        hunk["paragraph-ids"].map(
+          (each) => [[each, comparison.kinds.get(each)!] as const, { action: choose(part) }] as const,
+        ),
+      ),
+    ),
+  );
+  return after(ofMain!, mergeOps(versions, decisions, strategy));
+}
+
+const write =
+  (name: string, i: string, m = {}): Edit =>
+  (state) => [
+    [
+      ":change-content",
+      {
+        "paragraph-id": id(name),
+        change: [{ p: lookup(state.document?.paragraphs, id(name))!.content!.t.length, i, m }],
+      },
+    ],
+  ];
+const both =
+  (...edits: readonly Edit[]): Edit =>
+  (state) =>
+    edits.reduce<{ state: HoldsOutline; all: readonly DocumentOperation[] }>(
+      ({ state, all }, edit) => ({ state: after(state, edit(state)), all: [...all, ...edit(state)] }),
+      { state, all: [] },
+    ).all;
+
+const addNote: Edit = () => [
+  [
+    ":insert-paragraphs-after",
+    {
+      path: [":document", ":notes"],
+      paragraphs: [{ id: id("N"), kind: ":document/note", title: { t: "Note" }, "paragraph-order": [] }],
+    },
+  ],
+  [
+    ":insert-paragraphs-after",
+    { path: childOrder(id("N")), paragraphs: [{ id: id("n"), kind: ":general", content: { t: "words" } }] },
+  ],
+];
+const notesOf = ({ document }: HoldsOutline) =>
+  (document?.notes ?? []).map((each) =>
+    orderParagraphs({ document }, childOrder(each))
+      .map(({ content }) => content?.t)
+      .join(" "),
+  );
+
+test("a new note that nobody has discarded comes, whatever happens to the undecided lines", () => {
+  const start = outline("One: A B");
+  const copy = both(addNote, write("A2", " more"));
+  expect(notesOf(merging(start, nothing, copy, reject))).toEqual(["words"]);
+  expect(scriptOf(merging(start, nothing, copy, reject))).toBe("A1 A2 B1 B2");
+  expect(notesOf(merging(start, nothing, copy, reject, discard))).toEqual([]);
+});
+
+const tag =
+  (name: string, tagging = "T"): Edit =>
+  () => [
+    insertTaggingOp(newTagging(id(tagging), undefined, "gun", {})),
+    markOp({ "paragraph-id": id(name), field: ":content", offset: 0, length: 2, text: "A2" }, id(tagging)),
+  ];
+const tagsOf = ({ document }: HoldsOutline, name = "A2") =>
+  (lookup(document?.paragraphs, id(name))?.content?.ms ?? []).flatMap(
+    ({ marks }) => marks["production-tagging"] ?? [],
+  );
+
+test.each([
+  ["main tagged", tag("A2"), write("A2", " x"), ":keep"],
+  ["main tagged, discarded", tag("A2"), write("A2", " x"), ":drop"],
+  ["the copy tagged", write("A2", " x"), tag("A2"), ":keep"],
+  ["the copy tagged and reworded, discarded", nothing, both(tag("A2"), write("A2", " x")), ":drop"],
+  ["main tagged and both reworded", both(tag("A2"), write("A2", " y")), write("A2", " x"), ":keep"],
+  ["the copy tagged and both reworded", write("A2", " y"), both(tag("A2"), write("A2", " x")), ":drop"],
+] as const)("a tag stays on its word where %s", (_, main, copy, action) => {
+  const inText: Choose = (part) => (part === null ? action : undefined);
+  const result = merging(outline("One: A B"), main, copy, accept, inText);
+  expect([tagsOf(result), result.document?.production?.taggings]).toEqual([["T"], ["T"]]);
+});
+
+test("an element of the breakdown has its marks as long as it is there", () => {
+  const start = outline("One: A B");
+  const tagged = after(start, tag("A2")(start));
+  const untag: Edit = (state) => removeTaggingOps(state, id("T"));
+  const resultOf = (from: HoldsOutline, copy: Edit, choose: Choose) => {
+    const result = merging(from, nothing, both(copy, write("A2", " x")), accept, choose);
+    return [scriptOf(result), ...tagsOf(result), ...(result.document?.production?.taggings ?? [])].join(" ");
+  };
+  const discardElement: Choose = (part) => (part === ":production" ? ":drop" : ":keep");
+  expect(resultOf(start, tag("A2"), discardElement)).toBe("A1 A2 x B1 B2");
+  expect(resultOf(tagged, untag, discardElement)).toBe("A1 A2 x B1 B2 T T");
+  expect(resultOf(tagged, untag, () => ":keep")).toBe("A1 A2 x B1 B2");
+});
+
+const drop =
+  (name: string, to: string): Edit =>
+  (state) =>
+    dropBeatsOps(state, { "beat-ids": [id(name)], "to-id": id(to), now: new Date(0) });
+
+test.each<[string, Edit]>([
+  ["the deletion of a card", (state) => removeBeatsOps(state, [id("A")], { "keep-script?": true })],
+  ["that of a first card and its scene", (state) => removeBeatsOps(state, [id("C")])],
+  ["a move within the act", drop("C", "D")],
+  ["a move into another act", drop("C", "A")],
+  [
+    "a move past the next scene to the front of the next act",
+    (state) =>
+      dropBeatsOps(state, {
+        "beat-ids": [id("A")],
+        "to-id": id("C"),
+        "new-column?": true,
+        now: new Date(0),
+      }),
+  ],
+  [
+    "a move into the inbox",
+    (state) => dropBeatsOps(state, { "beat-ids": [id("C")], "inbox?": true, now: new Date(0) }),
+  ],
+])("the board stays as it is where %s is discarded", (_, copy) => {
+  const board = "One: A B | Two: C D";
+  const start = outline(board);
+  expect(boardOf(merging(start, nothing, copy, accept, discard))).toBe(board);
+  expect(boardOf(merging(start, nothing, copy, reject))).toBe(board);
+  expect(boardOf(merging(start, nothing, copy, accept))).toBe(boardOf(after(start, copy(start))));
+});
+
+test("where both drafts have made cards of the script, those of the main draft stay on its board", () => {
+  const made = outline("One: A B");
+  const document: Document = {
+    ...made.document!,
+    outline: { beats: [] },
+    paragraphs: dict(orderParagraphs(made).map((each) => [each.id, { ...each, "beat-id": null }] as const)),
+  };
+  const start = { ...made, document };
+  const create: Edit = (state) => newBeatsForParagraphs(state, [id("A1"), id("B1")]);
+  const main = after(start, create(start));
+  for (const action of [":keep", ":drop"] as const) {
+    const versions = { base: document, main: main.document!, branch: after(start, create(start)).document! };
+    const { kinds } = compareForMerge(versions);
+    const decisions = dict([...kinds].map(([each, kind]) => [[each, kind] as const, { action }]));
+    const result = after(main, mergeOps(versions, decisions, accept));
+    expect(boardOf(result).split(" | ")[0]).toBe("A1 B1");
+    expect(["A1", "B1"].map((each) => lookup(result.document?.paragraphs, id(each))?.["beat-id"])).toEqual(
+      ["A1", "B1"].map((each) => lookup(main.document?.paragraphs, id(each))?.["beat-id"]),
+    );
+  }
+});
+
+test("a discarded wording leaves the line its kind", () => {
+  const cue: Edit = (s) => setFieldOps(lookup(s.document?.paragraphs, id("A2")), ":kind", ":character");
+  const kindAfter = (action: MergeAction) =>
+    lookup(
+      merging(outline("One: A B"), nothing, both(write("A2", " x"), cue), accept, () => action).document
+        ?.paragraphs,
+      id("A2"),
+    )?.kind;
+  expect([kindAfter(":drop"), kindAfter(":keep")]).toEqual([":action", ":character"]);
+});
+
+test("a setting comes along, and where both drafts have changed it that of the main draft stays", () => {
+  const colour =
+    (color: string): Edit =>
+    (state) =>
+      setFieldOps(lookup(state.document?.paragraphs, id("A")), ":color", color);
+  const resultOf = (main: Edit) =>
+    lookup(merging(outline("One: A B"), main, colour("copy"), accept).document?.paragraphs, id("A"))?.color;
+  expect([resultOf(nothing), resultOf(colour("main"))]).toEqual(["copy", "main"]);
+});
+
+test("a card's note stays where a copy without notes has given the card another", () => {
+  const noteOf =
+    (name: string): Edit =>
+    (state) => [
+      [
+        ":insert-paragraphs-after",
+        {
+          path: [":document", ":notes"],
+          paragraphs: [{ id: id(name), kind: ":document/note", "card-id": id("A"), "paragraph-order": [] }],
+        },
+      ],
+      ...setFieldOps(lookup(state.document?.paragraphs, id("A")), ":note-id", id(name)),
+    ];
+  const result = merging(outline("One: A B"), noteOf("M"), noteOf("N"), accept);
+  expect(lookup(result.document?.paragraphs, id("A"))?.["note-id"]).toBe("M");
+  expect([...(result.document?.notes ?? [])].sort()).toEqual(["M", "N"]);
+});
+
+const shot = (t: string): Paragraph => ({
+  id: id("S"),
+  kind: ":production/shot",
+  content: { t },
+  title: emptyRichText,
+});
+const withShot: HoldsOutline = after(outline("One: A B"), [
+  [
+    ":insert-paragraphs-after",
+    {
+      path: [":document", ":production", ":shot-lists"],
+      paragraphs: [{ id: id("L"), kind: ":production/shot-list", "shot-order": [] } as Paragraph],
+    },
+  ],
+  [
+    ":insert-paragraphs-after",
+    { path: [":document", ":paragraphs", id("L"), ":shot-order"], paragraphs: [shot("wide")] },
+  ],
+]);
+
+test("shots and elements of the breakdown are decided in a part of the merge of their own", () => {
+  const versions = {
+    base: withShot.document!,
+    main: after(withShot, write("S", " main")(withShot)).document!,
+    branch: after(withShot, both(write("S", " copy"), tag("A2"))(withShot)).document!,
+  };
+  const { subdocs, conflicts } = compareForMerge(versions);
+  expect([...subdocs.keys()]).toEqual([null, ":production"]);
+  expect([...conflicts]).toEqual(["S"]);
+});
+
+test("a shot that one draft has deleted and the other reworded is a conflict, and can stay", () => {
+  const remove: Edit = (state) => deleteShotOps(state, id("S"));
+  const notesAfter = (main: Edit, copy: Edit, action: MergeAction) => {
+    const result = merging(withShot, main, copy, accept, () => action);
+    return scriptShots(result).map(({ content }) => content?.t);
+  };
+  expect(notesAfter(remove, write("S", " copy"), ":keep")).toEqual(["wide copy"]);
+  expect(notesAfter(write("S", " main"), remove, ":drop")).toEqual(["wide main"]);
+  for (const [main, copy] of [[remove, write("S", " x")] as const, [write("S", " x"), remove] as const]) {
+    const [ofMain, ofCopy] = [main, copy].map((edit) => after(withShot, edit(withShot)).document!);
+    expect([
+      ...compareForMerge({ base: withShot.document!, main: ofMain!, branch: ofCopy! }).conflicts,
+    ]).toEqual(["S"]);
+  }
+});
+
+test("a new source is one decision with its text", () => {
+  const note = (fields: Partial<Paragraph>) =>
+    ({ kind: ":document/note", title: { t: "Ebb" }, ...fields }) as Paragraph;
+  const line: Paragraph = { id: id("P"), kind: ":source/page", content: { t: "page" } };
+  const addSource: Edit = () => [
+    [
+      ":insert-paragraphs-after",
+      {
+        path: [":document", ":notes"],
+        paragraphs: [
+          note({ id: id("T"), "note-type": ":source-content", "source-id": id("S"), "paragraph-order": [] }),
+          note({ id: id("S"), "note-type": ":source", source: { "content-id": id("T") } }),
+        ],
+      },
+    ],
+    [":insert-paragraphs-after", { path: childOrder(id("T")), paragraphs: [line] }],
+  ];
+  const start = outline("One: A B");
+  const versions = {
+    base: start.document!,
+    main: start.document!,
+    branch: after(start, addSource(start)).document!,
+  };
+  expect([...compareForMerge(versions).subdocs.keys()]).toEqual([null, "S"]);
+  expect(merging(start, nothing, addSource, accept, discard).document?.notes ?? []).toEqual([]);
+  expect(merging(start, nothing, addSource, reject).document?.notes).toEqual(["T", "S"]);
+});

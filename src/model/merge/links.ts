@@ -1,0 +1,67 @@
+// What joins a card to its line, its note and its act goes with whatever it leads to.
+import { indexOfId, keys, lookup } from "@model/data";
+import { handedFields, handedFrom } from "@model/diff/handed-names";
+import { beatLinksOf } from "@model/document/beat-links";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { BranchChanges, Versions } from "./changes";
+import { type MergeAction, takesBranch, takesPlace } from "./decisions";
+
+type Paragraphs = Map<ParagraphId, Paragraph>;
+
+const links = ["beat-id", "note-id", "card-id"] as const;
+
+/** The branch can't take away a link to what only the main draft has, or what it was to remove and stays. */
+export function keepLinks(
+  paragraphs: Paragraphs,
+  { main, branch }: Versions,
+  standing: ReadonlySet<ParagraphId>,
+): void {
+  for (const [id, paragraph] of paragraphs) {
+    const theirs = lookup(main.paragraphs, id);
+    for (const field of theirs === paragraph ? [] : links) {
+      const target = theirs?.[field];
+      if (target && standing.has(target) && !lookup(branch.paragraphs, target)?.id)
+        paragraphs.set(id, { ...paragraphs.get(id)!, [field]: target });
+    }
+  }
+}
+
+/**
+ * When the first card of an act or sequence leaves, the next one gets the name. Where that is discarded, it gets none. Of
+ * two scenes that changed places, either may count as the one that moved.
+ */
+export function keepNames(
+  paragraphs: Paragraphs,
+  { base, main, branch }: Versions,
+  changes: BranchChanges,
+  actions: ReadonlyMap<ParagraphId, MergeAction>,
+): void {
+  const { kinds } = changes;
+  const hasLeft = (id: ParagraphId) => kinds.get(id) === ":move" || kinds.get(id) === ":remove";
+  const isTaken = (id: ParagraphId) =>
+    kinds.get(id) === ":move" ? takesPlace(changes, actions, id) : takesBranch(actions.get(id));
+  const stayed = new Set([...kinds.keys()].filter((id) => hasLeft(id) && !isTaken(id)));
+  const passing = [...stayed].filter(
+    (id) => kinds.get(id) === ":move" && reachOf(lookup(base.paragraphs, id)?.kind) >= SCENE_REACH,
+  );
+  const { links } = beatLinksOf(base);
+  const isBefore = ({ "paragraph-order": order }: Document, id: ParagraphId, other: ParagraphId) =>
+    indexOfId(order, id) < indexOfId(order, other);
+  function hasStayed(card: ParagraphId): boolean {
+    const heading = links.get(card) ?? card;
+    return hasLeft(card) || hasLeft(heading)
+      ? stayed.has(card) || stayed.has(heading)
+      : passing.some((id) => isBefore(base, id, heading) !== isBefore(branch, id, heading));
+  }
+  for (const id of stayed.size > 0 ? keys(base.paragraphs) : [])
+    for (const field of handedFields) {
+      const cards = handedFrom(base, branch, id, field);
+      for (const each of cards.some(hasStayed) ? cards : []) {
+        const paragraph = paragraphs.get(each);
+        const name = lookup(main.paragraphs, each)?.[field];
+        if (paragraph) paragraphs.set(each, { ...paragraph, [field]: name });
+      }
+    }
+}
