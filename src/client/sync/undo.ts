@@ -6,6 +6,7 @@ import { isMergeTopic } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { placeAfter } from "@client/editing/focus/text-place";
+import { equal } from "@model/data";
 import { undoneWithFootnotes } from "@model/notes/returning-footnotes";
 import { flagged } from "@model/operations/making/flagged";
 import type { PathOperation } from "@model/operations/types";
@@ -51,8 +52,8 @@ function notUndone({ text }: HandlerContext, entry: UndoEntry, waits: boolean): 
   });
 }
 
-handle(":undo/title-page-changed", ({ state }) =>
-  state.edit?.history?.undos?.at(-1)?.["title-page?"]
+handle(":undo/title-page-changed", ({ state, asked }) =>
+  state.edit?.history?.undos?.at(-1)?.["title-page?"] || !equal(asked.topic, state.topic)
     ? undefined
     : { "apply-ops": [undoPushOp(":undos", { change: [], "title-page?": true })] },
 );

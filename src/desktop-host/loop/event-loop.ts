@@ -1,8 +1,10 @@
 import { type Components, component } from "@desktop-host/start/components";
 import type { Host } from "@desktop-host/start/host";
+import { equal } from "@model/data";
 import { errorEvent, type HostEvent } from "./host-events";
 import { type LoopState, windowWith } from "./loop-state";
 import { type TopicContext, topicHandler } from "./topics";
+import { windowEvent } from "./window-events";
 
 declare module "@desktop-host/start/components" {
   interface Components {
@@ -34,6 +36,18 @@ function contextOf(host: Host, parts: Components, state: LoopState, event: HostE
   };
 }
 
+const draftsBeside = ({ windows }: LoopState, own: number) =>
+  windows.flatMap(({ id, topic }) => (id !== own && topic?.[0] === ":drafts" ? [String(topic[1])] : []));
+
+/** Windows change their screens by themselves, but for drafts that another one shows. */
+function tellOfDrafts(before: LoopState, now: LoopState): void {
+  for (const { id, isReady, send } of now.windows) {
+    const ids = draftsBeside(now, id);
+    const known = windowWith(before, id)?.isReady ? draftsBeside(before, id) : [];
+    if (isReady && !equal(ids, known)) send(windowEvent(":transition/drafts-elsewhere", { ids }));
+  }
+}
+
 /** One event after the other; an error is told to the window that asked, and the loop goes on. */
 function startLoop(parts: Components, host: Host): { state(): LoopState } {
   let state: LoopState = { windows: [parts[":app.system/first-window"]], isReady: false };
@@ -44,7 +58,9 @@ function startLoop(parts: Components, host: Host): { state(): LoopState } {
     try {
       const handler = topicHandler(name);
       if (!handler) throw new Error(`No matching clause: ${name}`);
+      const before = state;
       state = handler(context, payload) ?? state;
+      tellOfDrafts(before, state);
     } catch (error) {
       host.log.error(name, error);
       context.reply(errorEvent(error, [name]));

@@ -55,7 +55,7 @@ function goThere(
   payload: Readonly<Record<string, unknown>>,
 ): LoopState {
   const menu = { topic: wanted[0] };
-  // A window that had to leave at once, as after a sign-out, only tells where it is.
+  // Most have gone there by themselves, and only tell where they are.
   if (payload["app-ok?"] !== true)
     go(sender, { ...payload, topic: wanted, ...withoutNothing(sender.waiting) });
   parts[":app.system/menu"].rebuild(sender, menu);
@@ -70,7 +70,8 @@ topic(":transition", (context, sent) => {
   const sender = windowWith(state, event.windowId);
 
   // A window that starts or reloads is known to show its topic already, and must get its answer.
-  const isOwn = sender && shows(sender, wanted) && payload["new-window?"] !== true;
+  const isThere = payload["app-ok?"] === true || (sender && shows(sender, wanted));
+  const isOwn = isThere && payload["new-window?"] !== true;
   const other = isOwn
     ? undefined
     : state.windows.find((window) => window !== sender && shows(window, wanted));

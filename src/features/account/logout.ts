@@ -184,7 +184,7 @@ handle(":logout/complete", ({ state }, payload) => {
   const token = state["auth-token"];
   return {
     // The screen is left first: a draft stores its last edits on the way out.
-    "dispatch-first": [event(":transition", { topic: topic(":login"), "app-ok?": true })],
+    "dispatch-first": [event(":transition", { topic: topic(":login"), "force?": true })],
     "apply-ops": [
       setAt([":auth-token"], null),
       setAt([":current-account"], null),
@@ -192,10 +192,6 @@ handle(":logout/complete", ({ state }, payload) => {
       setAt([":session", ":logging-out?"], false),
     ],
     connect: { "auth-token": null },
-    // The desktop host must not go on taking this window for one that shows a draft.
-    "host/events": Boolean(state["env-info"]?.["desktop?"]) && [
-      [":transition", { topic: topic(":login"), "app-ok?": true }],
-    ],
     "forget-login": { token },
     "db/clear": {
       "cache-only?": !payload?.["discard?"],

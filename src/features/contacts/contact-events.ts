@@ -7,7 +7,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { Contact, ContactAttributes, ContactField } from "@model/contacts/contacts";
-import { type Dict, lookup } from "@model/data";
+import { type Dict, getIn, lookup } from "@model/data";
 
 type OfProject = { readonly "project-id": string };
 type OfContact = { readonly "contact-id": string };
@@ -98,7 +98,10 @@ const showing = (projectId: string, contactId: string | undefined): Effects => (
 });
 
 handle(":contacts/open-contact", (_, contact) => showing(contact["project-id"], contact["contact-id"]));
-handle(":contacts/close-contact", (_, project) => showing(project["project-id"], undefined));
+handle(":contacts/close-contact", ({ state, asked }, { "project-id": id }) => {
+  const path = [":edit", ":ui", ":settings", openContactSetting(id)];
+  return getIn(state, path) === getIn(asked, path) ? showing(id, undefined) : undefined;
+});
 
 handle(":contacts/edit", ({ state }, payload) => {
   const id = payload?.["contact-id"];

@@ -2,7 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
-import { dict, entriesOf, type Keyword, type Path } from "@model/data";
+import { dict, entriesOf, getIn, type Keyword, type Path } from "@model/data";
 import type { ExportForm } from "@model/files/export-form";
 import { requesting } from "./contact-events";
 
@@ -94,9 +94,13 @@ function changingDistribution(state: State, changes: readonly (readonly [Path, u
 
 handle(":production.distro/enable", ({ state }) => changingDistribution(state, [[[":enabled?"], true]]));
 
-handle(":production.distro/set-group", ({ state }, { "group-id": id = null }) =>
-  changingDistribution(state, [[[":group-id"], id]]),
-);
+handle(":production.distro/set-group", ({ state, asked }, { "group-id": id = null }) => {
+  const path = [":scripts", editedScriptId(asked) ?? "", ":info", ":distro", ":group-id"] as const;
+  // The writer may have chosen another one since.
+  return getIn(state, path) === getIn(asked, path)
+    ? changingDistribution(asked, [[[":group-id"], id]])
+    : undefined;
+});
 
 handle(":production.distro/change-export-settings", ({ state }, { settings }) =>
   // Safe: the keys of a record are keywords.

@@ -1,5 +1,6 @@
 // How an export ends.
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { getIn } from "@model/data";
@@ -53,9 +54,9 @@ function delivery({ state, text }: HandlerContext, { url, title, ext }: ExportAn
 }
 
 handle(":scripts/save-export", (context, { settings, reply, "unsynced-at-start?": wasUnsent }) => {
-  const { state, text } = context;
+  const { state, asked, text } = context;
   if (!reply?.url) return { dispatch: [event(":export/failed")] };
-  const remembers = settings && isExportTopic(state.topic) && editedScriptId(state);
+  const remembers = settings && isExportTopic(asked.topic) && editedScriptId(asked);
   return {
     ...delivery(context, reply),
     "error-tracker": Boolean(wasUnsent) && { "error-msg": "export--not-outbox-clean", severity: "warning" },
@@ -65,20 +66,19 @@ handle(":scripts/save-export", (context, { settings, reply, "unsynced-at-start?"
           text("export/unsynced", "Some parts of your document may be different than your PDF export."),
         missingText(text, reply.missing),
       ),
-      ...(remembers ? [event(":settings/set", { p: rememberedPath(state), v: toRemember(settings) })] : []),
+      ...(remembers ? [event(":settings/set", { p: rememberedPath(asked), v: toRemember(settings) })] : []),
       // The desktop host says when it has saved the file.
       ...(state["env-info"]?.["desktop?"] ? [] : [event(":scripts/finish-export")]),
     ],
   };
 });
 
-handle(":scripts/finish-export", ({ state }) => ({
+handle(":scripts/finish-export", ({ state, asked }) => ({
   "apply-ops": runningOps(),
-  "dispatch-after": [
-    isDialogOpen(state)
-      ? event(":export-dialog/toggle", { "close?": true })
-      : event(":ui/set-value", { setting: FORM }),
-  ],
+  "dispatch-after": isDialogOpen(state)
+    ? // One that was opened since is for the next export.
+      eventList(isDialogOpen(asked) && event(":export-dialog/toggle", { "close?": true }))
+    : [event(":ui/set-value", { setting: FORM })],
 }));
 
 handle(":file/save-error", (_, payload) =>

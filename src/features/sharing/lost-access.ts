@@ -73,7 +73,7 @@ function versionEffects(state: State, isClosed: boolean, told: readonly AppEvent
   if (isClosed)
     return {
       "dispatch-first": [event(":comments/hand-back-unfinished")],
-      dispatch: [event(":transition", { topic: topicOf(":desk"), dispatch: told })],
+      "dispatch-after": [event(":transition", { topic: topicOf(":desk"), dispatch: told })],
     };
   const scriptId = editedScriptId(state);
   const events = [event(":drafts/index-collabs"), event(":snapshots/set-display")];

@@ -263,7 +263,7 @@ afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":backend/line-
 
 effect("http", (requests, system) => {
   const { window } = system.platform;
-  const errand = system[":dispatcher"].errand ?? { screen: system[":app-state"].value.topic };
+  const errand = system[":dispatcher"].errand ?? { asked: system[":app-state"].value };
   const accountId = () => system[":app-state"].value["current-account"]?.id;
   const asker = accountId();
   const platform: RequestPlatform = {

@@ -51,7 +51,14 @@ test.each([
 ])("%s", (_, config, operation, message) => {
   const state = { document, edit: { draft: { info: { "excerpt-config": config } } } } as State;
   const effects = guardEffects(
-    { state, event: event(":table-read/stop", {}), now: 0, newId: () => "", text: (_, english) => english },
+    {
+      state,
+      asked: state,
+      event: event(":table-read/stop", {}),
+      now: 0,
+      newId: () => "",
+      text: (_, english) => english,
+    },
     { "document-ops": [operation] },
   );
   expect(getIn(effects.dispatch, [0, 1, ":message"])).toBe(message);

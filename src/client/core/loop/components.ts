@@ -1,6 +1,6 @@
 import type { Keyword } from "@model/data";
-import type { Topic } from "../routes/topics";
 import type { Platform } from "../start/platform";
+import type { State } from "../state/state";
 import type { AppEvent } from "./events";
 
 /**
@@ -21,8 +21,8 @@ export type ComponentKey = keyof Components;
 
 /** A request to the service with all that follows from its answer. */
 export type Errand = {
-  /** Where somebody waits for it. */
-  screen: Topic | undefined;
+  /** The state in which somebody asked for it, or to which it has taken them along. */
+  asked: State;
 };
 
 export interface Dispatcher {

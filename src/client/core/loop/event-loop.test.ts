@@ -145,10 +145,10 @@ test("what an answer writes waits for the draft in which it was asked for", () =
   const [screen, other] = [topic(":drafts", "d1"), topic(":drafts", "d2")];
   const app = testSystem({ state: { document, topic: other } });
   const answer = event(":test/edit", [insert(2, "c")]);
-  app.dispatch(onErrand(answer, { screen }));
+  app.dispatch(onErrand(answer, { asked: { topic: screen, document } }));
   expect([app.state.document, logOf(app.state)]).toEqual([document, undefined]);
   expect(app.events()).toContainEqual([":transition/answer", { topic: screen, then: answer }]);
-  app.dispatch(onErrand(answer, { screen: other }));
+  app.dispatch(onErrand(answer, { asked: app.state }));
   expect(app.state.document).not.toBe(document);
 });
 

@@ -3,7 +3,6 @@ import { log } from "../errors/log";
 import type { Topic, Transition } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
-import type { State } from "../state/state";
 import { component, type Dispatcher, type Errand, kept, type System } from "./components";
 import { type Effects, runnerOf } from "./effects";
 import { type AppEvent, event, type HandlerContext, handlerOf } from "./events";
@@ -31,11 +30,13 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
   return goesOn ? current : event(":transition/offer", transition);
 }
 
-/** What an answer writes belongs into the draft in which it was asked for. */
-const writesElsewhere = (effects: Effects, screen: Topic | undefined, { topic, document }: State): boolean =>
-  Boolean(effects["document-ops"]?.length) &&
-  screen?.[0] === ":drafts" &&
-  !(document && equal(screen, topic));
+/** What an answer writes belongs into the draft in which it was asked for. Another one lacks the paragraph for it. */
+function writesElsewhere(effects: Effects, { state, ...context }: HandlerContext): boolean {
+  const { topic, document } = context.asked;
+  if (topic?.[0] !== ":drafts" || (state.document && equal(topic, state.topic))) return false;
+  const there = document && callHandler({ ...context, state: context.asked });
+  return [effects, there].some((each) => each?.["document-ops"]?.length);
+}
 
 type AfterEvent = (system: System) => void;
 const afterEvents: AfterEvent[] = [];
@@ -133,7 +134,7 @@ export class EventLoop implements Dispatcher {
     if (this.isDiverted?.(queued)) return;
     const { system, errand: outer } = this;
     this.errand = errands.get(queued) ?? outer;
-    const current = offeredIfLate(queued, this.errand?.screen, system[":app-state"].value.topic);
+    const current = offeredIfLate(queued, this.errand?.asked.topic, system[":app-state"].value.topic);
     // Nobody waits for an offer.
     if (current !== queued) this.errand = undefined;
     if (isRecorded(current)) system[":editor.system/!breadcrumbs"].add(current);
@@ -143,17 +144,12 @@ export class EventLoop implements Dispatcher {
       const first = effects["dispatch-first"];
       if (first) for (const nested of first) this.run(nested);
       const guarded = first?.length ? { ...context, state: system[":app-state"].value } : context;
-      const screen = this.errand?.screen;
-      if (screen && writesElsewhere(effects, screen, guarded.state))
-        effects = { dispatch: [event(":transition/answer", { topic: screen, then: current })] };
+      if (this.errand && writesElsewhere(effects, guarded))
+        effects = { dispatch: [event(":transition/answer", { topic: guarded.asked.topic!, then: current })] };
       effects = guardEffects(guarded, effects);
       this.runEffects(effects);
-      if (this.errand && current[0] === ":transition") {
-        // Whoever was taken along goes on waiting there. The desktop host takes them there a moment later.
-        const { topic, "new-window?": isElsewhere } = current[1] as Transition;
-        const isOnTheWay = effects["host/events"] && !isElsewhere;
-        this.errand.screen = isOnTheWay ? topic : system[":app-state"].value.topic;
-      }
+      // Whoever was taken along goes on waiting there.
+      if (this.errand && current[0] === ":transition") this.errand.asked = system[":app-state"].value;
     } catch (error) {
       // Wherever the writer is now, they learn of it.
       this.errand = undefined;
@@ -164,9 +160,11 @@ export class EventLoop implements Dispatcher {
   }
 
   private contextOf(current: AppEvent): HandlerContext {
-    const { system } = this;
+    const { system, errand } = this;
+    const state = system[":app-state"].value;
     return {
-      state: system[":app-state"].value,
+      state,
+      asked: errand?.asked ?? state,
       event: current,
       now: system.platform.now(),
       newId: system.platform.newId,

@@ -38,6 +38,11 @@ export const receivedEvent = (value: unknown): AppEvent | undefined =>
 export interface HandlerContext {
   /** The state when the event started. */
   readonly state: State;
+  /**
+   * The state in which the writer asked for what this event follows from, before the service answered. Which script,
+   * folder or dialog they meant is read here: by now another one may be open. Without an answer it is `state`.
+   */
+  readonly asked: State;
   readonly event: AppEvent;
   /** The time when the event started, in milliseconds since 1970. */
   readonly now: number;

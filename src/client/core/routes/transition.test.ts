@@ -76,9 +76,14 @@ test.each<[string, Transition, State | undefined, readonly string[]]>([
   ["the same topic again does nothing", { topic: desk }, undefined, []],
   ["unless it is forced", { topic: desk, "force?": true }, undefined, ["left /desk", "to /desk, from :desk"]],
   ["the first one leaves nothing", { topic: desk, "init?": true }, undefined, ["to /desk, from :desk"]],
-  ["the desktop host decides first", { topic: draft }, { topic: desk, "env-info": { "desktop?": true } }, []],
   [
-    "and sends it back",
+    "the desktop host brings forward a draft that another window shows",
+    { topic: draft },
+    { topic: desk, "env-info": { "desktop?": true, "drafts-elsewhere": ["d1"] } },
+    [],
+  ],
+  [
+    "or sends it back",
     { topic: draft, "app-ok?": true },
     { topic: desk, "env-info": { "desktop?": true } },
     ["left /desk", "to d1, from :desk"],
@@ -161,18 +166,8 @@ test.each<[string, Transition, Topic, readonly string[]]>([
   const system = testSystem({ state: { topic: now } });
   // What follows from the answer's own event counts as well.
   const answer = event(":transition", { topic: now, then: event(":transition", payload) });
-  system.dispatch(onErrand(answer, { screen: desk }));
+  system.dispatch(onErrand(answer, { asked: { topic: desk } }));
   const told = ran(system).filter((each) => each !== "entered" && each !== ":transition/offer");
   expect(told).toEqual(last);
   expect(system.state.topic).toEqual(last[0] === ":transition/done" ? payload.topic : now);
-});
-
-test("who waits for an answer is still there after the desktop host has taken them along", () => {
-  const system = testSystem({ state: { topic: topic(":drafts", "d2"), "env-info": { "desktop?": true } } });
-  const errand = { screen: system.state.topic };
-  system.dispatch(onErrand(event(":transition", { topic: desk }), errand));
-  system.dispatch(event(":transition", { topic: desk, "app-ok?": true }));
-  system.dispatch(onErrand(event(":transition", { topic: draft }), errand));
-  expect(ran(system)).not.toContain(":notifications/show");
-  expect(system.effects.at(-1)).toMatchObject(["host/events", [[":transition", { topic: draft }]]]);
 });

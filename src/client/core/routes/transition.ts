@@ -24,6 +24,8 @@ declare module "../loop/events" {
      * they come there.
      */
     ":transition/answer": { readonly topic: Topic; readonly then: AppEvent };
+    /** The desktop host tells which drafts its other windows show. */
+    ":transition/drafts-elsewhere": { readonly ids: readonly string[] };
   }
 }
 
@@ -31,6 +33,9 @@ declare module "../state/state" {
   interface State {
     /** What answers do in drafts that weren't open as they came. */
     readonly "waiting-answers"?: Dict<Topic, readonly AppEvent[]>;
+  }
+  interface EnvInfo {
+    readonly "drafts-elsewhere"?: readonly string[];
   }
   interface EditState {
     /** How the current topic is being entered; only the methods of topics get to see it. */
@@ -48,10 +53,18 @@ const isDesk = (value: Topic | null | undefined): value is Topic =>
   // Older clients called the desk ":scripts", and a stored topic may still say so.
   value?.[0] === ":desk" || (value?.[0] as string | undefined) === ":scripts";
 
-const tagOf = (payload: Transition, isDesktop: boolean): string => {
+/** Only the desktop host can open a window, or bring forward the one that shows a draft. */
+function isForHost({ topic: open, "env-info": info }: State, target: Topic, payload: Transition): boolean {
+  if (!info?.["desktop?"] || payload["app-ok?"]) return false;
+  if (payload["init?"] || payload["new-window?"]) return true;
+  const isElsewhere = target?.[0] === ":drafts" && info["drafts-elsewhere"]?.includes(target[1]);
+  return Boolean(isElsewhere) && !equal(target, open);
+}
+
+const tagOf = (payload: Transition, asksHost: boolean): string => {
   if (payload["init?"]) return "(init)";
   if (payload["force?"]) return "(force)";
-  if (isDesktop && !payload["app-ok?"]) return "(app-check)";
+  if (asksHost) return "(app-check)";
   return payload["app-ok?"] ? "(app-ok)" : "";
 };
 
@@ -80,13 +93,18 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
     ...(pointer ? [setAt([":desk/state", ":pointer-position"], pointer)] : []),
   ];
   const isRemembered = !isOauthConsentTopic(target) && !state.edit?.["ephemeral-window?"];
+  const mustTellHost = Boolean(state["env-info"]?.["desktop?"]) && !payload["app-ok?"];
   return mergeEffects(
     { "set-title": appName },
     left,
     path && (isFirst || hasSignedIn(state))
       ? { ...entered, "set-browser-path": { ...path, "replace?": true } }
       : entered,
-    { dispatch: [...(payload.dispatch ?? []), event(":transition/done")], "apply-ops": operations },
+    {
+      dispatch: [...(payload.dispatch ?? []), event(":transition/done")],
+      "apply-ops": operations,
+      "host/events": mustTellHost && [[":transition", { topic: target, "app-ok?": true }]],
+    },
     isRemembered ? storedAsLast(target) : undefined,
     payload.then ? { "dispatch-after": [payload.then] } : undefined,
   );
@@ -133,21 +151,25 @@ handle(":transition/answer", ({ state }, { topic, then }) => {
   };
 });
 
+handle(":transition/drafts-elsewhere", (_, { ids }) => ({
+  "apply-ops": [setAt([":env-info", ":drafts-elsewhere"], ids)],
+}));
+
 // Tours wait for this event; it does nothing by itself.
 handle(":transition/done", () => {});
 
 handle(":transition", (context, payload) => {
   const { state } = context;
-  const isDesktop = Boolean(state["env-info"]?.["desktop?"]);
   const previous = state["previous-topic"];
   const target = payload["back?"] && isDesk(previous) ? previous : payload.topic;
+  const asksHost = isForHost(state, target, payload);
   log.debug(
     NAMESPACE,
     "ts",
     withoutSecrets(state.topic),
     "->",
     withoutSecrets(target),
-    tagOf(payload, isDesktop),
+    tagOf(payload, asksHost),
   );
 
   if (target?.[0] === ":drafts" && !target[1]) {
@@ -162,12 +184,7 @@ handle(":transition", (context, payload) => {
       ],
     };
   }
-  // The desktop host decides which window shows it, unless this one already does.
-  if (isDesktop && !payload["app-ok?"]) {
-    const mustAsk = payload["init?"] || payload["force?"] || payload["new-window?"];
-    if (mustAsk || !equal(target, state.topic))
-      return { "host/events": [[":transition", { ...payload, topic: target, "back?": false }]] };
-  }
+  if (asksHost) return { "host/events": [[":transition", { ...payload, topic: target, "back?": false }]] };
 
   // An address may name any kind; one that this build doesn't know must not end in a crash.
   if (!target || (!topicMethod(target[0], "transition") && target[0] !== ":desk")) {

@@ -121,7 +121,7 @@ export function awaitLateCode(system: System): () => void {
       const come = () => {
         if (!from || equal(from.topic, system[":app-state"].value.topic)) system.dispatch(each);
         // Nothing that was meant for a draft is for another one, and nobody is taken away from there.
-        else if (!from.document) system.dispatch(onErrand(each, { screen: from.topic }));
+        else if (!from.document) system.dispatch(onErrand(each, { asked: from }));
       };
       // Safe: this effect takes a function.
       if (at !== undefined && at < wentOnAt) runnerOf("behind-typing")?.(come as never, system);

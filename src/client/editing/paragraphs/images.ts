@@ -198,9 +198,7 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   // The paragraph may have gone while the picture was on its way, or stand elsewhere by now.
   const isThere = ids.includes(place["after-paragraph-id"]);
   const anchor = replaced || paragraphById(state, isThere ? place["after-paragraph-id"] : ids.at(-1));
-  // Whoever has left the draft is offered to come back to it with the picture.
-  const hasPlace = anchor || !state.document;
-  if (!imageId || !dimensions || !hasPlace) return { ...stop, dispatch: [failure(context)] };
+  if (!imageId || !dimensions || !anchor) return { ...stop, dispatch: [failure(context)] };
   if (replaced) return { ...stop, "document-ops": [showPicture(replaced, imageId, dimensions)] };
   const picture = newParagraph(":image", {
     "image-id": imageId,
@@ -208,8 +206,8 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
     "dims-printed": imagePrintSize(dimensions),
   });
   // Whoever has begun a line for the picture would find it empty above.
-  const isBegun = anchor?.kind === defaultKind(state, path) && !anchor.content?.t;
-  const next = isBegun ? anchor : anchor && neighbourOf(state, path, anchor.id, ":down");
+  const isBegun = anchor.kind === defaultKind(state, path) && !anchor.content?.t;
+  const next = isBegun ? anchor : neighbourOf(state, path, anchor.id, ":down");
   // Who writes on meanwhile is in the middle of a sentence, which doesn't go on in the next paragraph.
   const staysInText = next !== undefined && takesCaret(next);
   const line = newParagraph(defaultKind(state, path));

@@ -124,8 +124,8 @@ handle(":page/insert-placeholder", ({ state }, { placeholder }) => {
   };
 });
 
-handle(":page/set-title-image", ({ state }, { "image-id": imageId }) => ({
-  dispatch: saveTitlePage(state, [[":image-id"], imageId], [[":image-script-id"], editedScriptId(state)]),
+handle(":page/set-title-image", ({ asked }, { "image-id": imageId }) => ({
+  dispatch: saveTitlePage(asked, [[":image-id"], imageId], [[":image-script-id"], editedScriptId(asked)]),
 }));
 handle(":page/remove-title-image", ({ state }) => ({
   dispatch: saveTitlePage(state, [[":image-id"], null]),

@@ -35,10 +35,19 @@ test("what is typed into a prompt stays until the service has taken it", () => {
   };
   system.dispatch(event(":ui.prompt/open", { message: "Name", then, "closed-by": ":accounts/edit" }));
   system.dispatch(choose);
-  expect(open()).toBe(true);
+  expect([open(), system.effect("hold-keys")]).toEqual([true, true]);
   answer(422);
   expect(open()).toBe(true);
   system.dispatch(choose);
   answer(200);
   expect(open()).toBe(false);
+});
+
+test("a name that is refused on the spot can be typed anew at once", () => {
+  const system = testSystem({ run: ["mutate"] });
+  registerIndexes(system.system);
+  const then = event(":notifications/show", { message: "Folder name already exists" });
+  system.dispatch(event(":ui.prompt/open", { message: "Name", then, "closed-by": ":folders/create" }));
+  system.dispatch(event(":ui.prompt/choose", { events: [then] }));
+  expect(system.effect("hold-keys")).toBeUndefined();
 });

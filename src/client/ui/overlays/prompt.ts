@@ -148,7 +148,6 @@ handle(":ui.prompt/choose", ({ state }, { events = [] }) => {
   if (key !== undefined && events.some((chosen) => chosen === request?.then))
     return {
       "apply-ops": [setAt(sentPath, request)],
-      "hold-keys": true,
       dispatch: [event(":mutate/clear", { key }), ...events],
     };
   return { dispatch: [...events, event(":ui.prompt/close", request ? { request } : {})] };
@@ -157,7 +156,9 @@ handle(":ui.prompt/choose", ({ state }, { events = [] }) => {
 handle(":ui.prompt/answered", ({ state }) => {
   const request = state.edit?.ui?.["sent-prompt"];
   const status = lookup(state.edit?.mutations, request?.["closed-by"]);
-  if (!request || !status || "pending?" in status) return undefined;
+  if (!request || !status) return undefined;
+  // What is refused on the spot is never sent, and the next keys correct it.
+  if ("pending?" in status) return { "hold-keys": true };
   return {
     "apply-ops": [setAt(sentPath, null)],
     "focus-field": true,

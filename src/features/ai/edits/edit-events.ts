@@ -30,6 +30,8 @@ declare module "@client/core/loop/events" {
     /** Without a draft there is nothing to review. */
     ":ai.edits/finished": {
       readonly "draft-id"?: DraftId | null;
+      /** Of the draft that was edited. */
+      readonly topic?: Topic;
       readonly message: string;
       readonly "failed?"?: boolean;
       readonly "open-merge?"?: boolean;
@@ -101,8 +103,9 @@ handle(":ai.edits/progress", (_, { "draft-id": id, "percent-done": percent }) =>
 
 export const openReview = (id: DraftId): AppEvent => event(":transition", { topic: topic(":merge", id) });
 
-handle(":ai.edits/finished", ({ text }, { "draft-id": id, message, ...how }) => {
-  const opens = id && how["open-merge?"];
+handle(":ai.edits/finished", ({ state, text }, { "draft-id": id, message, topic, ...how }) => {
+  // Whoever has left the draft meanwhile isn't taken away from where they write.
+  const opens = id && how["open-merge?"] && (!topic || equal(topic, state.topic));
   const notice = event(":notifications/show", {
     kind: how["failed?"] ? ":warn" : id ? ":success" : ":info",
     title: text("ai-edits", "AI Edits"),

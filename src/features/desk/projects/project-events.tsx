@@ -104,13 +104,14 @@ handle(":projects/create", ({ state, text }, { "bulk-import?": isImport = false,
 
 handle(
   ":projects/created",
-  ({ state }, { "project-id": id, "bulk-import?": isImport, items = [] }): Effects => {
+  ({ state, asked }, { "project-id": id, "bulk-import?": isImport, items = [] }): Effects => {
     if (!id) return { dispatch: [event(":projects/create-failed")] };
     const others = (state.desk?.["project-ids"] ?? []).filter((other) => other !== id);
     return {
       "apply-ops": [setAt([":desk", ":project-ids"], [...others, id])],
       dispatch: [
-        event(":projects.new/cancel"),
+        // One that was opened since is for another project.
+        ...(dialogOf(asked)["open?"] || !dialogOf(state)["open?"] ? [event(":projects.new/cancel")] : []),
         refetchDesk,
         event(":transition", { topic: topic(":desk", ":projects", id) }),
         ...(isImport ? [event(":scripts.new/run-bulk-import", { "project-id": id, items })] : []),

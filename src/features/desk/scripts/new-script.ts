@@ -40,7 +40,8 @@ type Sent = {
   readonly "project-id"?: ProjectId | null;
   /** Of the file that was sent, if any. */
   readonly filename?: string | undefined;
-  readonly "remaining-files"?: readonly File[];
+  /** Of files that were dropped: no dialog waits for them. */
+  readonly "remaining-files"?: readonly File[] | undefined;
   /** Nothing is to be read in it first: what the writer types from now on is its beginning. */
   readonly "blank?"?: boolean;
 };
@@ -164,12 +165,12 @@ function contentOf(state: State, request: Request, template: Template | undefine
   };
 }
 
-handle(":scripts.new/create", ({ state, text }, payload): Effects | undefined => {
+handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undefined => {
   const request = payload ?? {};
   // A key that is held down or a double click makes one script; dropped files are never left out.
   if (dialogOf(state)["creating?"] && !request.file) return undefined;
-  const asked = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
-  const projectId = projectForNewScripts(state, asked);
+  const wanted = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
+  const projectId = projectForNewScripts(state, wanted);
   const template = templateFor(state, request, projectId);
   if (template && hasPlaceholders(template) && !request["template-data"]) {
     return {
@@ -177,17 +178,17 @@ handle(":scripts.new/create", ({ state, text }, payload): Effects | undefined =>
       dispatch: [event(":ui/toggle-on", { flag: ":script/template-data-prompt?" })],
     };
   }
-  const folderId = projectId === currentProjectId(state) ? topicFolderId(state.topic) : undefined;
+  const folderId = projectId === currentProjectId(asked) ? topicFolderId(asked.topic) : undefined;
   const isImport = Boolean(request.file || request["import-url"]);
   const isBlank = !(template || request.level || isImport || request["script-id"]);
   const sent: Sent = {
     "blank?": isBlank,
     "project-id": projectId,
     filename: request.file?.name,
-    "remaining-files": request["remaining-files"] ?? [],
+    "remaining-files": request["remaining-files"],
   };
   return {
-    "apply-ops": changeNewScript(state, { "creating?": true, error: null }),
+    "apply-ops": request["remaining-files"] ? [] : changeNewScript(state, { "creating?": true, error: null }),
     ...(isBlank && { "hold-keys": true }),
     http: {
       method: ":post",
@@ -214,7 +215,8 @@ handle(":scripts.new/created", ({ state }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
-  const waits = dialogOf(state)["creating?"];
+  const isDropped = answer["remaining-files"] !== undefined;
+  const waits = isDropped || dialogOf(state)["creating?"];
   const scriptId = answer.reply?.["script-id"];
   const isForChallenge = state["desk/state"]?.["nanowrimo/new-script"]?.["creating?"];
   const opening = [
@@ -229,7 +231,11 @@ handle(":scripts.new/created", ({ state }, answer) => {
   return {
     ...(answer["blank?"] && waits && { "hold-words": true }),
     "apply-ops": rest.length > 0 ? [] : setDeskState({ "import-failures": [] }),
-    dispatch: [event(":scripts.new/cancel"), refetchDesk, ...(rest.length > 0 ? rest : opening)],
+    dispatch: [
+      ...(isDropped ? [] : [event(":scripts.new/cancel")]),
+      refetchDesk,
+      ...(rest.length > 0 ? rest : opening),
+    ],
   };
 });
 
@@ -245,12 +251,13 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
   const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
   const rest = nextFiles(payload ?? {});
   const failures = [...failuresOf(state), error];
-  const shown = dialogOf(state)["open?"] ? [] : rest.length > 0 ? [error] : failures;
+  const isDropped = payload?.["remaining-files"] !== undefined;
+  const shown = dialogOf(state)["open?"] && !isDropped ? [] : rest.length > 0 ? [error] : failures;
   return {
     // The keys no longer wait for a text to write in.
     ...(payload?.["blank?"] && { "focus-field": true }),
     "apply-ops": [
-      ...changeNewScript(state, { "creating?": false, error }),
+      ...(isDropped ? [] : changeNewScript(state, { "creating?": false, error })),
       ...setDeskState({
         "import-failures": rest.length > 0 ? failures : [],
         "nanowrimo/new-script": null,

@@ -177,8 +177,9 @@ handle(":translation-mode/request-scene", ({ state }, asked) => ({
 
 handle(":translation-mode/ai-done", (context, { topic, "translation-id": id, texts, ...answer }) => {
   const { state } = context;
-  if (!equal(topic, state.topic)) return;
-  if (answer["error?"]) return failure(context, answer.message);
+  const isHere = equal(topic, state.topic);
+  if (answer["error?"]) return isHere ? failure(context, answer.message) : undefined;
+  if (topic && !isHere) return { dispatch: [event(":transition/answer", { topic, then: context.event })] };
   const field = translationField(id);
   const changes = [...entries(texts)].flatMap(([paragraphId, { t }]) => {
     const paragraph = paragraphById(state, paragraphId);

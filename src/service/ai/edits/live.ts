@@ -111,7 +111,7 @@ export async function runLiveEdits(asker: Asker, editors: readonly Editor[]): Pr
     ...(error && { "failed?": true, message: `${error} ${outcome?.message ?? ""}`.trim() }),
   };
   for (const window of service.connections.ofAccount(account.id))
-    window.send(":ai.edits/finished", { ...told, "open-merge?": window.id === how.by });
+    window.send(":ai.edits/finished", { ...told, topic, "open-merge?": window.id === how.by });
 }
 
 function changedIds(operation: DocumentOperation): readonly ParagraphId[] {

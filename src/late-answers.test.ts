@@ -1,0 +1,195 @@
+// @vitest-environment happy-dom
+// The service takes its time, and the writer goes elsewhere: what they have asked for belongs where they did so.
+import { event } from "@client/core/loop/events";
+import { type Topic, topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { decode, dict, encode, getIn, lookup, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { beforeAll, expect, test, vi } from "vitest";
+
+// Their handlers ask the page how it was opened.
+beforeAll(async () => {
+  await import("./features");
+  await import("./late");
+});
+
+const draft = (id: string): Topic => topic(":drafts", id as DraftId);
+const folder = (id: string): Topic => topic(":desk/project-folder", "p1" as never, id as never);
+
+/** Both scripts have a main draft of their name. */
+const scripts = dict(["a", "b"].map((id) => [id, { id, "master-id": id, "project-id": "p1", info: {} }]));
+
+function stateIn(screen: Topic, more: object = {}): State {
+  const id = screen[0] === ":drafts" ? screen[1] : undefined;
+  const card = { ...newParagraph(":outline/character" as never), id: `card-${id}` as ParagraphId };
+  return {
+    topic: screen,
+    scripts,
+    projects: dict([["p1", { id: "p1", role: "owner", "folder-ids": ["f1", "f2"] }]]),
+    "current-account": { id: "a1", settings: { onboarding: { "completed?": true } } },
+    "env-info": { channel: { "connected?": true } },
+    ...(id && {
+      document: { paragraphs: dict([[card.id, card]]), "paragraph-order": [] },
+      outbox: { "base-id": 1 },
+      edit: { draft: { id, "script-id": id }, loading: ":done", "opened?": true },
+    }),
+    ...more,
+  } as unknown as State;
+}
+
+/** A client whose requests are answered when the test says so. */
+function open(state: State) {
+  const waiting: { readonly asked: unknown; readonly answer: (reply: unknown) => void }[] = [];
+  const fetch = async (_: unknown, options?: RequestInit) =>
+    new Promise<Response>((resolve) => {
+      const { body } = options ?? {};
+      const asked = decode(String(body instanceof FormData ? body.get("body-params") : body));
+      // Nobody waits for a list of scripts here.
+      if (getIn(asked, [":query"]) === undefined && getIn(asked, [":queries"]) === undefined)
+        waiting.push({ asked, answer: (reply) => resolve(new Response(encode(reply))) });
+    });
+  vi.stubGlobal("fetch", fetch);
+  Object.assign(window, { fetch });
+  const app = testSystem({
+    state,
+    run: ["http", "mutate"],
+    given: {
+      platform: { window, now: () => 0, newId: () => crypto.randomUUID() },
+      ":broadcast-channel": { tabId: "t" },
+      ":csrf-token-store": { value: null },
+      ":analyzer": { post() {} },
+    } as never,
+  });
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
+  return {
+    app,
+    waiting,
+    settle,
+    /** As if the writer had gone there. */
+    goTo(next: State) {
+      app.system[":app-state"].value = { ...app.state, ...next };
+    },
+    async answer(reply: unknown) {
+      await settle();
+      waiting.shift()!.answer(reply);
+      await settle();
+    },
+  };
+}
+
+const at = (map: unknown, ...path: Path) => getIn(map as State, path);
+
+test("a title page's picture goes to the script for which it was chosen", async () => {
+  const { app, goTo, answer } = open(stateIn(draft("a")));
+  const then = event(":page/set-title-image");
+  app.dispatch(event(":scripts/add-image", { file: new File(["x"], "x.png"), then }));
+  goTo(stateIn(draft("b")));
+  await answer({ "then-params": { "image-id": "i1", "script-id": "a" } });
+  const picture = (id: string) => at(app.state, ":scripts", id, ":info", ":title-page", ":image-id");
+  expect([picture("a"), picture("b")]).toEqual(["i1", undefined]);
+  expect(app.state.edit?.history).toBeUndefined();
+});
+
+const files = ["one.txt", "two.txt", "three.txt"].map((name) => new File(["x"], name));
+const dropFiles = event(":scripts.new/bulk-import", { items: files, "project-id": "p1" as never });
+
+test("files go to the folder into which they were dropped", async () => {
+  const { app, goTo, answer, waiting } = open(stateIn(folder("f1")));
+  const folders: unknown[] = [];
+  app.dispatch(dropFiles);
+  for (const next of [folder("f2"), draft("a"), folder("f1")]) {
+    folders.push(at(waiting[0]?.asked, ":folder-id"));
+    goTo(stateIn(next));
+    await answer({ "hash-id": "new", "script-id": "new" });
+  }
+  expect(folders).toEqual(["f1", "f1", "f1"]);
+});
+
+test("files that are being imported neither bar nor close the dialog for a new script", async () => {
+  const { app, answer, waiting } = open(stateIn(folder("f1")));
+  const dialog = () => app.state["desk/state"]?.["scripts/new"];
+  app.dispatch(dropFiles);
+  app.dispatch(event(":scripts/new", {}));
+  app.dispatch(event(":scripts.new/set-meta-data", { title: "Heat" }));
+  await answer({ "hash-id": "new", "script-id": "new" });
+  await answer({ error: "This can't be read" });
+  expect([dialog()?.["open?"], dialog()?.error]).toEqual([true, undefined]);
+  app.dispatch(event(":scripts.new/create", {}));
+  expect(at(waiting.at(-1)?.asked, ":title")).toBe("Heat");
+});
+
+test("a duplicated project leaves the dialog for a new one open", async () => {
+  const { app, answer } = open(stateIn(topic(":desk", ":projects")));
+  app.dispatch(event(":projects/create", { name: "Copy", "duplicate-of": "p1" as never }));
+  app.dispatch(event(":projects/new"));
+  await answer({ "then-params": { "project-id": "p2" } });
+  expect(app.state["desk/state"]?.["projects/new"]).toMatchObject({ "open?": true });
+});
+
+test("an export's options are kept for the script that was exported, and a dialog opened since stays", async () => {
+  const { app, goTo, answer } = open(stateIn(draft("a"), { app: "kestranepro" }));
+  app.dispatch(event(":scripts/export", { format: ":pdf", watermark: "A" } as never));
+  goTo(
+    stateIn(draft("b"), {
+      edit: { draft: { id: "b", "script-id": "b" }, "doc-menu": { "export-open?": true } },
+    }),
+  );
+  await answer({ title: "A", ext: "pdf", url: "http://x.example/a.pdf" });
+  const kept = (id: string) => at(app.state["current-account"], ":settings", ":scripts", id, ":export");
+  expect([kept("a"), kept("b")]).toEqual([expect.anything(), undefined]);
+  expect(app.state.edit?.["doc-menu"]?.["export-open?"]).toBe(true);
+});
+
+const picture = event(":cards/image-prepared", {
+  "paragraph-id": "card-a" as ParagraphId,
+  "upload-file": new Blob(["x"]),
+});
+const rewriting = event(":alts/add-ai-edit-session", {
+  "paragraph-id": "card-a" as ParagraphId,
+  pattern: ":shorter",
+});
+
+test.each([
+  ["a card's picture", picture, { "image-id": "i1" }, ":image-id"],
+  ["a rewritten paragraph", rewriting, { text: "New" }, ":session-alts"],
+])("%s waits for its draft", async (_, asked, reply, field) => {
+  const { app, goTo, answer } = open(stateIn(draft("a")));
+  app.dispatch(asked);
+  const left = app.state;
+  goTo(stateIn(draft("b")));
+  await answer({ "then-params": reply });
+  const notices = app.events().filter(([id]) => id === ":notifications/show");
+  expect(notices).toMatchObject([[":notifications/show", { "notification-id": ":transition/offer" }]]);
+  goTo(left);
+  app.dispatch(lookup(app.state["waiting-answers"], draft("a"))![0]!);
+  expect(at(app.state, ":document", ":paragraphs", "card-a", field)).toBeTruthy();
+});
+
+test("a deleted contact closes itself only, and a new group belongs to its script", async () => {
+  const { app, goTo, answer } = open(stateIn(draft("a")));
+  const project = { "project-id": "p1" };
+  const opened = () => at(app.state, ":edit", ":ui", ":settings", [":contacts/open-contact", "p1"]);
+  app.dispatch(event(":contacts/open-contact", { ...project, "contact-id": "c1" }));
+  app.dispatch(event(":contacts/delete", { ...project, "contact-id": "c1" }));
+  app.dispatch(event(":contacts/open-contact", { ...project, "contact-id": "c2" }));
+  await answer({});
+  expect(opened()).toBe("c2");
+  app.dispatch(event(":contact-groups/create", { name: "Crew" }));
+  goTo(stateIn(draft("b")));
+  await answer({ "then-params": { "group-id": "g1" } });
+  const group = (id: string) => at(app.state, ":scripts", id, ":info", ":distro", ":group-id");
+  expect([group("a"), group("b")]).toEqual(["g1", undefined]);
+});
+
+test("a translation waits for its draft, and a review takes nobody away", () => {
+  const app = testSystem({ state: stateIn(draft("b")) });
+  const translated = event(":translation-mode/ai-done", { topic: draft("a"), "translation-id": "t1" });
+  app.dispatch(translated);
+  expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual([translated]);
+  const copy = { "draft-id": "c" as DraftId, "open-merge?": true, message: "Done", topic: draft("a") };
+  app.dispatch(event(":ai.edits/finished", copy));
+  expect(app.state.topic).toEqual(draft("b"));
+});
