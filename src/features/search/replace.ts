@@ -10,6 +10,7 @@ import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts"
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
+import { namesakeOf } from "@model/outline/namesakes";
 import { termChecker } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
 import { allTexts, currentPlace, firstPositionIn, freshIndex, hitsIn } from "./search-index";
@@ -93,17 +94,22 @@ function replacer(state: State, term: string, isMany: boolean) {
 
 /** All in one event: when a guard refuses the edit, the hits stay as they are too. */
 function replacingEffects(state: State, replaced: readonly Replaced[], isMany = false): Effects {
+  const ids = new Set(replaced.map(({ id }) => id));
   const edits = replaced.flatMap(({ id, changes }) =>
-    changes.map(
-      ([key, change]): DocumentOperation => [
+    changes.flatMap(([key, change]): readonly DocumentOperation[] => {
+      const heading = key === "title" ? namesakeOf(state, id) : undefined;
+      // The name is written once, and its other place follows.
+      if (heading && ids.has(heading.id)) return [];
+      const edit: DocumentOperation = [
         ":change-content",
         { "paragraph-id": id, field: keywordOf(key), change },
-      ],
-    ),
+      ];
+      return isMany && !heading ? doneEverywhere([edit]) : [edit];
+    }),
   );
   return {
     "dispatch-first": [...clearSelection(state), event(":focus/blur")],
-    ...(edits.length > 0 && { "document-ops": isMany ? doneEverywhere(edits) : edits }),
+    ...(edits.length > 0 && { "document-ops": edits }),
     "apply-ops": [
       ...replaced.map(({ id, record }) => ({ p: hitsPath(id), set: record })),
       ...searchOps({ "stale?": true, current: null }),

@@ -8,9 +8,10 @@ import "@client/core/channels/worker-channel";
 import "@client/editing/paragraphs/operation-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
-import { dict, dictById } from "@model/data";
+import { dict, dictById, equal } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { beforeEach, expect, test, vi } from "vitest";
+import "@features/outline/elements/rename-together";
 import "./events";
 import "./replace";
 import { REPLACE_TEXT, searchOf } from "./state";
@@ -19,26 +20,33 @@ beforeEach(() => void vi.useFakeTimers());
 
 const action = (id: string, t: string): Paragraph => ({ id, kind: ":action", content: { t } });
 
-/** A draft with this text, a note and a comment, in which "cat" has been searched. */
-function searching(text: string, replacement: string, edit: State["edit"] = {}) {
-  const note: Paragraph = { id: "note", kind: ":document/note", "paragraph-order": ["n"] };
-  const paragraphs = dictById([action("a", text), action("b", "none"), note, action("n", "a noted cat")]);
+/** A draft in which this has been searched. */
+function searchingIn(state: State, term: string, replacement: string) {
   const post = ([topic, request]: WorkerMessage) => {
     if (topic === ":analyzer.search/start")
-      runSearch(request as never, app.state, "kestranepro", app.dispatch);
+      runSearch(request as never, app.state, app.state["env-info"]?.app ?? "kestranepro", app.dispatch);
   };
   const app = testSystem({
-    state: {
-      document: { paragraphs, "paragraph-order": ["a", "b"], notes: ["note"] },
-      comments: dict([["c", { id: "c", content: { t: "which cat?" } } as never]]),
-      edit,
-    },
+    state,
     run: ["analyzer"],
     given: { ":analyzer": { post } } satisfies Partial<System>,
   });
-  app.dispatch(event(":search/open", { term: "cat" }));
+  app.dispatch(event(":search/open", { term }));
   app.dispatch(event(":ui/set-value", { setting: REPLACE_TEXT, value: replacement }));
   vi.runAllTimers();
+  return app;
+}
+
+/** One with this text, a note and a comment, in which "cat" has been searched. */
+function searching(text: string, replacement: string, edit: State["edit"] = {}) {
+  const note: Paragraph = { id: "note", kind: ":document/note", "paragraph-order": ["n"] };
+  const paragraphs = dictById([action("a", text), action("b", "none"), note, action("n", "a noted cat")]);
+  const state = {
+    document: { paragraphs, "paragraph-order": ["a", "b"], notes: ["note"] },
+    comments: dict([["c", { id: "c", content: { t: "which cat?" } } as never]]),
+    edit,
+  };
+  const app = searchingIn(state, "cat", replacement);
   return {
     app,
     text: (id: string) => paragraphById(app.state, id)?.content?.t,
@@ -139,4 +147,61 @@ test("a refused replacement leaves the hits alone", () => {
   for (const each of [next, one, all]) app.dispatch(each);
   vi.runAllTimers();
   expect([text("a"), counter(), searchOf(app.state)["replaced-count"]]).toEqual(["cat", "2 of 3", null]);
+});
+
+const named = { h: "Anna's house", i: "Anna and Anna" };
+const texts = { ...named, p: "Anna sings, and Anna waits.", "h-block": "Anna moves in", "i-block": "" };
+
+/** A document with two headings and their blocks, of which one has a description. */
+function documentOfAnna(): State {
+  const paragraphs = Object.entries(texts).map(([id, t]): Paragraph => {
+    if (id === "p") return { id, kind: ":general", content: { t } };
+    const title = named[id[0] as keyof typeof named];
+    return id in named
+      ? { id, kind: ":heading-1", content: { t }, "beat-id": `${id}-block` }
+      : { id, kind: ":outline/beat", title: { t: title }, content: { t } };
+  });
+  const document = {
+    paragraphs: dictById(paragraphs),
+    "paragraph-order": ["h", "p", "i"],
+    outline: { beats: ["h-block", "i-block"] },
+  };
+  return { document, edit: {}, "env-info": { app: "plumetta" } } as State;
+}
+
+const ways = { "one by one": Array(12).fill(one), "one, then all": [one, all], "all at once": [all] };
+const tabs = { all: null, Script: ":main-doc", Blocks: ":board" } as const;
+
+test.each(
+  Object.keys(tabs).flatMap((tab) =>
+    Object.keys(ways).flatMap((way) => ["Annabel", "Marta", ""].map((name) => [tab, way, name] as const)),
+  ),
+)("in the tab %s, replaced %s by %j, a name is the same in a heading and its block", (tab, way, name) => {
+  const app = searchingIn(documentOfAnna(), "Anna", name);
+  const shown = () =>
+    Object.keys(texts).map((id) => {
+      const { title, content } = paragraphById(app.state, id)!;
+      return title ? [title.t, content?.t] : content?.t;
+    });
+  app.dispatch(event(":search/set-tab", { tab: tabs[tab as keyof typeof tabs] }));
+  const steps = [shown()];
+  for (const each of ways[way as keyof typeof ways]) {
+    app.dispatch(each);
+    vi.runAllTimers();
+    if (!equal(shown(), steps.at(-1))) steps.push(shown());
+  }
+  const replaced = (text: string, ...left: readonly string[]) =>
+    left.includes(tab) ? text : text.replaceAll("Anna", name);
+  const names = [replaced(named.h), replaced(named.i)] as const;
+  const last = [
+    ...names,
+    replaced(texts.p, "Blocks"),
+    [names[0], replaced(texts["h-block"], "Script")],
+    [names[1], ""],
+  ];
+  expect(steps.at(-1)).toEqual(last);
+  app.dispatch(event(":undo"));
+  expect(shown()).toEqual(steps.at(-2));
+  app.dispatch(event(":redo"));
+  expect(shown()).toEqual(last);
 });

@@ -11,6 +11,7 @@ import { sceneTargets } from "@model/production/shot-targets";
 import { taggingTitle } from "@model/production/taggings";
 import { publishedScenes } from "@model/schedule/publishing/scenes";
 import { testTags } from "@model/schedule/test-schedule";
+import { voiceCheck } from "@model/table-read/reading";
 import { expect, test } from "vitest";
 import { writtenRest } from "./keys/autocompleter";
 import { completions } from "./keys/completions";
@@ -139,6 +140,34 @@ test("a Turkish character is one, whichever letters name it, also on a card and 
   ]);
   const proposed = taggingsByScene(testTags, { document })["auto-taggings"].values();
   expect(Array.from(proposed, taggingTitle)).toEqual(["İstanbul Limanı", "İlker", "Yılmaz", "Ev"]);
+});
+
+test.each([
+  ["O’BRIEN", "O'BRIEN", "O'Brien"],
+  ["小明（画外音）", "小明", "小明"],
+  ["MARA", "MARA", "Mara "],
+])("%s, %s and the card %j are one character, who speaks in one set", (first, second, title) => {
+  const card = newParagraph(":outline/character", { title: { t: title } });
+  const spoken = documentOf([
+    ...[line(":scene", "INT. JOE’S DINER - DAY"), ...speech(first, "Hello.")],
+    ...[line(":scene", "INT. JOE'S DINER - DAY"), ...speech(second, "Hello.")],
+  ]);
+  const document = {
+    ...spoken,
+    paragraphs: putAll(spoken.paragraphs, entries(dictById([card]))),
+    outline: { characters: [card.id] },
+  };
+  const analysis = printAnalysis(document, app);
+  const reading = { document, provider: ":murf", narrator: undefined } as const;
+  const { cast, locations } = scriptReport(document, analysis);
+  expect({
+    reported: [...cast.map(({ lines }) => lines), locations.length],
+    proposed: taggingsByScene(testTags, { document })["auto-taggings"].size,
+    listed: characterList({ document, edit: { analysis } }).map(
+      ({ name }) => lookup(analysis.characters, name)?.["scene-ids"].size,
+    ),
+    withoutCard: voiceCheck(reading, spoken["paragraph-order"]!).missing,
+  }).toEqual({ reported: [2, 1], proposed: 2, listed: [2], withoutCard: [] });
 });
 
 test.each([

@@ -9,12 +9,13 @@ import {
 } from "./document-format";
 import type { Document, Paragraph } from "./paragraph";
 import { emptyRichText, markSegments } from "./rich-text";
+import { withPlainApostrophes } from "./text-patterns";
 
-/** Small letters with one "i" for the two of Turkish. */
-export const withOneI = (lower: string): string => lower.replace(/i\u0307|ı/g, "i");
+/** What names in small letters are compared by: they have one "i" for the two of Turkish, and one apostrophe. */
+export const lowerNameKey = (lower: string): string => withPlainApostrophes(lower.replace(/i\u0307|ı/g, "i"));
 
 /** What names are compared by, the same in every language: "İLKER", "ilker" and "ILKER" are one. */
-export const nameKey = (name: string): string => withOneI(name.toLowerCase());
+export const nameKey = (name: string): string => lowerNameKey(name.toLowerCase());
 
 /** Names as they were stored, by which they are compared. */
 export const nameKeys = remembered((names: ValueSet<string>) => setOf(Array.from(names, nameKey)));

@@ -1,6 +1,7 @@
 import type { Keyword } from "@model/data";
 import type { Paragraph } from "./paragraph";
 import { parseSceneHeading, type SceneParts } from "./screenplay/scene-heading";
+import { withPlainApostrophes } from "./text-patterns";
 
 type CharacterParts = {
   readonly "character/name": string;
@@ -11,8 +12,8 @@ type CharacterParts = {
 export type ParagraphParts = Partial<CharacterParts & SceneParts>;
 
 export function characterParts(text: string): CharacterParts {
-  const lower = text.toLowerCase();
-  const bracket = lower.indexOf("(");
+  const lower = withPlainApostrophes(text.toLowerCase());
+  const bracket = lower.search(/[(（]/);
   return bracket < 0
     ? { "character/name": lower.trim(), "character/direction": "" }
     : { "character/name": lower.slice(0, bracket).trim(), "character/direction": lower.slice(bracket) };

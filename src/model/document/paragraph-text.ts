@@ -54,7 +54,7 @@ export const characterLookupName = (
   record: Pick<Paragraph, "script-name" | "title"> | null | undefined,
   speakers?: Dict<string, unknown>,
 ): string | undefined => {
-  const name = (record?.["script-name"] ?? record?.title?.t)?.toLowerCase();
+  const name = (record?.["script-name"] ?? record?.title?.t)?.trim().toLowerCase();
   return name && nameAmong(speakers, name);
 };
 

@@ -24,6 +24,9 @@ export function countWords(text: string): number {
   return count;
 }
 
+/** As plain keyboards write them: names that differ in these alone are one. The text is as long as before. */
+export const withPlainApostrophes = (text: string): string => text.replace(/[‘’]/g, "'");
+
 export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
 /** The first letter in upper case, the rest in lower case. */

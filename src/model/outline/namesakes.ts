@@ -25,6 +25,15 @@ function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undef
     .find(isHeading);
 }
 
+/** The other place that has the name of a block: its heading, or the block of a heading. */
+export function namesakeOf(state: HoldsOutline, id: ParagraphId): Paragraph | undefined {
+  if (!hasBlockColumns(state)) return undefined;
+  const paragraph = paragraphById(state, id);
+  if (isBeat(paragraph)) return headingOf(state, id);
+  const beat = isHeadingKind(paragraph?.kind) ? paragraphById(state, paragraph?.["beat-id"]) : undefined;
+  return beat && headingOf(state, beat.id)?.id === id ? beat : undefined;
+}
+
 /** Without the signs of its footnotes. */
 export const wordsOf = (heading: Paragraph | undefined): string =>
   heading?.content
@@ -52,13 +61,15 @@ const rewording = (id: ParagraphId, field: Field, change: TextChange): Operation
   change.length > 0 ? [[":change-content", { "paragraph-id": id, field, change }]] : [];
 
 /** Whether somebody types in the block's title, and not the same letters in a heading beside it. */
-export const isTypedAlone = (operations: Operations, beatId: ParagraphId): boolean =>
+export const isTypedAlone = (state: HoldsDocument, operations: Operations, beatId: ParagraphId): boolean =>
   operations.some((operation, k) => {
     if (cardTypedIn(operation) !== beatId) return false;
     const typed = lettersOf(operation);
     // A co-writer may have taken some of them away in one of the two places.
     const isInText = (beside: DocumentOperation | undefined) => {
-      const letters = beside && "field" in beside[1] && beside[1].field === ":content" && lettersOf(beside);
+      if (beside?.[0] !== ":change-content" || beside[1].field !== ":content") return false;
+      if (isBeat(paragraphById(state, beside[1]["paragraph-id"]))) return false;
+      const letters = lettersOf(beside);
       return letters && (letters.includes(typed) || typed.includes(letters));
     };
     return !isInText(operations[k - 1]) && !isInText(operations[k + 1]);
@@ -128,7 +139,7 @@ export function namesakeOps(state: HoldsOutline, operations: Operations, names =
   if (touched.size === 0 && operations.every(([kind]) => kind === ":change-content")) return [];
   const after = applyDocumentOperations(state, operations);
   const ids = new Set([...touched, ...blocksTouched(after, operations)]);
-  return [...ids].flatMap((id) => nameOps(state, after, id, names && isTypedAlone(operations, id)));
+  return [...ids].flatMap((id) => nameOps(state, after, id, names && isTypedAlone(state, operations, id)));
 }
 
 /**

@@ -1,5 +1,5 @@
 import { entries, type Keyword, keywordOf, setOf } from "@model/data";
-import { withOneI } from "@model/document/letter-case";
+import { lowerNameKey } from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -47,9 +47,9 @@ export const taggingTitle = (tagging: Pick<Tagging, "content">): string => taggi
 export const titleKey = (tagId: TagId | undefined, title: string): string =>
   `${tagId} ${normalizeTitle(title)}`;
 
-/** The names in the script that were stored. Older ones tell "i" from "ı". */
+/** The names in the script that were stored. Older ones tell "i" from "ı", and one apostrophe from the other. */
 export const storedNames = (tagging: Tagging): readonly string[] =>
-  Array.from(tagging["script-names"] ?? [], withOneI);
+  Array.from(tagging["script-names"] ?? [], lowerNameKey);
 
 /** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
 export const scriptNames = (tagging: Tagging): readonly string[] => [

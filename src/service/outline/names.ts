@@ -29,7 +29,7 @@ afterPublish((service, draftId, document, operations, accountId) => {
     const key = `${draftId} ${beatId}`;
     const known = all.get(key);
     const before = known?.before ?? { document };
-    const isTitleTyped = known?.isTitleTyped || isTypedAlone(operations, beatId);
+    const isTitleTyped = known?.isTitleTyped || isTypedAlone(state, operations, beatId);
     if (nameOps(before, state, beatId, isTitleTyped).length === 0) continue;
     clearTimeout(known?.timer);
     // A heading that has gone may be back at once.

@@ -1,6 +1,7 @@
 import { followEvents, isReplay, localOps } from "@client/core/loop/guards";
 import { isMergeTopic } from "@client/core/state/accessors";
 import { sourceNameOps } from "@model/notes/source-names";
+import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import { staysOps } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
 import { keptNameOps } from "@model/production/taggings";
@@ -16,7 +17,10 @@ followEvents(({ state, event: handled }, effects) => {
   ];
   if (names.length + added.length === 0) return effects;
   // The writer's own typing stays the last one: there the caret is, also after an undo.
-  const isTyped = operations.every(([kind]) => kind === ":change-content");
+  const edited = opsParagraphIds(operations);
+  const isTyped =
+    operations.every(([kind]) => kind === ":change-content") &&
+    ![...opsParagraphIds(names)].some((id) => edited.has(id));
   const all = isTyped ? [...names, ...added, ...operations] : [...added, ...operations, ...names];
   return { ...effects, "document-ops": all };
 });

@@ -43,12 +43,10 @@ type Completions = {
 const inCapitals = (name: string): string =>
   name.replace(/[^ß]+/g, (letters) => letters.toUpperCase()).normalize("NFC");
 
-const plain = (text: string): string => nameKey(text).replace(/[’‘]/g, "'");
-
 /** The candidates that begin with the typed text, so that the rest can be written behind it. */
 function completionFilter(typed: string, candidates: readonly string[]): readonly string[] {
-  const query = plain(typed);
-  return candidates.filter((candidate) => plain(candidate).startsWith(query));
+  const query = nameKey(typed);
+  return candidates.filter((candidate) => nameKey(candidate).startsWith(query));
 }
 
 /** Whether a heading, a transition or one of these names begins so. */
@@ -134,7 +132,9 @@ const upperCase = (names: Iterable<string>): string[] => sorted(names).map(inCap
 
 /** Enter takes the first, and must not make "SAME TIME" of "same". */
 const typedFirst = (typed: string, suggestions: readonly string[]): readonly string[] =>
-  suggestions.toSorted((a, b) => Number(plain(b) === plain(typed)) - Number(plain(a) === plain(typed)));
+  suggestions.toSorted(
+    (a, b) => Number(nameKey(b) === nameKey(typed)) - Number(nameKey(a) === nameKey(typed)),
+  );
 
 function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsCompletions): Completions {
   const [part, query, offset = 0, location] = sceneHeadingCompletionPart(text);
