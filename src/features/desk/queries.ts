@@ -24,7 +24,9 @@ declare module "@client/core/views/queries" {
     ":draft-infos": (id: DraftId) => DraftInfo | null | undefined;
     ":scripts/titles": (ids: readonly ScriptId[]) => Dict<ScriptId, string> | undefined;
     /** Who keeps the script when this account deletes it. */
-    ":scripts/keepers": (id: ScriptId) => { readonly names?: readonly string[] } | undefined;
+    ":scripts/keepers": (
+      id: ScriptId,
+    ) => { readonly names?: readonly string[]; readonly "in-project?"?: boolean } | undefined;
     ":scripts/all": () => State["scripts"];
     ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
     ":scripts/stale": (id: ScriptId) => Script | undefined;

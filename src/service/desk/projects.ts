@@ -131,8 +131,7 @@ serveAction(":projects/delete", async (request, _, { project }) => {
     for (const script of store.find(":scripts", "project-id", project.id)) {
       if (script["deleted-at"]) continue;
       keepForMembers(store, script, new Set([account.id, ...(keepers.get(script.id) ?? [])]));
-      for (const grant of grants(store, "script-id", script.id))
-        if (grant["account-id"] === account.id) archiveFor(store, grant, true);
+      archiveFor(store, script, account.id);
     }
     for (const grant of grants(store, "project-id", project.id))
       writeGrant(request, grant, { "revoked-at": new Date() });

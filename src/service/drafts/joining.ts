@@ -104,7 +104,7 @@ export function allowedDraft(
 /** Tells a window that it may not write in the draft, or not even see it. `isOwn`: its writer wanted it so. */
 export function refuseAccess(service: Service, connection: Connection, draftId: string, isOwn = false): void {
   // Deleted drafts keep their records for half a year, so this one is younger than a backup that has been restored.
-  if (!service.store.get(":drafts", draftId)) {
+  if (!service.store.get(":drafts", draftId) && !service.store.get(":removals", draftId)) {
     tellSetBack(service, connection, draftId);
     return;
   }

@@ -1,6 +1,6 @@
 import { changeAll, dict, entries, isKeyword } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
-import { keepersOf, keepForMembers, passScriptOn } from "@service/accounts/closing/heirs";
+import { keepersOf, passScriptOn } from "@service/accounts/closing/heirs";
 import { endOfRegret, removeLater, removePrivateCopies } from "@service/accounts/closing/removals";
 import { finishInTurns } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
@@ -106,35 +106,44 @@ serveAction(":scripts/unarchive", (request, _, { script }) =>
     const cause = { "performer-id": request.account.id, "script-id": script.id };
     if (script["archived?"])
       notify(request, { ...cause, kind: "script-unarchived" }, accountsWithScript(request.store, script));
+    // Older marks stand on the grants.
     for (const grant of grants(request.store, "script-id", script.id))
-      if (grant["account-id"] === request.account.id) archiveFor(request.store, grant, false);
-    return save(request, { ...script, "archived?": false });
+      if (grant["account-id"] === request.account.id && grant.info["archived?"])
+        request.store.put(":collaborators", grant.id, {
+          ...grant,
+          info: { ...grant.info, "archived?": false },
+        });
+    const others = (script["archived-by"] ?? []).filter((id) => id !== request.account.id);
+    return save(request, { ...script, "archived?": false, "archived-by": others });
   }),
 );
 
-/** The script as it is after that, and who keeps it when this account removes it. */
+/**
+ * The script as it is after that, and who keeps it when this account removes it. Then it also stays in its project, if
+ * that has another member.
+ */
 async function withOtherKeepers(request: SignedIn, id: string) {
-  const find = () => scriptFor(request.store, request.account.id, id, "owner").script;
+  const { store, account } = request;
+  const find = () => scriptFor(store, account.id, id, "owner").script;
   const keepers = new Set(await finishInTurns(keepersOf(request, find())));
-  keepers.delete(request.account.id);
-  return { script: find(), keepers };
+  keepers.delete(account.id);
+  const script = find();
+  const members = grants(store, "project-id", script["project-id"]);
+  const isMember = projectRole(store, account.id, script["project-id"]) !== undefined;
+  return { script, keepers, staysInProject: keepers.size > 0 && isMember && members.length > 1 };
 }
 
 serveQuery(":scripts/keepers", async (request, id) => {
-  const { script, keepers } = await withOtherKeepers(request, String(id));
+  const { script, keepers, staysInProject } = await withOtherKeepers(request, String(id));
   const accounts = [...keepers].map((each) => request.store.get(":accounts", each));
   const names = accounts.map((each) => each?.name || each?.email);
-  return dict([[[":scripts/keepers", script.id], { names }]]);
+  return dict([[[":scripts/keepers", script.id], { names, "in-project?": staysInProject }]]);
 });
 
-/** The account loses it, and with it the project in which they would still have it. All others have it as before. */
+/** The account loses it, and with it the project in which they would still have it. */
 function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<string>): void {
   const { store, account } = request;
   const isMember = projectRole(store, account.id, script["project-id"]) !== undefined;
-  if (isMember) {
-    const members = grants(store, "project-id", script["project-id"]);
-    keepForMembers(store, script, new Set(members.map((grant) => grant["account-id"])));
-  }
   const drafts = store.find(":drafts", "script-id", script.id);
   for (const grant of collaboratorsOf(store, script, drafts))
     if (grant["account-id"] === account.id && !grant["project-id"])
@@ -147,10 +156,11 @@ function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<str
 
 serveAction(":scripts/delete", async (request, _, { script: { id } }) => {
   const { store, account } = request;
-  const { script, keepers } = await withOtherKeepers(request, id);
+  const { script, keepers, staysInProject } = await withOtherKeepers(request, id);
   return changeAccess(request, account.id, () => {
     if (keepers.size > 0) {
-      leaveScript(request, script, keepers);
+      if (staysInProject) archiveFor(store, script, account.id);
+      else leaveScript(request, script, keepers);
       return { then: { "kept?": true } };
     }
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });

@@ -15,6 +15,8 @@ export type Script = {
   readonly "created-by": string;
   readonly "inserted-at": Date;
   readonly "archived?"?: boolean;
+  /** Accounts that have put it away on their own desks. Older marks of this stand on their grants. */
+  readonly "archived-by"?: readonly string[];
   readonly "deleted-at"?: Date;
   readonly "current-status"?: CurrentStatus;
   readonly info: Readonly<Record<string, unknown>>;

@@ -108,6 +108,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
       ...script,
       "archived?":
         script["archived?"] ||
+        script["archived-by"]?.includes(accountId) ||
         collaborators.some(({ "account-id": id, info }) => id === accountId && info["archived?"]),
       "draft-ids": drafts.map(({ id }) => id),
       "hidden-draft-ids": managed.flatMap((draft) => (draft.master || draft["published?"] ? [] : draft.id)),

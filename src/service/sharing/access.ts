@@ -41,8 +41,11 @@ export function addGrant(
 }
 
 /** Puts a script away on the desk of one account alone. */
-export const archiveFor = (store: Store, grant: Collaborator, isArchived: boolean): Collaborator =>
-  store.put(":collaborators", grant.id, { ...grant, info: { ...grant.info, "archived?": isArchived } });
+export const archiveFor = (store: Store, script: Script, accountId: string): Script =>
+  store.put(":scripts", script.id, {
+    ...script,
+    "archived-by": [...(script["archived-by"] ?? []), accountId],
+  });
 
 function grantsTo(store: Store, accountId: string, key: LevelKey, id: string | null | undefined) {
   // Projects that were deleted by an older version still have their grants.

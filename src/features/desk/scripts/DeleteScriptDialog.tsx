@@ -15,13 +15,21 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
   // A title may have been copied from a Mac's file name, with its accents behind the letters.
   const isConfirmed = typed.normalize() === phrase.normalize();
-  const keepers = useQuery(":scripts/keepers", id)?.names ?? [];
+  const { names: keepers = [], "in-project?": staysInProject } = useQuery(":scripts/keepers", id) ?? {};
   const copies = script?.["copy-count"] ?? 0;
   const warnings = keepers.length
     ? [
-        text("desk/others-keep", "You lose this script. With all that is written in it, it stays with %1.", [
-          keepers.join(", "),
-        ]),
+        staysInProject
+          ? text(
+              "desk/stays-in-project",
+              "This script stays in its project, where others have it, too: %1. It is archived on your desk alone.",
+              [keepers.join(", ")],
+            )
+          : text(
+              "desk/others-keep",
+              "You lose this script. With all that is written in it, it stays with %1.",
+              [keepers.join(", ")],
+            ),
       ]
     : [
         text(

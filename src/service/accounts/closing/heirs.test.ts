@@ -1,3 +1,4 @@
+import { type Dict, entries, type Path } from "@model/data";
 import { typing } from "@service/test-belongings";
 import {
   field,
@@ -52,23 +53,63 @@ const moveAway = async (ids: Ids) =>
     ...ids,
     ...thenOf(await ada.mutate(":projects/create", { name: "Elsewhere" })),
   });
+const moveBack = (ids: Ids) => ada.mutate(":scripts/move-to-project", ids);
+const changeBea = async (ids: Ids, level: keyof Ids, action: "remove" | "set-role") => {
+  const { id } = await bea.ask([":current-account"]);
+  const { body } = await ada.query(":scripts", ids["script-id"]);
+  const records = Array.from(entries(body as Dict<Path, Record<string, unknown>>), ([, each]) => each);
+  const grant = records.find((each) => each["account-id"] === id && each[level]);
+  return ada.mutate(`:collaborators/${action}`, { "collaborator-id": grant?.["id"], role: "readonly" });
+};
 
 test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unknown>, string?, string?]>([
   ["Ada deletes what she alone wrote", ["-", "-", "-"], (ids) => ada.mutate(":scripts/delete", ids)],
   [
     "Ada deletes what Bea wrote with her",
-    ["-", "owner", "author"],
+    ["owner, archived", "author", "author"],
     (ids) => ada.mutate(":scripts/delete", ids),
     "ada",
     "bea",
   ],
-  ["Ada deletes what Bea made", ["-", "owner", "author"], (ids) => ada.mutate(":scripts/delete", ids), "bea"],
-  ["Bea deletes what she made", ["owner", "-", "author"], (ids) => bea.mutate(":scripts/delete", ids), "bea"],
+  [
+    "Ada deletes what Bea made",
+    ["owner, archived", "owner", "author"],
+    (ids) => ada.mutate(":scripts/delete", ids),
+    "bea",
+  ],
+  [
+    "Bea deletes what she made",
+    ["owner", "owner, archived", "author"],
+    (ids) => bea.mutate(":scripts/delete", ids),
+    "bea",
+  ],
   ["Ada's project goes, with her own script", ["owner, archived", "-", "-"], deleteProject],
   ["Ada's project goes, with Bea's words", ["owner, archived", "author", "-"], deleteProject, "ada", "bea"],
   ["Ada's project goes, with Bea's script", ["admin, archived", "owner", "-"], deleteProject, "bea"],
   ["Ada moves it away", ["owner", "-", "-"], moveAway],
   ["Ada moves it away, with Bea's words", ["owner", "author", "-"], moveAway, "ada", "bea"],
+  [
+    "It was elsewhere for a while, and Ada removes Bea",
+    ["owner", "-", "author"],
+    async (ids) => {
+      await moveAway(ids);
+      await moveBack(ids);
+      return changeBea(ids, "project-id", "remove");
+    },
+    "ada",
+    "bea",
+  ],
+  [
+    "Ada lets Bea only read it elsewhere, and it returns",
+    ["owner", "readonly", "author"],
+    async (ids) => {
+      await moveAway(ids);
+      await changeBea(ids, "script-id", "set-role");
+      return moveBack(ids);
+    },
+    "ada",
+    "bea",
+  ],
   [
     "Ada archives it, and Bea brings it back",
     ["owner", "author", "author"],
@@ -101,7 +142,12 @@ test("who is left a script doesn't see what its former owner kept to themselves"
   const { "copy-id": copy } = thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft }));
   await write(ada, String(copy));
   expect((await ada.ask([":scripts/keepers", script]))["names"]).toEqual(["Bea"]);
+  const { "change-id": base } = await ada.ask([":draft-infos", copy]);
+  ada.send(":editor/join", { topic: [":drafts", copy], "base-id": base });
+  await ada.next(":backend/subscribed");
   await ada.mutate(":scripts/delete", { "script-id": script });
+  // Her window isn't told that the service had lost the copy.
+  expect((await ada.next(":backend/access-refused"))["own?"]).toBe(true);
   expect((await bea.query(":drafts", draft)).status).toBe(200);
   expect((await bea.query(":drafts", copy)).status).toBe(404);
 });

@@ -87,7 +87,7 @@ export function* keepersOf({ store }: Service, script: Script): Generator<undefi
 
 /**
  * Before a script leaves its project, or that is deleted: those members who keep it get a grant of their own, but for
- * those who can do as much in the project that it goes to.
+ * those who can do as much in the project that it goes to. There such a grant from an earlier time ends, too.
  */
 export function keepForMembers(
   store: Store,
@@ -97,9 +97,15 @@ export function keepForMembers(
 ): void {
   const own = grants(store, "script-id", script.id);
   const hasOwner = own.some(({ role }) => role === "owner");
-  for (const { "account-id": id, role, info } of grants(store, "project-id", script["project-id"])) {
-    if (!keepers.has(id) || accountsOf(own).includes(id)) continue;
-    if (implies(projectRole(store, id, nextProjectId), role)) continue;
-    addGrant(store, { "script-id": script.id }, id, role === "owner" && hasOwner ? "admin" : role, info);
+  const mayAsMuch = ({ "account-id": id, role }: Collaborator) =>
+    implies(projectRole(store, id, nextProjectId), role);
+  for (const grant of own)
+    if (grant.info["kept?"] && !grant["reduced-at"] && mayAsMuch(grant))
+      store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  for (const grant of grants(store, "project-id", script["project-id"])) {
+    const { "account-id": id, role, info } = grant;
+    if (!keepers.has(id) || accountsOf(own).includes(id) || mayAsMuch(grant)) continue;
+    const kept = role === "owner" && hasOwner ? "admin" : role;
+    addGrant(store, { "script-id": script.id }, id, kept, { ...info, "kept?": true });
   }
 }
