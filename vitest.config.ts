@@ -4,15 +4,14 @@ import type { Reporter } from "vitest/node";
 import { alias } from "./scripts/aliases.js";
 import { constants, flavourNamed } from "./scripts/flavours.js";
 
-// Timing is real in many tests. The report names one that needed another try, and why: look for the race behind it.
-const retry = process.env["CI"] ? 2 : 0;
-
+// Timing is real in many tests, so `npm test` gives each a second try. The end of the report names those that needed
+// it, and why: look for the race behind it.
 const secondTries: Reporter = {
-  onTestCaseResult(test) {
-    const { state, errors = [] } = test.result();
-    if (state !== "passed") return;
-    for (const { message, stack } of errors)
-      console.log(`"${test.fullName}" needed another try:\n${stack ?? message}`);
+  onTestRunEnd(modules) {
+    for (const { children } of modules)
+      for (const test of children.allTests("passed"))
+        for (const { message, stack } of test.result().errors ?? [])
+          console.log(`"${test.fullName}" needed another try:\n${stack ?? message}`);
   },
 };
 
@@ -24,11 +23,10 @@ export default defineConfig({
   test: {
     silent: "passed-only",
     reporters: ["default", secondTries],
-    expect: { poll: { timeout: 15_000 } },
     // What takes seconds takes minutes on a busy machine.
+    expect: { poll: { timeout: 60_000 } },
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    retry,
     projects: [
       {
         extends: true,

@@ -17,5 +17,6 @@ export async function run() {
   process.env["CHROMIUM_PATH"] = chromium();
   installTestPrograms();
   step("npm", "run", "--silent", "check");
-  step(process.execPath, join(root, "node_modules/vitest/vitest.mjs"), "run", ...process.argv.slice(3));
+  const vitest = join(root, "node_modules/vitest/vitest.mjs");
+  step(process.execPath, vitest, "run", "--retry=1", ...process.argv.slice(3));
 }

@@ -245,7 +245,8 @@ test("the caret's line stays in its place when a co-writer moves a scene above i
   const { paragraphs } = generated("kestrane", { pages: 20 });
   const { writer, draft, page } = await write("kestrane", paragraphs);
   await scrollTo(page, 9000);
-  await page.locator(".page .paragraph-text").nth(60).click();
+  // It is in view, and so many are drawn only once the page rests.
+  await page.locator(".page .paragraph-text").nth(35).click();
   const line = page.locator("[contenteditable=true]:focus");
   const topOfLine = () => line.evaluate((element) => element.getBoundingClientRect().top);
   const top = await topOfLine();
@@ -318,7 +319,7 @@ test("whoever reads far down a script stays there while they zoom", async () => 
   await page.waitForTimeout(200); // The page hasn't settled yet.
   await press(page, "Control+=");
   await page.locator("main.is-settled").waitFor();
-  const { y } = (await page.locator(`#p${id}`).boundingBox({ timeout: 5000 }))!;
+  const { y } = (await page.locator(`#p${id}`).boundingBox())!;
   expect(Math.abs(y - 450)).toBeLessThan(200);
 });
 
@@ -328,7 +329,7 @@ test("the caret's line stays in its place when the window or the format gives th
   await scrollTo(page, 12_000);
   const line = page.locator(`#p${lines[300]!.id} .paragraph-text`);
   await line.click();
-  const place = async () => (await line.boundingBox({ timeout: 5000 }))!.y;
+  const place = async () => (await line.boundingBox())!.y;
   const height = () => page.locator("#page-text-area").evaluate((area) => area.clientHeight);
 
   const [inWide, heightOfWide] = [await place(), await height()];

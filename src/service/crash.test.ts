@@ -9,8 +9,6 @@ import { newScript, share, signedUp } from "./test-client";
 import { serviceProcess } from "./test-process";
 import { TestWriter } from "./test-writer";
 
-const patient = { timeout: 60_000 };
-
 test("a service killed while somebody types loses and doubles nothing", async () => {
   const service = await serviceProcess();
   onTestFinished(service.close);
@@ -34,12 +32,12 @@ test("a service killed while somebody types loses and doubles nothing", async ()
     await service.kill();
     await typing;
     await service.startAgain();
-    await expect.poll(() => writer.isSettled, patient).toBe(true);
+    await expect.poll(() => writer.isSettled).toBe(true);
   }
   const reader = new TestWriter(client, writer.draft);
   client.close();
   client.connect();
-  await expect.poll(() => reader.isSettled, patient).toBe(true);
+  await expect.poll(() => reader.isSettled).toBe(true);
   expect(lookup(reader.document!.paragraphs, paragraph)?.content?.t).toBe(typed);
   expect(writer.problems).toEqual([]);
   client.close();
@@ -52,14 +50,14 @@ test("a word that is replaced in 20,000 texts is replaced once in each, also whe
   const { draft } = await newScript(ada);
   await share(ada, bea, { "draft-id": draft });
   const writers = [new TestWriter(ada, draft), new TestWriter(bea, draft)] as const;
-  const areSettled = () => expect.poll(() => writers.every(({ isSettled }) => isSettled), patient).toBe(true);
+  const areSettled = () => expect.poll(() => writers.every(({ isSettled }) => isSettled)).toBe(true);
   ada.connect();
-  await expect.poll(() => writers[0].isSettled, patient).toBe(true);
+  await expect.poll(() => writers[0].isSettled).toBe(true);
   const paragraphs = Array.from({ length: 20_000 }, () =>
     newParagraph(":action", { content: { t: "One old man" } }),
   );
   writers[0].write([":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": null, paragraphs }]);
-  await expect.poll(() => writers[0].isSettled, patient).toBe(true);
+  await expect.poll(() => writers[0].isSettled).toBe(true);
   bea.connect();
   await areSettled();
 

@@ -40,5 +40,5 @@ test("one message waits for no flood of somebody else's", async () => {
   await ada.next(":backend/opened");
   const answered = eve.received.length;
   expect(answered).toBeLessThan(2 * FLOOD);
-  await expect.poll(() => eve.received.length, { timeout: 20_000 }).toBe(4 * FLOOD - 1);
+  await expect.poll(() => eve.received.length).toBe(4 * FLOOD - 1);
 });

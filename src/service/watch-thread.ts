@@ -21,7 +21,9 @@ export async function watchThread(dataDir: string, { roundMs = 1000, rounds = 60
   // Whoever debugs it stops it for as long as they like.
   if (debuggerAddress()) return;
   const watch: Watch = { roundMs, rounds, askForName: ASK_FOR_NAME, file: hungWorkFile(dataDir) };
-  const watcher = new Worker(await jobFile("service/watcher"), { workerData: watch });
+  // Without what is preloaded into the service, such as a monitor: its faults would end the watcher.
+  const options = { workerData: watch, env: {}, execArgv: [] };
+  const watcher = new Worker(await jobFile("service/watcher"), options);
   watcher.on("error", (error) => log.error("Nobody watches over the service any more", error));
   watcher.unref();
   setInterval(() => watcher.postMessage("here"), roundMs).unref();

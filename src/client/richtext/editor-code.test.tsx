@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { Suspense, startTransition, useState } from "react";
 import { createRoot } from "react-dom/client";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { useEditorCode } from "./editor-code";
 
 function View() {
@@ -21,7 +21,7 @@ test("a view that the editor's code reaches in the middle of drawing is drawn wi
       </Suspense>,
     ),
   );
-  await vi.waitFor(() => expect(element.textContent).toBe("Ready"), 20_000);
+  await expect.poll(() => element.textContent).toBe("Ready");
   expect(errors).toEqual([]);
   root.unmount();
 });

@@ -320,7 +320,7 @@ test.each(["the desk", "another draft"])(
       next.disconnect();
     }
     next.reconnect();
-    await expect.poll(() => saved(draft), { timeout: 20_000 }).toBe("one two");
+    await expect.poll(() => saved(draft)).toBe("one two");
     await agree("one two", await open(browser, draft));
   },
 );
@@ -425,7 +425,7 @@ test("the last words of a window that hangs while another one takes its lock are
   delay = 0;
   window.reconnect();
   const drafts = async () => (await client.ask([":scripts", script]))["draft-ids"] as string[];
-  await expect.poll(drafts, { timeout: 10_000 }).toHaveLength(2);
+  await expect.poll(drafts).toHaveLength(2);
   expect(await saved((await drafts()).find((id) => id !== draft)!)).toBe("one two");
   expect(await saved(draft)).toBe("one");
 });
@@ -471,9 +471,7 @@ test("what a closing window leaves comes once when the disk is full just before 
   next.reconnect();
   await next.settled();
   next.enter(draft);
-  await expect
-    .poll(() => next.isSettled && [...(shown(next) ?? "")].sort().join(""), { timeout: 5000 })
-    .toBe(" Xenootw");
+  await expect.poll(() => next.isSettled && [...(shown(next) ?? "")].sort().join("")).toBe(" Xenootw");
 });
 
 test("edits that a full disk refuses while their draft is opened anew arrive once", async () => {
@@ -895,7 +893,7 @@ test("the service takes a dual dialogue with alternates, its undoing and its bre
       .join("|");
   const step = async (next: AppEvent, seen: string) => {
     window.app.dispatch(next);
-    await expect.poll(alternates, { timeout: 10_000 }).toBe(seen);
+    await expect.poll(alternates).toBe(seen);
   };
   await step(event(":dual/create", { "paragraph-id": lines[0]!.id, "order-path": mainOrder }), "A2,a2,B2,b2");
   await step(event(":undo"), "A2|a2|B2|b2");

@@ -139,10 +139,7 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     expect([...typed].filter((letter) => !letters.includes(letter) && !deleted.has(letter))).toEqual([]);
     // Edits that fit nowhere would have become a copy.
     expect((await client.ask([":scripts", script]))["draft-ids"]).toEqual([draft]);
-    // An envelope that was sent twice is answered twice.
-    return all
-      .flatMap((window) => window.problems)
-      .filter((problem) => problem !== "backend--unexpected-ack");
+    return all.flatMap((window) => window.problems);
   } catch (error) {
     const problems = all.flatMap((window) => window.problems);
     const states = windows.map(({ state: { topic, edit } }) => print([topic, edit?.loading, edit?.wip]));

@@ -1,7 +1,7 @@
 import type { Tagged } from "@model/data";
 import { documentOf, line } from "@model/files/test-script";
 import { pagesOfPdf } from "@service/imports/test-files";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { testHost } from "../test-host";
 
 /** Nothing answers at the service's address. */
@@ -9,7 +9,7 @@ async function localPdf(params: object, context: object) {
   const { say, events } = testHost();
   const settings = { title: "Heat", format: ":pdf", "title-page?": false, watermark: null, ...params };
   await say([":export/pdf", { "export-params": settings, "export-context": { script: {}, ...context } }]);
-  await vi.waitFor(() => expect(events()).not.toEqual([]), 55_000);
+  await expect.poll(events).not.toEqual([]);
   return events();
 }
 

@@ -1,19 +1,15 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { testHost } from "../test-host";
 
 test("the host checks, suggests and learns without the service", async () => {
   const { say, events, host } = testHost();
-  const answer = (id: string) =>
-    vi.waitFor(
-      () => {
-        const found = events().find(([other]) => other === id);
-        if (!found) throw new Error(`No ${id}`);
-        return found[1];
-      },
-      { timeout: 50_000 },
-    );
+  const answer = async (id: string) => {
+    const find = () => events().find(([other]) => other === id);
+    await expect.poll(find).toBeDefined();
+    return find()![1];
+  };
   await say([":spellcheck/set-dict", { locale: "en_GB", "account-id": "ann" }]);
   const paragraphs = [{ id: "p1", t: "The colour of rosebudd" }];
   await say([":spellcheck", { "batch-id": "b1", paragraphs }]);

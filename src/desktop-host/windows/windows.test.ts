@@ -53,7 +53,7 @@ test("a window whose page hangs is closed when its writer wants that", async () 
   }
   // It may have come to itself.
   expect([window!.isClosed(), window!.sent.at(-1)]).toEqual([false, ["will-quit"]]);
-  await expect.poll(() => window!.isClosed(), { timeout: 5000 }).toBe(true);
+  await expect.poll(() => window!.isClosed()).toBe(true);
   expect(shell.asked.filter(([name]) => name === "ask")).toHaveLength(2);
 });
 

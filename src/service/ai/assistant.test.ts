@@ -164,7 +164,7 @@ test("live edits keep only the results whose text still stands", async () => {
   ada.send(":ai.edits/start", { topic, mode: ":ai.edits.mode/live" });
   await ada.next(":ai.edits/live-status");
   await edit(change(0, { p: 19, i: " Yes." }), change(1, { p: 0, i: "Their " }));
-  await expect.poll(() => model.asked.length, { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => model.asked.length).toBe(2);
   await edit(change(1, { p: 0, d: "Their " }));
   ada.send(":ai.edits/finish-live", { topic });
   const copy = await texts((await ada.next(":ai.edits/finished"))["draft-id"]);

@@ -71,10 +71,10 @@ test("a short request overtakes the bulk ones that wait", async () => {
   const { ask, asked, jobs } = await runner(never);
   for (const id of "123456") void ask(id, { isBulk: true, connectionId: id });
   void ask("short");
-  await vi.waitFor(() => expect(asked).toHaveLength(4), 10_000);
+  await expect.poll(() => asked).toHaveLength(4);
   jobs.cancelOf("5");
   jobs.cancelOf("1");
-  await vi.waitFor(() => expect(asked[4]?.messages[1]?.content).toBe("short"), 10_000);
+  await expect.poll(() => asked[4]?.messages[1]?.content).toBe("short");
   await jobs.close();
 });
 

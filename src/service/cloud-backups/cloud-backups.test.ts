@@ -10,7 +10,7 @@ import {
   testService,
   thenOf,
 } from "@service/test-client";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { TEST_GRANT, testDrive } from "./test-drive";
 
 const drive = await testDrive();
@@ -74,9 +74,9 @@ test("an owner's scripts are copied in the chosen formats, replaced in place, un
   const paths = () => drive.listed().map(({ path }) => path);
   await exclude(":fdx");
   await comeBack(await setOut(ada));
-  await vi.waitFor(() => expect(paths()).toEqual(["Kestrane Pro/Backups/Héron.fountain"]), 20_000);
+  await expect.poll(paths).toEqual(["Kestrane Pro/Backups/Héron.fountain"]);
   await exclude();
-  await vi.waitFor(() => expect(paths()).toHaveLength(2), 20_000);
+  await expect.poll(paths).toHaveLength(2);
   expect(drive.listed()[1]?.text).toContain("<Paragraph");
 
   await ada.mutate(":scripts/update", {
@@ -85,19 +85,19 @@ test("an owner's scripts are copied in the chosen formats, replaced in place, un
     "info-changes": dict(),
   });
   const renamed = ["Kestrane Pro/Backups/Reiher.fountain", "Kestrane Pro/Backups/Reiher.fdx"];
-  await vi.waitFor(() => expect(paths()).toEqual(renamed), 20_000);
+  await expect.poll(paths).toEqual(renamed);
 
   drive.state.isFull = true;
   await newScript(ada, { title: "More" });
   const mails = (subject: string) =>
     mailsTo(service.dataDir, "ada@example.com").filter((mail) => mail.includes(subject));
-  await vi.waitFor(() => expect(mails("has no room")).toHaveLength(1), 20_000);
+  await expect.poll(() => mails("has no room")).toHaveLength(1);
   drive.state.isFull = false;
-  await vi.waitFor(() => expect(paths()).toHaveLength(4), 20_000);
+  await expect.poll(paths).toHaveLength(4);
 
   drive.state.grant = "another";
   await newScript(ada, { title: "Last" });
-  await vi.waitFor(() => expect(mails("have stopped")).toHaveLength(1), 20_000);
+  await expect.poll(() => mails("have stopped")).toHaveLength(1);
   expect(await isConnected(ada)).toBe(false);
   expect(mails("has no room")).toHaveLength(1);
 });

@@ -231,15 +231,13 @@ test("the assistant answers its mention once, and a failure is a notice", async 
   const root = await post(ada, { ...onRedDoor, content: asking("which colour?") });
   const answers = async () =>
     (await fetch(bob)).comments.filter((each) => each["account-id"] === assistantAccountId);
-  await expect
-    .poll(answers, { timeout: 20_000 })
-    .toMatchObject([{ "reply-to": root.id, content: { t: "Make it blue." } }]);
+  await expect.poll(answers).toMatchObject([{ "reply-to": root.id, content: { t: "Make it blue." } }]);
   expect(model.asked[0]!.messages[0]!.content).toContain(SENTENCE);
 
   const notices: Keyword[] = [];
   ada.onMessage = ([id]) => notices.push(id);
   await post(ada, { "reply-to": root.id, content: asking("fail") });
-  await expect.poll(() => notices, { timeout: 20_000 }).toContain(":notifications/show");
+  await expect.poll(() => notices).toContain(":notifications/show");
   expect(await answers()).toHaveLength(1);
 });
 

@@ -21,7 +21,7 @@ afterAll(async () => {
 /** Adds paragraphs at the end of the draft, with a connection of its own: none outlives a leap of the clock. */
 async function write(client: TestClient, draft: string, texts: readonly string[], more: object = {}) {
   const writer = new TestWriter(client, draft);
-  const settled = () => vi.waitFor(() => expect(writer.isSettled).toBe(true), 10_000);
+  const settled = () => expect.poll(() => writer.isSettled).toBe(true);
   client.connect();
   await settled();
   for (const t of texts) {
@@ -62,7 +62,7 @@ test("the report has the writer's own words of the chosen day and comes once, in
   await wakeAt("2027-03-13T05:30Z");
   expect(reports()).toHaveLength(0);
   await wakeAt("2027-03-13T06:30Z");
-  await vi.waitFor(() => expect(reports()).toHaveLength(1), 10_000);
+  await expect.poll(reports).toHaveLength(1);
   expect(reports()[0]).toContain("On Friday you wrote 5 words.\n\nPilot: 5 words\n\nGo on");
   await wakeAt("2027-03-13T09:00Z");
   await wakeAt("2027-03-14T09:00Z");

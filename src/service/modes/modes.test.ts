@@ -105,7 +105,7 @@ test("a scene is translated in one step, and only where nothing stands", async (
   const typed = { "paragraph-id": action!.id, field: translationField(id), change: [{ p: 0, i: "Niesel" }] };
   dispatch(event(":change-content", typed));
   answer(JSON.stringify({ translations: ["HALLE", "Regen.", "Wind!"] }));
-  await expect.poll(translated, { timeout: 10_000 }).toEqual(["HALLE", "Niesel", "Wind!", ""]);
+  await expect.poll(translated).toEqual(["HALLE", "Niesel", "Wind!", ""]);
   dispatch(event(":undo"));
   expect(await translated()).toEqual(["", "Niesel", "", ""]);
   expect(window.problems).toEqual([]);

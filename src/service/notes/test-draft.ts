@@ -4,15 +4,13 @@ import { newScript, signedUp } from "@service/test-client";
 import { TestWriter } from "@service/test-writer";
 import { vi } from "vitest";
 
-export const patient = { timeout: 30_000 };
-
 /** A new account with a draft open. */
 export async function openedDraft(service: Parameters<typeof signedUp>[0], name: string) {
   const client = await signedUp(service, name);
   await client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
   const { draft } = await newScript(client);
   const writer = new TestWriter(client, draft);
-  const settled = () => vi.waitUntil(() => writer.isSettled, patient);
+  const settled = () => vi.waitUntil(() => writer.isSettled, 60_000);
   const state = () => ({ document: writer.document });
   client.connect();
   await settled();

@@ -109,7 +109,7 @@ test.each(seeds)("a block and its heading keep one name, whatever two do to them
           : [];
       });
     };
-    await expect.poll(parted, { timeout: 8000 }).toEqual([]);
+    await expect.poll(parted).toEqual([]);
     expect(windows.flatMap((window) => window.problems)).toEqual([]);
   } catch (error) {
     throw new Error([`Seed ${seed}`, ...done].join("\n"), { cause: error });
@@ -190,7 +190,7 @@ test.each<[string, Deed, Deed | readonly Deed[], Deed, string]>([
     await settle(draft, windows);
   }
   await expect
-    .poll(async () => (await shown(draft)).map((names) => names.toSorted()), { timeout: 5000 })
+    .poll(async () => (await shown(draft)).map((names) => names.toSorted()))
     .toEqual([[name, ...rest].toSorted(), [name, "Bravo", "Charlie", "Delta"].toSorted()]);
   for (const window of windows) window.crash();
 });

@@ -151,7 +151,7 @@ test("who asks for long documents on many lines and confirms no piece of them is
     line.on("disconnect", () => cut++);
     line.send(encode([":editor/open", { topic }]));
   }
-  await expect.poll(() => cut, { timeout: 10_000 }).toBeGreaterThan(6);
+  await expect.poll(() => cut).toBeGreaterThan(6);
 });
 
 test("who asks for long documents and reads none is cut off", async () => {
@@ -308,7 +308,7 @@ test("a window that is far behind isn't sent all that it missed", async () => {
   const changes = 5001;
   for (let k = 0; k < changes; k++)
     send([":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x" }] }], head + k);
-  await expect.poll(() => ada.received.length, { timeout: 50_000 }).toBe(changes);
+  await expect.poll(() => ada.received.length).toBe(changes);
   ada.send(":editor/join", { topic, "base-id": head });
   expect(await ada.next(":backend/subscribed")).toMatchObject({ "far-behind?": true, opss: [] });
 });

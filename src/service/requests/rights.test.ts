@@ -381,7 +381,7 @@ test("frames that are no messages are passed over, and the line stays usable", a
   ];
   for (const frame of frames) socket.send(frame);
   socket.send(encode([":editor/join", { topic: ids.topic, "base-id": 1 }]));
-  await expect.poll(() => answers.join(), { timeout: 20_000 }).toContain("backend/subscribed");
+  await expect.poll(() => answers.join()).toContain("backend/subscribed");
   expect((await eve.ask([":draft-infos", ids["draft-id"]]))["change-id"]).toBe(envelope["base-id"]);
   expect(failures).not.toHaveBeenCalled();
 });
@@ -394,5 +394,5 @@ test.each([
 ])("%s cuts the line", async (_, isSignedIn, pieces) => {
   const socket = await rawSocket(isSignedIn ? eve.authToken : undefined);
   for (const piece of pieces) socket.emit("piece", piece);
-  await expect.poll(() => socket.connected, { timeout: 20_000 }).toBe(false);
+  await expect.poll(() => socket.connected).toBe(false);
 });

@@ -75,7 +75,7 @@ afterAll(async () => {
 const result = async (client: TestClient, id: Keyword, params: object) =>
   field((await client.mutate(id, params)).body, "then-params");
 
-const settled = (writer: TestWriter) => expect.poll(() => writer.isSettled, { timeout: 8000 }).toBe(true);
+const settled = (writer: TestWriter) => expect.poll(() => writer.isSettled).toBe(true);
 
 async function opened(client: TestClient, draft: string): Promise<TestWriter> {
   client.close();
@@ -176,7 +176,7 @@ describe("publishing", () => {
           itemsOf(state, boardOrder(state, id), stripById),
         ];
       };
-      await expect.poll(plan, { timeout: 8000 }).toMatchObject([true, 2, [{ "shoot-duration": 90 }]]);
+      await expect.poll(plan).toMatchObject([true, 2, [{ "shoot-duration": 90 }]]);
       next.crash();
     },
   );

@@ -16,7 +16,7 @@ import {
   TestClient,
   testService,
 } from "@service/test-client";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Collaborator, Invitation } from "./records";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -341,10 +341,7 @@ test("what a guest had to leave behind waits for the account that they make afte
   await cleo.connected();
   cleo.send(":sharing/bring-guest", { "guest-token": token });
   // News of the removal may still be on its way, so none says that the work is there.
-  await vi.waitFor(
-    async () => expect(await cleo.ask([":drafts", kept])).toMatchObject({ role: "owner" }),
-    5_000,
-  );
+  await expect.poll(() => cleo.ask([":drafts", kept])).toMatchObject({ role: "owner" });
   cleo.close();
   expect((await cleo.query(":drafts", draft)).status).toBe(404);
 });

@@ -7,7 +7,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { bodyOf, notesPath } from "@model/notes/note-ops";
 import { insertOp } from "@model/outline/beat-ops";
 import { GIF } from "@service/imports/test-files";
-import { openedDraft, patient } from "@service/notes/test-draft";
+import { openedDraft } from "@service/notes/test-draft";
 import { testService } from "@service/test-client";
 import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zotero";
 import { afterAll, expect, test } from "vitest";
@@ -54,7 +54,7 @@ async function upload(content: Buffer, id = randomUUID()) {
 }
 
 async function contentOf(id: string) {
-  await expect.poll(() => ada.note(id)?.source && !ada.note(id)?.source?.["processing?"], patient).toBe(true);
+  await expect.poll(() => ada.note(id)?.source && !ada.note(id)?.source?.["processing?"]).toBe(true);
   return ada.note(ada.note(id)?.source?.["content-id"]);
 }
 
@@ -153,7 +153,7 @@ test("a source that undo brings back after its import has given up shows as fail
   });
   ada.writer.write(insertOp(notesPath, null, [note]));
   await expect
-    .poll(() => ada.note(note.id)?.source, patient)
+    .poll(() => ada.note(note.id)?.source)
     .toEqual({
       "source-type": ":file",
       "failed?": true,
@@ -167,5 +167,5 @@ test("an import that a restart cuts off shows as failed", async () => {
   await ada.client.next(":ai.import-url/running");
   await expect.poll(() => asked).toContain("/never");
   await service.restart();
-  await expect.poll(() => ada.note(id)?.source?.["failed?"], patient).toBe(true);
+  await expect.poll(() => ada.note(id)?.source?.["failed?"]).toBe(true);
 });

@@ -55,7 +55,7 @@ test("the built-in voices leave out another script, and clips are no edit", asyn
   expect((await ada.ask(topic))["last-edited-at"]).toEqual(editedAt);
   ada.send(":table-read/read-through", request);
   await expect
-    .poll(() => mailsTo(service.dataDir, "ada@example.com").at(-1), { timeout: 30_000 })
+    .poll(() => mailsTo(service.dataDir, "ada@example.com").at(-1))
     .toContain("Paragraphs left out: 1. The built-in voices read English only.");
 });
 

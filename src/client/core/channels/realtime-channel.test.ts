@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { decode, encode } from "@model/data";
 import { socketPath } from "@model/product/realtime-protocol";
 import { Server } from "socket.io";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { openRealtimeChannel } from "./realtime-channel";
 
 /** A service that remembers what it was told and refuses the token "stale". */
@@ -43,10 +43,10 @@ test("a channel opens when asked, keeps the order and comes back after the servi
   channel.publish([":lost"]);
   channel.reconnect({ "auth-token": "a" });
   const [connected, piece] = [":backend/connected", ":backend/piece-received"];
-  await vi.waitFor(() => expect(events).toEqual([":check-connection", connected, piece, piece, ":welcome"]));
+  await expect.poll(() => events).toEqual([":check-connection", connected, piece, piece, ":welcome"]);
   for (const n of [1, 2, 3]) channel.publish([":message", { n }]);
   for (const n of [4, 5, 6]) channel.publishCursor([":cursor", { n }]);
-  await vi.waitFor(() => expect(service.told).toHaveLength(5));
+  await expect.poll(() => service.told).toHaveLength(5);
   expect(service.told).toEqual([
     expect.objectContaining({ "app-version": "1", "csrf-token": "fresh", "auth-token": "a" }),
     [":message", { n: 1 }],
@@ -56,9 +56,9 @@ test("a channel opens when asked, keeps the order and comes back after the servi
   ]);
 
   await service.close();
-  await vi.waitFor(() => expect(events.at(-1)).toBe(":backend/disconnected"));
+  await expect.poll(() => events.at(-1)).toBe(":backend/disconnected");
   const next = await startService(service.port);
-  await vi.waitFor(() => expect(events.slice(-4)).toEqual([connected, piece, piece, ":welcome"]));
+  await expect.poll(() => events.slice(-4)).toEqual([connected, piece, piece, ":welcome"]);
   channel.disconnect();
   expect(events.at(-1)).toBe(":backend/disconnected");
   expect(channel.isOpen()).toBe(false);
@@ -69,9 +69,9 @@ test("a stale token is renewed before the next attempt", async () => {
   const service = await startService();
   const { events, channel } = open(service.port, "stale");
   channel.reconnect();
-  await vi.waitFor(() => expect(events).toContain(":login/hello"));
+  await expect.poll(() => events).toContain(":login/hello");
   channel.reconnect({ "csrf-token": "new" });
-  await vi.waitFor(() => expect(events).toContain(":backend/connected"));
+  await expect.poll(() => events).toContain(":backend/connected");
   channel.disconnect();
   await service.close();
 });

@@ -67,9 +67,7 @@ test("what others have passes to the strongest, then the oldest of them; the res
     deleted.draft,
     lone["project-id"],
   ];
-  await expect
-    .poll(async () => new RegExp(gone.join("|")).exec(await storedTexts())?.[0], { timeout: 20_000 })
-    .toBeUndefined();
+  await expect.poll(async () => new RegExp(gone.join("|")).exec(await storedTexts())?.[0]).toBeUndefined();
   const reports = join(service.dataDir, "reports");
   expect(readFileSync(join(reports, readdirSync(reports)[0]!), "utf8")).toContain("Too few owls");
   expect(await (await signedUp(service, "Adalbert")).ask([":desk"])).toMatchObject({ "script-ids": [] });
@@ -94,7 +92,7 @@ test("what features keep goes with their script, its files too", async () => {
   fay.close();
   const { "account-id": _, topic: __, ...names } = all;
   const gone = new RegExp(["Xanadu", ...Object.values(names).flat()].join("|"));
-  await expect.poll(async () => gone.exec(await storedTexts())?.[0], { timeout: 20_000 }).toBeUndefined();
+  await expect.poll(async () => gone.exec(await storedTexts())?.[0]).toBeUndefined();
   await expect.poll(() => filesIn("distributions")).toEqual([]);
 });
 
@@ -118,7 +116,7 @@ test("pictures go with the last script that shows them", async () => {
   const files = () => readdirSync(join(service.dataDir, "files")).filter((id) => ids.includes(id));
   expect(files()).toHaveLength(2);
   await gil.mutate(":accounts/delete", {});
-  await expect.poll(files, { timeout: 20_000 }).toEqual([ids[1]]);
+  await expect.poll(files).toEqual([ids[1]]);
 });
 
 test("a deleted script can still be found in the data folder for half a year", async () => {
@@ -129,7 +127,7 @@ test("a deleted script can still be found in the data folder for half a year", a
   expect(await storedTexts()).toContain("Manderley");
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 181 * 24 * 60 * 60_000 });
   onTestFinished(() => void vi.useRealTimers());
-  await expect.poll(storedTexts, { timeout: 20_000 }).not.toContain("Manderley");
+  await expect.poll(storedTexts).not.toContain("Manderley");
 });
 
 test("old pictures that nothing names go at a start; one in a draft or in handed-over work stays", async () => {
@@ -149,7 +147,7 @@ test("old pictures that nothing names go at a start; one in a draft or in handed
     db.close();
   });
   const kept = () => ids.filter((id) => readdirSync(folder).includes(id!));
-  await expect.poll(kept, { timeout: 20_000 }).toEqual([named, handedOver, young]);
+  await expect.poll(kept).toEqual([named, handedOver, young]);
 });
 
 test("a file that is still being read when its account closes becomes nobody's script", async () => {
