@@ -2,13 +2,14 @@ import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { equal } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
 import { bringBack, type Returning } from "@model/operations/undoing/undo";
 
 type Removal = Extract<DocumentOperation, readonly [":remove-paragraphs-after", unknown]>;
 
-/** With what they were when they were cut. */
-export type CutParagraphs = Returning & { readonly cut: readonly Paragraph[] };
+/** With what they were when they were cut. A line of which a part has stayed isn't among them. */
+export type CutParagraphs = Returning & { readonly cut: ReadonlyMap<ParagraphId, Paragraph> };
 
 const idsOf = (paragraphs: readonly Paragraph[]) => paragraphs.map(({ id }) => id);
 
@@ -18,8 +19,11 @@ export function cutParagraphs(state: State, cut: readonly Paragraph[]): CutParag
   if (!state.edit?.clipboard?.["cut?"] || shownTranslationId(state)) return undefined;
   const ids = idsOf(cut);
   const undos = state.edit.history?.undos ?? [];
-  const isCut = (operation: DocumentOperation): operation is Removal =>
-    operation[0] === ":remove-paragraphs-after" && equal(idsOf(operation[1].paragraphs), ids);
+  const wholeLines = [ids, ids.slice(1), ids.slice(0, -1), ids.slice(1, -1)];
+  const isCut = (operation: DocumentOperation): operation is Removal => {
+    const gone = operation[0] === ":remove-paragraphs-after" ? idsOf(operation[1].paragraphs) : [];
+    return gone.length > 0 && wholeLines.some((whole) => equal(gone, whole));
+  };
   const step = undos.findLastIndex(({ change }) => change.some(isCut));
   if (step < 0) return undefined;
   const operations = undos
@@ -28,5 +32,7 @@ export function cutParagraphs(state: State, cut: readonly Paragraph[]): CutParag
   const at = operations.findIndex(isCut);
   const removal = operations[at]!;
   const returning = isCut(removal) && bringBack(state, removal, operations.slice(at + 1));
-  return returning ? { ...returning, cut } : undefined;
+  const whole = new Set(isCut(removal) ? idsOf(removal[1].paragraphs) : []);
+  const lines = cut.flatMap((line) => (whole.has(line.id) ? [[line.id, line] as const] : []));
+  return returning ? { ...returning, cut: new Map(lines) } : undefined;
 }

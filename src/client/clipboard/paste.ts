@@ -10,6 +10,7 @@ import { rangeIn } from "@client/editing/focus/text-place";
 import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
+import { replacing, runsBeside } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
 import { equal, getIn, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -198,25 +199,37 @@ function intoField(
   const above = neighbourOf(state, path, id, ":up")?.id ?? null;
   // What takes the place of a paragraph follows it: what was removed above that may come back.
   const place = { path, "after-paragraph-id": isText && start === 0 && !isReplaced ? above : id };
+  const replaced =
+    isReplaced && !isMove
+      ? replacing(state, { path, "after-paragraph-id": above }, [target], paragraphs, false)
+      : undefined;
+  // The line is one of them, perhaps in other words.
+  if (replaced?.gone.length === 0)
+    return mergeEffects(
+      { "document-ops": replaced.operations },
+      caretAfterEdit(state, path, replaced.lines.at(-1)!.id, { offset: ":end" }),
+    );
   const beat = isReplaced && target["beat-id"];
   const inserted = paragraphs.map((each, index) =>
     beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
   );
+  const cut = returning?.cut ?? new Map<ParagraphId, Paragraph>();
   const operations: readonly (DocumentOperation | false | undefined)[] = [
     ...(returning?.operations ?? []),
     split && tail && [":split", { ...split, paragraph: tail }],
     deletion.length > 0 && [":change-content", { "paragraph-id": id, field, change: deletion }],
-    ...(returning
-      ? [
-          ...movingTo(returning, path, place["after-paragraph-id"]),
-          ...inserted.flatMap((each, index) => patch(returning.cut[index]!, each)),
-        ]
-      : [
-          [
-            ":insert-paragraphs-after",
-            { ...place, paragraphs: inserted, "paste?": true, ...(isMove && { "cut?": true }) },
-          ] as const,
-        ]),
+    ...(returning ? movingTo(returning, path, place["after-paragraph-id"]) : []),
+    ...inserted.flatMap((each) => {
+      const old = cut.get(each.id);
+      return old ? patch(old, each) : [];
+    }),
+    ...runsBeside(place, inserted, cut).map(
+      (run) =>
+        [
+          ":insert-paragraphs-after",
+          { ...run, "paste?": true, ...(isMove && !returning && { "cut?": true }) },
+        ] as const,
+    ),
     // After the insertion, so that the order is never empty.
     isReplaced && [":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [target] }],
     ...(isMove
@@ -280,7 +293,11 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const copied = own?.map((paragraph) => withNewIds(paragraph, newIds));
   const given =
     recorded && isMove
-      ? recorded.map(withoutLockedPage)
+      ? recorded.flatMap((each) =>
+          !returning || returning.cut.has(each.id)
+            ? withoutLockedPage(each)
+            : newParagraphs(state, [each], [each]),
+        )
       : newParagraphs(
           applyDocumentOperations(state, footnoteOps),
           copied ?? foreign.filter(({ kind }) => kind !== ":footnote"),

@@ -144,6 +144,8 @@ test.each<readonly [string, Key, string]>([
   ["action:ab|dialogue:^cd", join(":up"), "action:ab^cd"],
   ["action:ab^|dialogue:cd", join(":down"), "action:ab^cd"],
   ["action:^ab", join(":up"), "action:^ab"],
+  ["action:|scene:^ab", join(":up"), "scene:^ab"],
+  ["action:ab^|scene:", join(":down"), "action:ab^"],
   ["dual:ab|action:^cd", join(":up"), "dual:/ab//|action:^cd"],
   ["image:|action:^cd", join(":up"), "image:|action:^cd"],
   ["action:a|action:^|action:b", remove(":up"), "action:a^|action:b"],
@@ -314,6 +316,10 @@ test("paragraphs on different locked pages stay apart, and new ones join the pag
 
   const added = editor("action:a|action:^b|action:c", { fields, state });
   expect(added.run(join(":up")(added))).toBe("action:a^b|action:c");
+
+  const emptied = editor("action:a|action:|action:^c", { fields: [fields[0]!, fields[2]!], state });
+  emptied.run(join(":up")(emptied));
+  expect(orderParagraphs(emptied.system.state)[1]).toMatchObject({ id: id(2), ...fields[2] });
 
   // It was moved here from a page further back, and its lock begins none.
   const pages = [1, 5, 1, 2].map((base) => ({ "locked-page": { base } }));

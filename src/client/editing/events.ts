@@ -186,6 +186,8 @@ declare module "@client/core/loop/events" {
       readonly direction: ":up" | ":down";
       readonly field?: Field;
       readonly "remove-beat?"?: boolean;
+      /** The next line takes the place of this one, and with that its card. */
+      readonly "taken?"?: boolean;
     };
     ":paragraphs/page-break": { readonly "paragraph-id": ParagraphId };
     /** Puts a parenthetical into a speech at the caret; selected text goes between its brackets. */

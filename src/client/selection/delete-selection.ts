@@ -13,7 +13,7 @@ import {
 import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, isPlumetta, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
-import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { inheritsBeat, isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretOffset } from "@client/editing/state";
@@ -32,6 +32,7 @@ import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/
 import { joinOps, spansLockedPages } from "@model/operations/making/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { replacing } from "./replaced-lines";
 import { caretAfterEdit, clearing, intactParts, isMacro } from "./span";
 import { askStashTitle, omittedRefusal, stashing } from "./stash-events";
 
@@ -99,9 +100,7 @@ function beatOps(
 ): readonly DocumentOperation[] {
   const [beat, ...more] = gone.flatMap((paragraph) => paragraph["beat-id"] ?? []);
   const isLost = beat && !inserted.some((paragraph) => paragraph["beat-id"] === beat);
-  return isLost && more.length === 0 && heir && !heir["beat-id"]
-    ? [setFieldsOp(heir, [":beat-id", beat])]
-    : [];
+  return isLost && more.length === 0 && inheritsBeat(heir) ? [setFieldsOp(heir, [":beat-id", beat])] : [];
 }
 
 /** The paragraph that holds typed text for which none is left, or that keeps the order from being empty. */
@@ -158,30 +157,34 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
       ? joining(state, path, first, last)
       : undefined;
   const line = replacement ? undefined : newLine(state, cut, request, Boolean(join));
-  const inserted = replacement ?? (line ? [line] : []);
-  const newest = inserted.at(-1);
-  const caret: Caret = newest ? [newest, ":end"] : caretOf(state, cut, request);
   const place = { path, "after-paragraph-id": above?.id ?? null };
   const [front, back] = [first, last].map((part) => (losesText(part) ? part : undefined));
   const stash =
     request["stash?"] && (front || back || removed.length > 0)
       ? stashing(state, { ...place, moved: removed, front, back, now })
       : undefined;
+  const inserted = replacement ?? (line ? [line] : []);
+  const {
+    operations: replacingOps,
+    gone,
+    lines,
+  } = replacing(state, place, stash ? [] : removed, inserted, !replacement);
+  const newest = lines.at(-1);
+  const caret: Caret = newest ? [newest, ":end"] : caretOf(state, cut, request);
 
   const operations: readonly DocumentOperation[] = [
     ...(stash?.operations ?? []),
-    ...(join && below ? beatOps([...removed, below], above) : beatOps(removed, below, inserted)),
+    ...(join && below
+      ? beatOps([...removed, below], above)
+      : beatOps(stash ? removed : gone, below, inserted)),
     ...deletionOps(last),
     ...deletionOps(first),
-    ...(stash || removed.length === 0
-      ? []
-      : [[":remove-paragraphs-after", { ...place, paragraphs: removed }] as const]),
+    ...replacingOps,
     ...(join ?? []),
     ...typingOps(caret, typed, kind),
-    ...(newest ? [[":insert-paragraphs-after", { ...place, paragraphs: inserted }] as const] : []),
     // Paragraphs that were cut bring their beats back.
     ...releaseBeatOps(state, inserted).filter(
-      ([, params]) => !removed.some(({ id }) => id === getIn(params, [":paragraph-id"])),
+      ([, params]) => !gone.some(({ id }) => id === getIn(params, [":paragraph-id"])),
     ),
   ];
   const [paragraph, at] = caret;
@@ -190,7 +193,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
   return mergeEffects(
     {
       "document-ops": operations.length > 0 ? operations : undefined,
-      "apply-ops": stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id),
+      "apply-ops": gone.length > 0 ? deletionMarkOps(state, above?.id) : [],
       "dispatch-after": stash?.events ?? [],
     },
     clearing(state),

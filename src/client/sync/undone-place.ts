@@ -90,6 +90,7 @@ function lastPlace(
   const gone = new Set<ParagraphId>();
   const hasOwnText = operations.some(([, params]) => !params["everywhere?"]);
   const cards = operations.flatMap((operation) => cardTypedIn(operation) ?? []);
+  const emptied = operations.flatMap(([, params]) => ("other-id" in params && params["paragraph-id"]) || []);
   for (const operation of operations.toReversed()) {
     const ids = removed(operation);
     const isBeside = way && ids.length > 0;
@@ -97,7 +98,9 @@ function lastPlace(
     const { "beat-id": card } =
       (operation[0] === ":change-content" && paragraphById(state, operation[1]["paragraph-id"])) || {};
     const isAlong = (hasOwnText && operation[1]["everywhere?"]) || (card && cards.includes(card));
-    const isPlace = !(isSetting(operation) || isBeside || isAlong || isUnseen(state, operation));
+    // Where they have gone to, the words of such a line are seen.
+    const isEmptied = ids.length > 0 && ids.every((each) => emptied.includes(each));
+    const isPlace = !(isSetting(operation) || isBeside || isAlong || isEmptied || isUnseen(state, operation));
     const place = isPlace ? caretAfter(operation) : undefined;
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };

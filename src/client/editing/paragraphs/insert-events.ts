@@ -19,12 +19,14 @@ import {
   pageBreakFieldOp,
   splitParagraphOp,
 } from "@model/operations/making/paragraph-ops";
+import { transferOps } from "@model/operations/making/transfer-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { nameAfterTitle } from "../document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "../focus/focus-ops";
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
+import { isTypedInFront, partedAgain } from "./parting";
 import { setFieldsOp } from "./set-fields-op";
 
 type Insertion = Events[":insert-paragraphs-after"];
@@ -177,14 +179,14 @@ handle(":insert-next-after", (context, payload) => {
   return { "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert] };
 });
 
-handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-path": path }) => {
-  const paragraph = paragraphById(state, id);
-  if (!paragraph) return;
-  const { kind, "indent-level": level, "locked-page": page } = paragraph;
+/** Begins a line above this one, with the words in front of the offset. */
+function pushDown(state: State, path: OrderPath, paragraph: Paragraph, offset = 0): Effects {
+  const { id, kind, content = emptyRichText, "indent-level": level, "locked-page": page } = paragraph;
   const above = newParagraph(kind === ":image" ? kindAfter(state, kind) : kind, {
     ...(level && { "indent-level": level }),
     ...(page && { "locked-page": page }),
   });
+  const [words] = splitRichText(content, offset);
   return mergeEffects(
     insertParagraphsAfter(state, {
       "after-paragraph-id": neighbourOf(state, path, id, ":up")?.id ?? null,
@@ -194,8 +196,16 @@ handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-pa
       "dismissed?": true,
       "no-scroll?": true,
     }),
+    { "document-ops": transferOps(":content", words, id, { "paragraph-id": above.id, p: 0 }) },
     scrollTo(id, path),
   );
+}
+
+handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-path": path }) => {
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  const [, operations] = partedAgain(state, path, paragraph, 0) ?? [];
+  return operations ? { "document-ops": operations } : pushDown(state, path, paragraph);
 });
 
 handle(":split-paragraph-at", ({ state }, payload) => {
@@ -208,6 +218,14 @@ handle(":split-paragraph-at", ({ state }, payload) => {
     const startsPage = overrides?.format?.["page-break?"];
     return { "dispatch-after": [event(":insert-next-after", { ...place, "page-break?": startsPage })] };
   }
+  if (!overrides && isTypedInFront(state, paragraph, offset)) {
+    const typed = deletionOf(paragraph.content ?? emptyRichText, 0, offset);
+    return mergeEffects(
+      pushDown(state, path, paragraph, offset),
+      { "send-commands": [changeTextCommand(id, undefined, typed)] },
+      caretEffects(state, path, id, { offset: 0 }),
+    );
+  }
   const { "indent-level": level, "formatted?": isFormatted } = paragraph;
   const split = splitParagraphOp(path, paragraph, offset, {
     ...(level && { "indent-level": level }),
@@ -215,17 +233,21 @@ handle(":split-paragraph-at", ({ state }, payload) => {
     ...overrides,
   });
   const { paragraph: tail, deletion } = split[1];
+  const [next, operations] = (!overrides && partedAgain(state, path, paragraph, offset)) || [
+    tail.id,
+    [split],
+  ];
   return mergeEffects(
     {
-      "document-ops": [split],
+      "document-ops": operations,
       "send-commands": [
         // First: a field that has the keyboard sets its caret after a change, which lays the page out once more.
         { "paragraph-id": id, command: command(":quill/blur", { "moves-on?": true }) },
         changeTextCommand(id, undefined, deletion),
       ],
     },
-    caretEffects(state, path, tail.id, { offset: 0 }),
-    scrollTo(tail.id, path),
+    caretEffects(state, path, next, { offset: 0 }),
+    scrollTo(next, path),
   );
 });
 

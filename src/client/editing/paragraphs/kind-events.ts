@@ -5,17 +5,17 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, ValueSet } from "@model/data";
-import { listKinds } from "@model/document/element-kinds";
+import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isOutlineKind } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
-import { caretEffects, focusedId } from "../focus/focus-ops";
+import { caretEffects, focusedId, neighbourOf } from "../focus/focus-ops";
 import { offsetAfter, rangeIn } from "../focus/text-place";
 import { completionOps } from "./autocompleter";
 import { kindChoices } from "./kind-choices";
-import { hasColumns } from "./remove-events";
+import { hasColumns, inheritsBeat } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
 export function hasSkill(state: State, skill: Keyword | readonly Keyword[]): boolean {
@@ -59,6 +59,15 @@ function otherFieldOps(paragraph: Paragraph, kind: Keyword): readonly DocumentOp
   if (paragraph.kind === ":character" && getIn(paragraph, [":table-read-voice"]))
     operations.push(setFieldsOp(paragraph, [":table-read-voice", null]));
   return operations;
+}
+
+/** A new heading gets the card of the line right below, which has it from one that went. */
+function beatOps(state: State, paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
+  const below = neighbourOf(state, null, paragraph.id, ":down");
+  const beat = below?.["beat-id"];
+  return beat && inheritsBeat(paragraph) && reachOf(kind) >= SCENE_REACH && reachOf(below.kind) < SCENE_REACH
+    ? [setFieldsOp(below, [":beat-id", null]), setFieldsOp(paragraph, [":beat-id", beat])]
+    : [];
 }
 
 /** Two speeches side by side have more text than any other kind can show: they are broken apart instead. */
@@ -111,6 +120,7 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
             setFieldsOp(paragraph, [":kind", kind]),
             ...contentOps(id, change),
             ...otherFieldOps(paragraph, kind),
+            ...beatOps(state, paragraph, kind),
           ],
         }
       : undefined,

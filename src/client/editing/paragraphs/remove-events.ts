@@ -2,14 +2,17 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, type Keyword, lookup } from "@model/data";
+import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
 import { joinOps, lockedPagesOf } from "@model/operations/making/paragraph-ops";
 import {
   caretEffects,
   fieldFor,
+  focusedId,
+  focusPosition,
   neighbourOf,
   neighbourOnPage,
   takesCaret,
@@ -36,6 +39,17 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
   return Boolean(page && !equal(page, own));
 }
 
+/** Whether the card of a line that goes passes to this one. A heading begins a scene of its own. */
+export const inheritsBeat = (heir: Paragraph | undefined): heir is Paragraph =>
+  Boolean(heir && !heir["beat-id"] && reachOf(heir.kind) < SCENE_REACH);
+
+/** Whether nobody would miss the line. The title of a document stays, for the words that come to it. */
+const isEmpty = ({ kind, content, alts, translations }: Paragraph): boolean =>
+  !content?.t.trim() &&
+  !alts?.length &&
+  kind !== ":title" &&
+  !Array.from(values(translations)).some((translation) => translation?.t);
+
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
   const pair = [neighbourOnPage(state, path, id, direction), paragraphById(state, id)];
   const [kept, removed] = direction === ":up" ? pair : pair.toReversed();
@@ -45,6 +59,15 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
     return { dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 })] };
   }
   if (!isJoinable(kept) || !isJoinable(removed)) return;
+  // The words keep all that is theirs, and get the place that was kept for them.
+  const empty = [kept, removed].find(isEmpty);
+  if (empty) {
+    const isTaken = empty === kept;
+    const gone = { "paragraph-id": empty.id, "order-path": path, "taken?": isTaken };
+    return {
+      "dispatch-after": [event(":paragraphs/delete", { ...gone, direction: isTaken ? ":down" : ":up" })],
+    };
+  }
   const seam = paragraphTextLength(kept);
   const citationsOf = (of: Paragraph) => [":edit", ":analysis", ":paragraphs", of.id, ":citations"];
   const citations = getIn(state, citationsOf(removed));
@@ -65,18 +88,24 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
   const below = neighbourOf(state, path, id, ":down");
   const [up, down] = [writableBeside(state, path, id, ":up"), writableBeside(state, path, id, ":down")];
   const next = direction === ":up" ? (up ?? down) : (down ?? up);
+  const caretId = focusedId(state) ?? id;
   const stay = {
-    "send-commands": [{ "paragraph-id": id, field, command: command(":quill/enable-and-focus") }],
+    "send-commands": [{ "paragraph-id": caretId, field, command: command(":quill/enable-and-focus") }],
   };
   if (!next) return stay;
 
-  const beatId = paragraph["beat-id"];
-  const heir = beatId && below && !below["beat-id"] ? below : undefined;
+  const { "beat-id": beatId, "locked-page": page } = paragraph;
+  const isTaken = payload["taken?"] && below && !below["beat-id"];
+  const heir = beatId && (isTaken || inheritsBeat(below)) ? below : undefined;
   if (beatId && !heir && !payload["remove-beat?"]) {
     const question = event(":ui.prompt/open", {
       message: text("paragraphs/delete-with-beat", "Delete paragraph and send beat to inbox?"),
       then: event(":paragraphs/delete", { ...payload, "remove-beat?": true }),
-      "cancel-event": event(":focus/set", { "paragraph-id": id, "order-path": path }),
+      "cancel-event": event(":focus/set", {
+        "paragraph-id": caretId,
+        "order-path": path,
+        offset: focusPosition(state, caretId)?.offset,
+      }),
     });
     return { ...stay, dispatch: [question] };
   }
@@ -89,6 +118,8 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
           { paragraphs: [paragraph], path, "after-paragraph-id": above?.id ?? null },
         ],
         ...(heir ? [setFieldsOp(heir, [":beat-id", beatId])] : []),
+        // What was written since the pages were locked is on the page of the line above.
+        ...(page && below && !below["locked-page"] ? [setFieldsOp(below, [":locked-page", page])] : []),
       ],
       "apply-ops": deletionMarkOps(state, above?.id),
     },

@@ -1,5 +1,5 @@
 import { dict, InvariantError, type ValueSet } from "@model/data";
-import { draftBeatIds } from "@model/document/beat-links";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -112,11 +112,14 @@ export function unstashOps(
   const from = childOrder(itemId);
   const stashed = orderParagraphs(state, from);
   const isScript = path.length === mainOrder.length && mainOrder.every((key, index) => path[index] === key);
-  const linked = new Set(isScript ? draftBeatIds(state) : []);
-  const conflicts = stashed.flatMap(({ id, "beat-id": beatId }): DocumentOperation[] => {
-    if (!beatId || !linked.has(beatId)) return [];
+  const holders = new Map((isScript ? orderParagraphs(state) : []).map((line) => [line["beat-id"], line]));
+  const conflicts = stashed.flatMap(({ id, kind, "beat-id": beatId }): DocumentOperation[] => {
+    const holder = beatId && holders.get(beatId);
+    if (!holder) return [];
+    // A plain line has it only because its heading went.
+    const isBack = reachOf(kind) >= SCENE_REACH && reachOf(holder.kind) < SCENE_REACH;
     const change = {
-      "paragraph-id": id,
+      "paragraph-id": isBack ? holder.id : id,
       from: dict<Field, unknown>([[":beat-id", beatId]]),
       to: dict<Field, unknown>([[":beat-id", null]]),
       "stash/drop-beat-conflict?": true,

@@ -1,0 +1,211 @@
+// Whatever is done to a line and taken back by hand: what belongs to it is still there, since its words are.
+import { expect, test, vi } from "vitest";
+import "@client/clipboard/copy";
+import "@client/clipboard/paste";
+import { event } from "@client/core/loop/events";
+import { testSystem } from "@client/core/test-system";
+import "@client/editing/focus/focus-events";
+import { writeWithoutEditor } from "@client/editing/focus/without-editor";
+import "@client/editing/paragraphs/insert-events";
+import "@client/editing/paragraphs/kind-events";
+import "@client/editing/paragraphs/operation-events";
+import "@client/sync/undo";
+import "@client/ui/interface-state";
+import { dict, dictById, type Keyword } from "@model/data";
+import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import "./delete-selection";
+import "./select-events";
+import "./stash-item-events";
+
+vi.useFakeTimers();
+vi.stubGlobal("navigator", { platform: "", userAgent: "" });
+
+type Kinds = {
+  readonly app: string;
+  readonly heading: Keyword;
+  readonly plain: Keyword;
+  readonly line: Keyword;
+};
+
+const kestrane: Kinds = { app: "kestranepro", heading: ":scene", plain: ":action", line: ":dialogue" };
+const plumetta: Kinds = { app: "plumetta", heading: ":heading-1", plain: ":general", line: ":list-check" };
+
+/** "^" is a heading, "-" a line of another kind, and all of them but "_" have what a line can have. */
+function editor({ app, heading, plain, line }: Kinds, script: readonly string[]) {
+  const paragraphs = script.map((text, index): Paragraph => {
+    const id = `p${index}` as ParagraphId;
+    const t = text.replace(/^[\^_-]+/, "");
+    const kind = text.startsWith("^") ? heading : text.startsWith("-") ? line : plain;
+    const own = {
+      ...(kind === heading && { "beat-id": `beat${index}`, synopsis: `about ${t}` }),
+      ...(kind === line && { "checked?": true }),
+      ...(t && { translations: dict([["fr", { t: `fr ${t}` }]]) }),
+    };
+    const tagged = { start: 0, end: 2, marks: { "production-tagging": "tag" } };
+    const content = { t, ...(t && { ms: [tagged] }) };
+    return { id, kind, content, ...(!text.includes("_") && own) };
+  });
+  const beats = paragraphs.flatMap(({ "beat-id": id }) =>
+    id ? [{ id, kind: ":outline/beat" } as const] : [],
+  );
+  const document = {
+    paragraphs: dictById<Paragraph>([...paragraphs, ...beats]),
+    "paragraph-order": paragraphs.map(({ id }) => id),
+    outline: { beats: beats.map(({ id }) => id) },
+  };
+  const system = testSystem({ state: { document, topic: [":drafts", "draft"], "env-info": { app } } });
+  const idOf = (index: number) => paragraphs[index]!.id;
+  const at = (index: number, offset: number | ":end") => {
+    const place = { "paragraph-id": idOf(index), "order-path": mainOrder, offset };
+    system.dispatch(event(":selection/clear"));
+    system.dispatch(event(":focus/set", place));
+  };
+  const press = (...keys: readonly string[]) => {
+    for (const key of keys) writeWithoutEditor(system.system, { key } as KeyboardEvent, undefined);
+  };
+  const select = (from: number, to: number, end: number) => {
+    const place = { "order-path": mainOrder };
+    system.dispatch(event(":selection/start", { ...place, "anchor-id": idOf(from), offset: 0 }));
+    system.dispatch(event(":selection/extend", { ...place, "focus-id": idOf(to), offset: end }));
+    system.dispatch(event(":selection/end"));
+  };
+  const copy = (cuts: boolean) => system.dispatch(event(":clipboard/copy-paragraphs", { "cut?": cuts }));
+  const pasteAt = (index: number, offset: number) => {
+    const { text } = system.state.edit!.clipboard!;
+    const place = { "paragraph-id": idOf(index), "order-path": mainOrder, selection: { offset, length: 0 } };
+    system.dispatch(event(":paste", { text: text!, ...place }));
+  };
+  const pasteOver = (text = system.state.edit!.clipboard!.text!) =>
+    system.dispatch(event(":paste", { text, "document-paste?": true }));
+  const lines = () => orderParagraphs(system.state);
+  return { system, paragraphs, at, press, select, copy, pasteAt, pasteOver, lines };
+}
+
+type Editor = ReturnType<typeof editor>;
+
+const TARGET = 2;
+const BELOW = "Waves roll on.";
+
+const keysAt =
+  (offset: number | ":end", ...keys: readonly string[]) =>
+  ({ at, press }: Editor) => {
+    at(TARGET, offset);
+    press(...keys);
+  };
+
+/** What is done to the line and taken back by hand, or leaves it as it is. */
+const edits: readonly (readonly [string, (editor: Editor) => void])[] = [
+  ["Enter before it, and Backspace", keysAt(0, "Enter", "Backspace")],
+  ["Enter in it, and Backspace", keysAt(2, "Enter", "Backspace")],
+  ["Backspace before it, and Enter", keysAt(0, "Backspace", "Enter")],
+  ["Delete behind it, and Enter", keysAt(":end", "Delete", "Enter")],
+  ["another line typed in front of it", keysAt(0, "N", "e", "w", "Enter")],
+  [
+    "cutting it with a part of the next one, and pasting",
+    ({ select, copy, pasteAt }) => {
+      select(TARGET, TARGET + 1, BELOW.length - 1);
+      copy(true);
+      pasteAt(0, 2);
+    },
+  ],
+  [
+    "pasting a copy over it",
+    ({ select, copy, pasteOver }) => {
+      select(TARGET, TARGET + 1, BELOW.length);
+      copy(false);
+      pasteOver();
+    },
+  ],
+];
+
+const neighbours = ["Rain.", "^INT. HALL", "-Late.", "_", "^_", "-_", "^"];
+const cells = [kestrane, plumetta].flatMap((kinds) =>
+  ["^EXT. PIER", "Lamps.", "-Twice a day."].flatMap((line) =>
+    neighbours.flatMap((above) => edits.map(([name, edit]) => ({ kinds, line, above, name, edit }))),
+  ),
+);
+
+test("a line keeps what belongs to it, and undo brings all back", () => {
+  const lost = cells.flatMap(({ kinds, line, above, name, edit }) => {
+    const at = editor(kinds, ["Top.", above, line, BELOW, "End."]);
+    edit(at);
+    const own = at.paragraphs[TARGET]!;
+    const found = at.lines().filter(({ content }) => content?.t === own.content?.t);
+    const where = `${kinds.app}: ${name}, ${line} below ${above || "nothing"}`;
+    const isKept = JSON.stringify(found) === JSON.stringify([own]);
+    for (let k = 0; k < 9; k++) at.system.dispatch(event(":undo"));
+    const isBack = JSON.stringify(at.lines()) === JSON.stringify(at.paragraphs);
+    return [...(isKept ? [] : [where]), ...(isBack ? [] : [`undone: ${where}`])];
+  });
+  expect(lost).toEqual([]);
+});
+
+const SCENES = ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW, "^_INT. BOAT", "Rows."];
+const beatsAfter = (kinds: Kinds, edit: (editor: Editor) => void) => {
+  const at = editor(kinds, SCENES);
+  edit(at);
+  return at.lines().map(({ content, "beat-id": beat }) => `${content?.t}${beat ? ` (${beat})` : ""}`);
+};
+const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
+
+test.each<readonly [string, (editor: Editor) => void, readonly string[]]>([
+  [
+    "is given to no other scene when its own is deleted",
+    (at) => {
+      whole(at);
+      at.system.dispatch(event(":selection/delete", { direction: ":up" }));
+    },
+    ["INT. BOAT"],
+  ],
+  [
+    "stays with a heading that is typed over",
+    (at) => {
+      at.select(TARGET, TARGET + 1, 0);
+      at.system.dispatch(event(":selection/delete", { typed: "X" }));
+      at.press("Y");
+    },
+    ["XY (beat2)", BELOW, "INT. BOAT"],
+  ],
+  [
+    "comes back with its heading out of the stash",
+    (at) => {
+      at.select(TARGET, TARGET + 1, 0);
+      at.system.dispatch(event(":stash/selection"));
+      at.system.dispatch(
+        event(":stash/return-to-script", { "stash-id": at.system.state.document!.stash![0]! }),
+      );
+    },
+    ["EXT. PIER (beat2)", BELOW, "INT. BOAT"],
+  ],
+  [
+    "goes to the heading that is made where its own was deleted",
+    (at) => {
+      at.at(TARGET, ":end");
+      at.press(..."EXT. PIER".split("").fill("Backspace"));
+      const line = { "paragraph-id": at.paragraphs[TARGET]!.id, "order-path": mainOrder };
+      at.system.dispatch(event(":paragraphs/delete", { ...line, direction: ":up" }));
+      at.press("Enter", "N");
+      at.system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
+    },
+    ["N (beat2)", BELOW, "INT. BOAT"],
+  ],
+])("a card %s", (_, edit, expected) => {
+  for (const kinds of [kestrane, plumetta])
+    expect(beatsAfter(kinds, edit)).toEqual(["INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
+});
+
+test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {
+  const text = `EXT. PIER - DAWN\n\nGulls.\n\n${BELOW}`;
+  const scene = { id: "p2", synopsis: "about EXT. PIER", content: { t: "EXT. PIER - DAWN" } };
+  const at = editor(kestrane, SCENES);
+  whole(at);
+  at.pasteOver(text);
+  expect(at.lines()[TARGET]).toMatchObject(scene);
+  expect(at.lines()[TARGET + 2]).toEqual(at.paragraphs[TARGET + 1]);
+
+  const { system, lines } = editor(kestrane, SCENES);
+  const selection = { offset: 0, length: "EXT. PIER".length };
+  system.dispatch(event(":paste", { text, "paragraph-id": scene.id, "order-path": mainOrder, selection }));
+  expect(lines()[TARGET]).toMatchObject(scene);
+});
