@@ -1,4 +1,4 @@
-import { dictById, equal, lookup } from "@model/data";
+import { dict, dictById, equal, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { footnotesIn, footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
@@ -55,13 +55,20 @@ function compared(base: Document, current: Document, hidesDeleted = false): Docu
 }
 
 test("a reset leads from any document to any other, and leaves nothing to reset", () => {
+  const settings = {
+    format: { page: { lines: 40 } },
+    "custom-elements": dict([[":song", { top: 2 }] as const]),
+  };
   for (const { base, current, which } of editedDocuments())
     for (const [from, to] of [
-      [current, base],
-      [base, current],
+      [{ ...current, ...settings }, base],
+      [base, { ...current, ...settings }],
     ] as const) {
       const { document } = applyDocumentOperations({ document: from }, resetToDocumentOps(from, to));
       expect(texts(document), which).toEqual(texts(to));
+      expect(document.format?.page ?? undefined).toEqual(to.format?.page);
+      // An element kind that is newer than the target stays.
+      expect(equal(document["custom-elements"], settings["custom-elements"])).toBe(true);
       expect(addsProblems(to, document), which).toBe(false);
       expect(resetToDocumentOps(document, to), which).toEqual([]);
     }

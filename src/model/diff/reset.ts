@@ -7,6 +7,8 @@ import {
   getIn,
   type Keyword,
   lookup,
+  type Path,
+  type PathSegment,
   remembered,
 } from "@model/data";
 import { allOrderPaths, childOrderFields } from "@model/document/orders";
@@ -213,7 +215,24 @@ function strayOps(document: Document): Operations {
   });
 }
 
-/** Exact operations that give a document the paragraphs and orders of another. Its format and acts stay. */
+/** The layout, and the element kinds and translations of the target; what was made since stays, as locked pages do. */
+function settingOps(now: Document, target: Document): Operations {
+  const namesIn = (document: Document, key: "format" | "custom-elements" | "translations") =>
+    // Safe: the keys of a stored map are segments of a path.
+    [...entriesOf(document[key] ?? {})].map(([name]): Path => [`:${key}`, name as PathSegment]);
+  const fields = [
+    ...namesIn(now, "format"),
+    ...(["format", "custom-elements", "translations"] as const).flatMap((key) => namesIn(target, key)),
+  ]
+    // Each window sets that for itself.
+    .filter(([, name]) => name !== ":short-breaks?")
+    .filter((path) => !equal(getIn(now, path) ?? null, getIn(target, path) ?? null))
+    // Safe: a field's path may name what the document defines.
+    .map((path) => [path as unknown as Field, getIn(target, path) ?? null] as const);
+  return fields.length > 0 ? [[":set-fields", { to: dict<Field, unknown>(fields) }]] : [];
+}
+
+/** Exact operations that give a document the paragraphs, orders and layout of another. */
 export const resetToDocumentOps = (current: Document, target: Document): Operations =>
   finishAtOnce(resetInSteps(current, target));
 
@@ -229,6 +248,7 @@ export function* resetInSteps(now: Document, target: Document): Generator<undefi
   }
   return yield* exactInSteps({ document: now }, [
     ...strays,
+    ...settingOps(now, target),
     ...cardOps(":cards/add", target, current),
     ...(yield* orderOps(current, target)),
     ...cardOps(":cards/remove", current, target),

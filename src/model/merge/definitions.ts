@@ -1,9 +1,7 @@
 // What the branch's writer has made for the whole document comes with the paragraphs that need it.
-import { type Dict, dict, entries, lookup, type Path, setIn, values } from "@model/data";
+import { type Dict, entries, lookup, type Path, setIn, values } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
-import type { Field } from "@model/document/rich-text";
 import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
-import type { DocumentOperation } from "@model/operations/types";
 import type { Versions } from "./changes";
 
 /** By the document's field: whether a paragraph needs what is defined there under a name. */
@@ -33,10 +31,4 @@ export function withDefinitions(document: Document, { main, branch }: Versions):
   return definedOnlyIn(branch, main)
     .filter(isNeeded)
     .reduce((result, [path, value]) => setIn(result, path, value), document);
-}
-
-export function definitionOps(main: Document, merged: Document): readonly DocumentOperation[] {
-  const added = definedOnlyIn(merged, main);
-  // Safe: a field's path may name what the document defines.
-  return added.length > 0 ? [[":set-fields", { to: dict(added as [Field, unknown][]) }]] : [];
 }

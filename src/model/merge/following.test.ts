@@ -154,12 +154,16 @@ test.each<[string, Edit]>([
     "a move into the inbox",
     (state) => dropBeatsOps(state, { "beat-ids": [id("C")], "inbox?": true, now: new Date(0) }),
   ],
-])("the board stays as it is where %s is discarded", (_, copy) => {
+])("the board stays as it is where %s is discarded, and else has what both did", (_, copy) => {
   const board = "One: A B | Two: C D";
   const start = outline(board);
   expect(boardOf(merging(start, nothing, copy, accept, discard))).toBe(board);
   expect(boardOf(merging(start, nothing, copy, reject))).toBe(board);
-  expect(boardOf(merging(start, nothing, copy, accept))).toBe(boardOf(after(start, copy(start))));
+  const copied = boardOf(after(start, copy(start)));
+  expect(boardOf(merging(start, nothing, copy, accept))).toBe(copied);
+  const rename: Edit = (s) => setFieldOps(lookup(s.document?.paragraphs, id("C")), ":act-name", "Deux");
+  expect(boardOf(merging(start, rename, copy, accept))).toBe(copied.replace("Two", "Deux"));
+  expect(boardOf(merging(start, copy, rename, accept))).toBe(copied.replace("Two", "Deux"));
 });
 
 test("where both drafts have made cards of the script, those of the main draft stay on its board", () => {

@@ -1,5 +1,5 @@
 // What joins a card to its line, its note and its act goes with whatever it leads to.
-import { indexOfId, keys, lookup } from "@model/data";
+import { equal, indexOfId, keys, lookup } from "@model/data";
 import { handedFields, handedFrom } from "@model/diff/handed-names";
 import { beatLinksOf } from "@model/document/beat-links";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
@@ -55,13 +55,30 @@ export function keepNames(
       ? stayed.has(card) || stayed.has(heading)
       : passing.some((id) => isBefore(base, id, heading) !== isBefore(branch, id, heading));
   }
-  for (const id of stayed.size > 0 ? keys(base.paragraphs) : [])
-    for (const field of handedFields) {
+  const drafts = [
+    [branch, main],
+    [main, branch],
+  ] as const;
+  for (const field of handedFields) {
+    const nameIn = (document: Document, card: ParagraphId) =>
+      lookup(document.paragraphs, card)?.[field] ?? null;
+    const put = (card: ParagraphId, name: unknown) => {
+      const paragraph = paragraphs.get(card);
+      if (paragraph) paragraphs.set(card, { ...paragraph, [field]: name });
+    };
+    const named = [...keys(base.paragraphs)].filter((id) => nameIn(base, id));
+    for (const id of named) {
       const cards = handedFrom(base, branch, id, field);
-      for (const each of cards.some(hasStayed) ? cards : []) {
-        const paragraph = paragraphs.get(each);
-        const name = lookup(main.paragraphs, each)?.[field];
-        if (paragraph) paragraphs.set(each, { ...paragraph, [field]: name });
+      const isDiscarded = cards.some(hasStayed);
+      if (isDiscarded) for (const card of cards) put(card, nameIn(main, card));
+      // Whoever gets the name gets the new one, if the other draft has renamed the act.
+      for (const [own, other] of isDiscarded ? [] : drafts) {
+        const [, ...heirs] = handedFrom(base, own, id, field);
+        const name = nameIn(other, id);
+        if (heirs.length === 0 || !name || named.some((each) => equal(nameIn(base, each), name))) continue;
+        put(id, nameIn(own, id));
+        for (const heir of heirs) put(heir, name);
       }
     }
+  }
 }

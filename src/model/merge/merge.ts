@@ -37,7 +37,7 @@ import {
   takesBranch,
   takesPlace,
 } from "./decisions";
-import { definitionOps, withDefinitions } from "./definitions";
+import { withDefinitions } from "./definitions";
 import { keepLinks, keepNames } from "./links";
 import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
@@ -280,7 +280,6 @@ export function* mergeInSteps(...wanted: Wanted): Generator<undefined, Operation
   const replaced = replacedWordings(wanted[0], merged);
   const returning = returningWordings(wanted[0], merged);
   const operations = [
-    ...definitionOps(main, merged),
     ...flagged(
       replaced.flatMap(([from, to]) => fieldTextOps(from, to)),
       "reverts?",

@@ -1,7 +1,7 @@
 import { indexOfId } from "@model/data";
 import type { NavigationKind } from "@model/document/analysis/analysis";
 import { beatLinksOf } from "@model/document/beat-links";
-import { headingLevel } from "@model/document/element-kinds";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { NavigationBuilder, startOfNavigation } from "@model/document/keys/navigation";
 import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -79,19 +79,22 @@ function leaveActOps(state: HoldsOutline, item: ContentsItem): Operations {
 }
 
 /**
- * The paragraph behind which an item lands: the last of the target's. A heading that lies deeper than the target's
- * becomes the first under it, above those of its own level.
+ * The paragraph behind which an item lands: the last of the target's, or of the scene if that is a line. A heading that
+ * lies deeper than the target's becomes the first under it, above those of its own level.
  */
 function landingOf(state: HoldsOutline, item: ContentsItem, target: ContentsItem): ParagraphId | null {
-  const ids = target["paragraph-ids"];
-  const level = headingLevel(paragraphById(state, item["paragraph-id"])?.kind);
-  const end = orderParagraphs(state, null, ids).findIndex(
-    ({ kind }, index) => index > 0 && isHeadingKind(kind) && headingLevel(kind) <= level,
+  const order = orderParagraphs(state);
+  const start = order.findIndex(({ id }) => id === target["paragraph-id"]);
+  const reach = reachOf(paragraphById(state, item["paragraph-id"])?.kind);
+  const next = order.findIndex(({ kind }, index) =>
+    index < start + target["paragraph-ids"].length
+      ? index > start && isHeadingKind(kind) && reachOf(kind) >= reach
+      : reachOf(kind) >= Math.min(reach, SCENE_REACH),
   );
-  return (end < 0 ? ids.at(-1) : ids[end - 1]) ?? null;
+  return order.at(next < 0 ? -1 : next - 1)?.id ?? null;
 }
 
-/** The item under whose row a drop lands: the last shown one of the target's that stands before it. */
+/** The item under whose row a drop lands: the last shown one that stands before it. */
 export function landingItem(
   state: HoldsOutline,
   from: ParagraphId,
@@ -104,8 +107,8 @@ export function landingItem(
   if (!item || !target || joinsBeat) return target;
   const order = orderIds(state);
   const end = indexOfId(order, landingOf(state, item, target) ?? target["paragraph-id"]);
-  const inside = [target, ...target["child-ids"].flatMap((id) => items.get(id) ?? [])];
-  return inside.findLast((each) => rows.includes(each.id) && indexOfId(order, each["paragraph-id"]) <= end);
+  const shown = rows.flatMap((id) => items.get(id) ?? []);
+  return shown.findLast((each) => indexOfId(order, each["paragraph-id"]) <= end);
 }
 
 /**

@@ -67,22 +67,14 @@ export function sectionsOf(state: HoldsDocument, beatIds: Ids, follower?: number
   const order = orderIds(state);
   const ids: ParagraphId[] = [];
   let reach = 0;
-  let sceneStart = Infinity;
   const first = Math.min(...Array.from(heads, (id) => indexOfId(order, id)));
   for (let at = first; at < order.length && (reach > 0 || heads.size > 0); at++) {
     const { id, kind, "beat-id": beatId } = paragraphById(state, order[at]) ?? {};
     const hasCard = beatId ? links.get(beatId) === id : false;
     const end = hasCard ? (follower ?? reach) : Math.max(reach, follower ?? 0);
-    if (heads.delete(order[at]!)) {
-      reach = Math.max(reach, cardReach(kind));
-      sceneStart = Infinity;
-    } else if (endsSection(end, kind, hasCard)) reach = 0;
-    // Behind a card on a line, a scene without a card belongs to the next one that stands in it.
-    else if (reach < SCENE_REACH && kind === ":scene") sceneStart = ids.length;
-    else if (hasCard && sceneStart < ids.length) {
-      ids.length = sceneStart;
-      reach = 0;
-    }
+    if (heads.delete(order[at]!)) reach = Math.max(reach, cardReach(kind));
+    // A card on a line has nothing of the next scene.
+    else if (endsSection(end, kind, hasCard) || (reach < SCENE_REACH && kind === ":scene")) reach = 0;
     if (reach > 0) ids.push(order[at]!);
   }
   return ids;

@@ -59,6 +59,7 @@ const scripts = {
   film: written("FADE A+ a B* b1 b2* b3 C c D* d CUT E+ e"),
   shots: written("FADE A a1 a2# a3 B* b1 b2# b3 C* c"),
   moments: written("FADE A a1 a2+ B b1 b2* C c D d E* e"),
+  "in pieces": written("A+ a1* a2* a3 B* b C c"),
   "acts in parts": written("ACT1 A+ a B+ b END1 ACT2 C* c END2 ACT3 X x D+ d END3"),
   novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
 };
@@ -75,19 +76,23 @@ const ofHeadings: Readonly<Record<string, Lines>> = {
 const ofScenes: Readonly<Record<string, Lines>> = {
   ...ofHeadings,
   omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
+  "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
+};
+/** For these a scene may go on in the next act without a new heading. */
+const acrossActs: Readonly<Record<string, Lines>> = {
   breakdown: (state, heading) =>
     scenesOf(orderParagraphs(state))
       .find((scene) => scene.heading.id === heading)
       ?.paragraphs.map((each) => each.id),
   sides: (state, heading) =>
     orderIds(state).filter((each) => lookup(analysed(state).paragraphs, each)?.["scene-id"] === heading),
-  "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
 };
 
 test.each<[Script, string, typeof ofScenes]>([
   ["television", "A a|B b|C c|D d|E e CUT", ofScenes],
-  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", ofScenes],
-  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", ofScenes],
+  ["television", "A a FADE|B b|C c|D d|E e CUT", acrossActs],
+  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", { ...ofScenes, ...acrossActs }],
+  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", { ...ofScenes, ...acrossActs }],
   ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C2 c2|C3 c3|P2 p2 C4 c4|C4 c4", ofHeadings],
 ])("in %s all agree about what belongs to a heading", (name, expected, lists) => {
   const state = scripts[name];
@@ -186,7 +191,8 @@ test.each<[Script, string, Edit, string]>([
   ["film", "B removed", remove("B"), "FADE A a D d CUT E e"],
   ["shots", "A's row on C", row("A", "card-C"), "FADE B b1 b2 b3 C c A a1 a2 a3"],
   ["shots", "B's row on C", row("card-B", "card-C"), "FADE A a1 a2 a3 C c B b1 b2 b3"],
-  ["moments", "a card behind b2", add("b2"), "FADE A a1 a2 B b1 b2 C c D d _ E e"],
+  ["in pieces", "C's row on a1", row("C", "card-a1"), "A a1 a2 a3 C c B b"],
+  ["moments", "a card behind b2", add("b2"), "FADE A a1 a2 B b1 b2 _ C c D d E e"],
   ["moments", "card E on a2", drop("E", "a2"), "FADE A a1 a2 E e B b1 b2 C c D d"],
   ["moments", "a card behind a2", add("a2"), "FADE A a1 a2 _ B b1 b2 C c D d E e"],
   [

@@ -1,6 +1,6 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
 import { keys, keywordOf, lookup, remembered, setOf } from "@model/data";
-import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { ACT_REACH, reachOf } from "@model/document/element-kinds";
 import { nameKey, speltParagraphs } from "@model/document/letter-case";
 import {
   type HoldsDocument,
@@ -111,11 +111,10 @@ export type Scene = { readonly heading: Paragraph; readonly paragraphs: readonly
 /** The scenes that aren't omitted; the heading is the first of a scene's paragraphs. */
 export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
   const scenes: { heading: Paragraph; paragraphs: Paragraph[] }[] = [];
-  let isInScene = false;
   for (const paragraph of paragraphs) {
-    if (reachOf(paragraph.kind) >= SCENE_REACH) isInScene = paragraph.kind === ":scene";
     if (paragraph.kind === ":scene") scenes.push({ heading: paragraph, paragraphs: [] });
-    if (isInScene) scenes.at(-1)!.paragraphs.push(paragraph);
+    // One may go on in the next act without a new heading.
+    if (reachOf(paragraph.kind) < ACT_REACH) scenes.at(-1)?.paragraphs.push(paragraph);
   }
   return scenes.filter(({ heading }) => !isOmitted(heading));
 }

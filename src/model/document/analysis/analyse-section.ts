@@ -280,9 +280,10 @@ export function analyseSection(
     const speakerBefore = speaker;
     const sceneNumberBefore = sceneNumber;
     const numberedSceneBefore = numberedSceneId;
-    const endsScene = isNumbered || reachOf(kind) >= ACT_REACH;
-    if (reachOf(kind) >= ACT_REACH) outlineId = undefined;
-    else if (own["outline-level"]) outlineId = paragraphId;
+    const isActLine = reachOf(kind) >= ACT_REACH;
+    const endsScene = isNumbered || isActLine;
+    if (own["outline-level"]) outlineId = paragraphId;
+    const ownOutlineId = isActLine ? undefined : outlineId;
     if (isScene) {
       scenes++;
       speaker = undefined;
@@ -294,7 +295,7 @@ export function analyseSection(
     if (kind === ":dual") speaker = undefined;
     if (isCue) speaker = name;
 
-    content.add(current, outlineId, beatId);
+    content.add(current, ownOutlineId, beatId);
 
     const linesAfter = linesLeft - height;
     const led = hasPageBreaks ? ledTo(current, upcoming, beginsOwnPage) : [];
@@ -400,7 +401,7 @@ export function analyseSection(
         page: isMain && hasPageBreaks ? ownPage : undefined,
         "page-entries": entries,
         "num-lines-remaining": linesRemaining,
-        "scene-id": isScene ? paragraphId : outlineId,
+        "scene-id": isScene ? paragraphId : ownOutlineId,
         "scene-index": isScene ? scenes : undefined,
         "scene-preview": preview,
         "character-name": speaker,
