@@ -97,6 +97,9 @@ test.each<[string, RichText]>([
   ["hello. world?  yes... no", { t: "Hello. World?  Yes… no" }],
   ["am 12. und 13. mai 1999. dann", { t: "Am 12. und 13. mai 1999. Dann" }],
   [`"it's--ok"`, { t: "“it’s—ok”" }],
+  [`"I know"--she paused--"that."`, { t: "“I know”—she paused—“that.”" }],
+  [`'tis the '80s, rock 'n' roll`, { t: "’tis the ’80s, rock ’n’ roll" }],
+  [`"_Never_," he said`, marked("“Never,” he said", [1, 6, { i: true }])],
 ])("typing %s", (typed, expected) => {
   const field = open({ t: "" }, { autoCapitalize: true, hasSmartQuotes: true });
   field.type(typed);

@@ -1,6 +1,6 @@
 import type { CaseLanguage } from "@model/document/case-language";
 import { withoutAccents } from "@model/spelling/words";
-import { ellipsis, emDash, InputRule, inputRules, smartQuotes } from "prosemirror-inputrules";
+import { ellipsis, emDash, InputRule, inputRules } from "prosemirror-inputrules";
 import { Plugin } from "prosemirror-state";
 import type { EditorMarkKey } from "../marks/mark-html";
 import { markOf, typingMarks } from "./editor-document";
@@ -12,7 +12,7 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
   const sign = `\\${delimiter[0]}`;
   const fence = sign.repeat(delimiter.length);
   const edge = `[^\\s${sign}]`;
-  const pattern = new RegExp(`(?<=^|\\s)${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
+  const pattern = new RegExp(`(?<=^|[\\s"'“‘«(\\[—])${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
   return new InputRule(pattern, (state, [, enclosed = ""], start, end) => {
     const mark = markOf(state.schema, key, true);
     const from = start + delimiter.length;
@@ -26,6 +26,25 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
       .setStoredMarks(typingMarks(state));
   });
 }
+
+const quotes = { '"': ["“", "”"], "'": ["‘", "’"] } as const;
+
+/** Words that begin with an apostrophe. */
+const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|n|til|cause|\d0s)[^\p{L}\d])$/iu;
+
+const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
+  state.tr.insertText(word.endsWith("'") ? "’" : word.slice(-1), end).insertText("’", start, start + 1),
+);
+
+/** Behind a dash a quotation ends if one is open, and else begins. */
+const smartQuote = new InputRule(/["']$/u, (state, [found], _start, end) => {
+  const sign = found.slice(-1) as keyof typeof quotes;
+  const before = state.doc.textBetween(0, end, "", "\ufffc");
+  const [opening, closing] = quotes[sign];
+  const isOpen = before.split(opening).length > before.split(closing).length;
+  const begins = /(^|[\s{[(<'"‘“])$/.test(before) || (/[—–\-/:=*_]$/.test(before) && !isOpen);
+  return state.tr.insertText(begins ? opening : closing, end);
+});
 
 const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimiterRule("~~", "s")];
 
@@ -89,7 +108,7 @@ export function inputRulesPlugin(
     inputRules({
       rules: [
         ...delimiterRules,
-        ...(hasSmartQuotes ? [...smartQuotes, ellipsis, emDash] : []),
+        ...(hasSmartQuotes ? [elision, smartQuote, ellipsis, emDash] : []),
         ...(language ? [capitalizeSentence(language), capitalizeCorrected(language)] : []),
       ],
     });

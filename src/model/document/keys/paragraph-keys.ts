@@ -168,7 +168,13 @@ const enterInDocument: KeyMethod = (context) => {
     return HANDLED;
   }
   if (isSelecting(context)) view.insertText("");
-  if (view.text === "" && kind !== ":general") {
+  // A sign between two scenes, whose first one has chosen the kind.
+  const sign = isAtEnd(context) && kind !== ":general" && /^([*#-])( \1)+$/.exec(view.text)?.[1];
+  if (sign) {
+    view.replaceText(`${sign} ${view.text}`);
+    send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
+    send(":insert-next-after", after(context));
+  } else if (view.text === "" && kind !== ":general") {
     send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
   } else if (isAtEnd(context)) {
     send(":insert-next-after", after(context));
@@ -431,7 +437,9 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     },
     "(": (context) => {
       if (isBlank(context)) return changeKind(context, ":parens", undefined);
-      return isAtEnd(context) ? openParenthetical(context) : DEFAULT;
+      return isAtEnd(context) && !/[\p{L}\d]$/u.test(context.view.text)
+        ? openParenthetical(context)
+        : DEFAULT;
     },
   },
   ":dual": {
@@ -446,6 +454,9 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
   },
   ":parens": {
     Enter: insertNext,
+    // Who writes on means the speech.
+    Space: (context) =>
+      isAtEnd(context) && /^\([^()]*\)$/.test(context.view.text) ? insertNext(context) : DEFAULT,
     // The closing bracket is there already, and a practised hand types it all the same.
     ")": (context) => {
       const { text, selection } = context.view;
