@@ -209,7 +209,9 @@ function intoField(
       { "document-ops": replaced.operations },
       caretAfterEdit(state, path, replaced.lines.at(-1)!.id, { offset: ":end" }),
     );
-  const beat = isReplaced && target["beat-id"];
+  // A line that was cut may bring the card along.
+  const hasCard = paragraphs.some((each) => each["beat-id"] === target["beat-id"]);
+  const beat = isReplaced && !hasCard && target["beat-id"];
   const inserted = paragraphs.map((each, index) =>
     beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
   );

@@ -129,6 +129,12 @@ const splitRight: Key = ({ here }) =>
   event(":split-paragraph-at", { ...here, field: ":right-content", offset: 1 });
 const addPicture: Key = (at) =>
   event(":image/uploaded", { ...after(at), "image-id": "picture", dimensions: [4, 3] });
+const removeFirst: Key = () =>
+  event(":paragraphs/delete", { "paragraph-id": id(0), "order-path": path, direction: ":down" });
+const pushDownAfterwards: Key = (at) => {
+  at.run(removeFirst(at));
+  return pushDown(at);
+};
 const removePicture: Key = () => event(":image/remove", { "paragraph-id": id(0), "order-path": path });
 const pasteLines: Key = ({ system }) =>
   event(":paste", { text: "x\n\ny", "paragraph-id": focusedId(system.state)!, "order-path": path });
@@ -141,6 +147,8 @@ test.each<readonly [string, Key, string]>([
   ["general:a^", enter, "general:a|action:^"],
   ["action:ab^cd", split, "action:ab|action:^cd"],
   ["scene:^INT. X", pushDown, "scene:|scene:^INT. X"],
+  ["image:|action:^ab", pushDownAfterwards, "action:|action:^ab"],
+  ["dual:|action:^cd", pushDownAfterwards, "action:|action:^cd"],
   ["action:ab|dialogue:^cd", join(":up"), "action:ab^cd"],
   ["action:ab^|dialogue:cd", join(":down"), "action:ab^cd"],
   ["action:^ab", join(":up"), "action:^ab"],
@@ -317,9 +325,10 @@ test("paragraphs on different locked pages stay apart, and new ones join the pag
   const added = editor("action:a|action:^b|action:c", { fields, state });
   expect(added.run(join(":up")(added))).toBe("action:a^b|action:c");
 
-  const emptied = editor("action:a|action:|action:^c", { fields: [fields[0]!, fields[2]!], state });
+  const first = { ...fields[2], format: { "page-break?": true } };
+  const emptied = editor("action:a|action:|action:^c", { fields: [fields[0]!, first], state });
   emptied.run(join(":up")(emptied));
-  expect(orderParagraphs(emptied.system.state)[1]).toMatchObject({ id: id(2), ...fields[2] });
+  expect(orderParagraphs(emptied.system.state)[1]).toMatchObject({ id: id(2), ...first });
 
   // It was moved here from a page further back, and its lock begins none.
   const pages = [1, 5, 1, 2].map((base) => ({ "locked-page": { base } }));

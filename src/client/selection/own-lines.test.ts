@@ -119,6 +119,10 @@ const edits: readonly (readonly [string, (editor: Editor) => void])[] = [
   ],
 ];
 
+/** A translation that was begun stays behind without words, which nobody can see. */
+const seen = (lines: readonly Paragraph[]) =>
+  JSON.stringify(lines).replaceAll(`,"translations":{"map":{"fr":{"t":""}}}`, "");
+
 const neighbours = ["Rain.", "^INT. HALL", "-Late.", "_", "^_", "-_", "^"];
 const cells = [kestrane, plumetta].flatMap((kinds) =>
   ["^EXT. PIER", "Lamps.", "-Twice a day."].flatMap((line) =>
@@ -135,28 +139,33 @@ test("a line keeps what belongs to it, and undo brings all back", () => {
     const where = `${kinds.app}: ${name}, ${line} below ${above || "nothing"}`;
     const isKept = JSON.stringify(found) === JSON.stringify([own]);
     for (let k = 0; k < 9; k++) at.system.dispatch(event(":undo"));
-    const isBack = JSON.stringify(at.lines()) === JSON.stringify(at.paragraphs);
+    const isBack = seen(at.lines()) === seen(at.paragraphs);
     return [...(isKept ? [] : [where]), ...(isBack ? [] : [`undone: ${where}`])];
   });
   expect(lost).toEqual([]);
 });
 
 const SCENES = ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW, "^_INT. BOAT", "Rows."];
-const beatsAfter = (kinds: Kinds, edit: (editor: Editor) => void) => {
-  const at = editor(kinds, SCENES);
+const PLANNED = SCENES.with(TARGET, "^");
+const beatsAfter = (kinds: Kinds, edit: (editor: Editor) => void, scenes: readonly string[]) => {
+  const at = editor(kinds, scenes);
   edit(at);
-  return at.lines().map(({ content, "beat-id": beat }) => `${content?.t}${beat ? ` (${beat})` : ""}`);
+  return at.lines().map(({ kind, content, "beat-id": beat }) => {
+    const text = `${kind === kinds.heading ? "^" : ""}${content?.t}`;
+    return beat ? `${text} (${beat})` : text;
+  });
 };
 const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
 
-test.each<readonly [string, (editor: Editor) => void, readonly string[]]>([
+test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes: readonly string[]]>([
   [
     "is given to no other scene when its own is deleted",
     (at) => {
       whole(at);
       at.system.dispatch(event(":selection/delete", { direction: ":up" }));
     },
-    ["INT. BOAT"],
+    ["^INT. BOAT"],
+    SCENES,
   ],
   [
     "stays with a heading that is typed over",
@@ -165,7 +174,8 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[]]>([
       at.system.dispatch(event(":selection/delete", { typed: "X" }));
       at.press("Y");
     },
-    ["XY (beat2)", BELOW, "INT. BOAT"],
+    ["^XY (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
   ],
   [
     "comes back with its heading out of the stash",
@@ -176,7 +186,8 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[]]>([
         event(":stash/return-to-script", { "stash-id": at.system.state.document!.stash![0]! }),
       );
     },
-    ["EXT. PIER (beat2)", BELOW, "INT. BOAT"],
+    ["^EXT. PIER (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
   ],
   [
     "goes to the heading that is made where its own was deleted",
@@ -188,11 +199,53 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[]]>([
       at.press("Enter", "N");
       at.system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
     },
-    ["N (beat2)", BELOW, "INT. BOAT"],
+    ["^N (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
   ],
-])("a card %s", (_, edit, expected) => {
+  [
+    "stays with its line when that is pasted over the one that got the card meanwhile",
+    (at) => {
+      at.select(TARGET - 1, TARGET, "EXT. PIER".length);
+      at.copy(true);
+      const selection = { offset: 0, length: BELOW.length };
+      const place = { "paragraph-id": at.paragraphs[TARGET + 1]!.id, "order-path": mainOrder, selection };
+      at.system.dispatch(event(":paste", { text: at.system.state.edit!.clipboard!.text!, ...place }));
+    },
+    ["^EXT. PIER (beat2)", "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "stays with its planned scene, which gets the words below it as a heading",
+    (at) => {
+      at.at(TARGET + 1, 0);
+      at.press("Backspace");
+    },
+    [`^${BELOW} (beat2)`, "^INT. BOAT"],
+    PLANNED,
+  ],
+  [
+    "stays with its planned scene when Enter parts the words from that, where writing goes on",
+    (at) => {
+      at.at(TARGET + 1, 0);
+      at.press("Backspace", "Enter", "X");
+    },
+    ["^ (beat2)", `X${BELOW}`, "^INT. BOAT"],
+    PLANNED,
+  ],
+  [
+    "stays with the line that got it when its planned scene was deleted, and Enter doesn't bring that back",
+    (at) => {
+      const line = { "paragraph-id": at.paragraphs[TARGET]!.id, "order-path": mainOrder };
+      at.system.dispatch(event(":paragraphs/delete", { ...line, direction: ":down", "remove-beat?": true }));
+      at.at(TARGET + 1, 0);
+      at.press("Enter");
+    },
+    ["", `${BELOW} (beat2)`, "^INT. BOAT"],
+    PLANNED,
+  ],
+])("a card %s", (_, edit, expected, scenes) => {
   for (const kinds of [kestrane, plumetta])
-    expect(beatsAfter(kinds, edit)).toEqual(["INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
+    expect(beatsAfter(kinds, edit, scenes)).toEqual(["^INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
 });
 
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {

@@ -74,6 +74,18 @@ test("a reset leads from any document to any other, and leaves nothing to reset"
     }
 });
 
+test("locked pages keep their format", () => {
+  const [from, to] = [40, 50].map(
+    (lines): Document => ({
+      paragraphs: dictById([]),
+      "paragraph-order": [],
+      format: { page: { lines } },
+      production: { "page-lock-level": 1 },
+    }),
+  );
+  expect(resetToDocumentOps(from!, to!)).toEqual([]);
+});
+
 test("a note that stood nowhere comes back without what it held then", () => {
   const [first, second] = [newParagraph(":action"), newParagraph(":action")];
   const documentOf = (notes: readonly string[], held: readonly string[]): Document => {

@@ -220,12 +220,14 @@ function settingOps(now: Document, target: Document): Operations {
   const namesIn = (document: Document, key: "format" | "custom-elements" | "translations") =>
     // Safe: the keys of a stored map are segments of a path.
     [...entriesOf(document[key] ?? {})].map(([name]): Path => [`:${key}`, name as PathSegment]);
+  // Locked pages would break elsewhere.
+  const keepsFormat = Boolean(now.production?.["page-lock-level"]);
   const fields = [
     ...namesIn(now, "format"),
     ...(["format", "custom-elements", "translations"] as const).flatMap((key) => namesIn(target, key)),
   ]
-    // Each window sets that for itself.
-    .filter(([, name]) => name !== ":short-breaks?")
+    // Each window sets the short breaks for itself.
+    .filter(([key, name]) => name !== ":short-breaks?" && !(keepsFormat && key === ":format"))
     .filter((path) => !equal(getIn(now, path) ?? null, getIn(target, path) ?? null))
     // Safe: a field's path may name what the document defines.
     .map((path) => [path as unknown as Field, getIn(target, path) ?? null] as const);

@@ -151,6 +151,16 @@ test.each<[string, Edit]>([
       }),
   ],
   [
+    "a move to the front of the act before",
+    (state) =>
+      dropBeatsOps(state, {
+        "beat-ids": [id("C")],
+        "to-id": id("A"),
+        "new-column?": true,
+        now: new Date(0),
+      }),
+  ],
+  [
     "a move into the inbox",
     (state) => dropBeatsOps(state, { "beat-ids": [id("C")], "inbox?": true, now: new Date(0) }),
   ],
@@ -161,9 +171,14 @@ test.each<[string, Edit]>([
   expect(boardOf(merging(start, nothing, copy, reject))).toBe(board);
   const copied = boardOf(after(start, copy(start)));
   expect(boardOf(merging(start, nothing, copy, accept))).toBe(copied);
-  const rename: Edit = (s) => setFieldOps(lookup(s.document?.paragraphs, id("C")), ":act-name", "Deux");
-  expect(boardOf(merging(start, rename, copy, accept))).toBe(copied.replace("Two", "Deux"));
-  expect(boardOf(merging(start, copy, rename, accept))).toBe(copied.replace("Two", "Deux"));
+  const name =
+    (card: string, act: string): Edit =>
+    (state) =>
+      setFieldOps(lookup(state.document?.paragraphs, id(card)), ":act-name", act);
+  const rename = both(name("A", "Un"), name("C", "Deux"));
+  const renamed = copied.replace("One", "Un").replace("Two", "Deux");
+  expect(boardOf(merging(start, rename, copy, accept))).toBe(renamed);
+  expect(boardOf(merging(start, copy, rename, accept))).toBe(renamed);
 });
 
 test("where both drafts have made cards of the script, those of the main draft stay on its board", () => {

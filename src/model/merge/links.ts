@@ -76,7 +76,8 @@ export function keepNames(
         const [, ...heirs] = handedFrom(base, own, id, field);
         const name = nameIn(other, id);
         if (heirs.length === 0 || !name || named.some((each) => equal(nameIn(base, each), name))) continue;
-        put(id, nameIn(own, id));
+        // The card may have got the name of another act already.
+        if (equal(paragraphs.get(id)?.[field] ?? null, name)) put(id, nameIn(own, id));
         for (const heir of heirs) put(heir, name);
       }
     }

@@ -4,8 +4,9 @@ import { beatLinksOf } from "@model/document/beat-links";
 import { type HoldsDocument, mainOrder, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { flagged } from "@model/operations/making/flagged";
 import { plainOperation, plainParagraph } from "@model/operations/text/strip-change-marks";
-import { leavingOut, type Undoing } from "@model/operations/undoing/undo";
+import { leavingOut, type Undoing, undoStep } from "@model/operations/undoing/undo";
 import { type HoldsOutline, inSteps, newHeading, type Operations, removeOps } from "./beat-ops";
 import { wordsOf } from "./namesakes";
 import { linkedParagraph, sectionIds } from "./outline";
@@ -64,3 +65,16 @@ function withOneHeading(state: HoldsOutline, undoing: Undoing): Undoing {
 
 export const undoneWithLinks = (state: HoldsOutline, undoing: Undoing, step: Operations): Undoing =>
   withOneHeading(state, withoutTakenBeats(state, undoing, step));
+
+/** What undoes the step as an edit of its own. Nothing when it can't be undone any more. */
+export function takingBack(
+  state: HoldsOutline,
+  change: Operations,
+  remote: Operations,
+): Operations | undefined {
+  try {
+    return flagged(undoneWithLinks(state, undoStep(state, change, remote), change).operations, "undo?");
+  } catch {
+    return undefined; // A co-writer has changed what it would need.
+  }
+}

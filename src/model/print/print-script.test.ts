@@ -140,6 +140,9 @@ test("sides keep every page with a line of the character's scenes, and blank the
     line(":scene", "INT. HERS - DAY", { "scene-number": parseNumberText("2") }),
     line(":character", "Nora"),
     line(":dialogue", speech(14)),
+    line(":end-act", "END OF ACT ONE"),
+    line(":start-act", "ACT TWO"),
+    line(":transition", "FADE IN:"),
     line(":scene", "INT. OTHER - NIGHT"),
     ...filler(60),
   ]);

@@ -55,7 +55,9 @@ type Area = {
 function sides({ pages }: Layout, sceneIds: Iterable<string> | undefined, lack: string): Required<Area> {
   const wanted = new Set(sceneIds);
   const isShown = (row: PlacedRow) => wanted.has(row["scene-id"] ?? "");
-  return { pages: pages.filter(({ rows }) => rows.some(isShown)), isShown, lack };
+  // Nobody needs a page for the way out of a scene, which may stand behind the end of the act.
+  const isNeeded = (row: PlacedRow) => isShown(row) && row.paragraph.kind !== ":transition";
+  return { pages: pages.filter(({ rows }) => rows.some(isNeeded)), isShown, lack };
 }
 
 function areaOf(layout: Layout, script: ScriptToPrint): Area {

@@ -204,8 +204,12 @@ function pushDown(state: State, path: OrderPath, paragraph: Paragraph, offset = 
 handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-path": path }) => {
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
-  const [, operations] = partedAgain(state, path, paragraph, 0) ?? [];
-  return operations ? { "document-ops": operations } : pushDown(state, path, paragraph);
+  const parted = partedAgain(state, path, paragraph, 0);
+  if (!parted) return pushDown(state, path, paragraph);
+  const [next, operations] = parted;
+  // The words may be in the line that has come back.
+  const caret = next === id ? undefined : caretEffects(state, path, next, { offset: 0 });
+  return mergeEffects({ "document-ops": operations }, caret);
 });
 
 handle(":split-paragraph-at", ({ state }, payload) => {

@@ -7,7 +7,9 @@ import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { applyTextChange, invertTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import { takingBack } from "@model/operations/undoing/undo";
+import { linkedParagraph } from "@model/outline/outline";
+import { takingBack } from "@model/outline/undone-links";
+import { isJoinable, isPlannedScene } from "./remove-events";
 
 /** Whether the newest steps have typed all that stands in front of the offset, and nothing behind it. */
 export function isTypedInFront({ edit }: State, { id, content }: Paragraph, offset: number): boolean {
@@ -28,6 +30,15 @@ export function isTypedInFront({ edit }: State, { id, content }: Paragraph, offs
   return false;
 }
 
+/**
+ * Whether Enter may bring the line back. A picture, a dual dialogue, a planned scene and what has left the board were
+ * deleted on purpose.
+ */
+const mayReturn = (state: State, line: Paragraph): boolean =>
+  isJoinable(line) &&
+  !isPlannedScene(line) &&
+  (!line["beat-id"] || linkedParagraph(state, line["beat-id"]) !== undefined);
+
 /** Where the newest step has joined two lines or removed an empty one, Enter takes that back: both are what they were. */
 export function partedAgain(
   state: State,
@@ -37,7 +48,10 @@ export function partedAgain(
 ): readonly [next: ParagraphId, readonly DocumentOperation[]] | undefined {
   const { change = [], "remote-opss": remote = [] } = state.edit?.history?.undos?.at(-1) ?? {};
   const takesLine = ([kind, params]: DocumentOperation) =>
-    kind === ":merge" || (kind === ":remove-paragraphs-after" && params.paragraphs.length === 1);
+    kind === ":merge" ||
+    (kind === ":remove-paragraphs-after" &&
+      params.paragraphs.length === 1 &&
+      params.paragraphs.every((each) => mayReturn(state, each)));
   const operations = change.some(takesLine) && takingBack(state, change, remote.flat());
   if (!operations) return undefined;
   const parted = applyDocumentOperations(state, operations);

@@ -7,7 +7,7 @@ import { defaultFormat } from "@model/document/document-format";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
-import { joinOps, lockedPagesOf } from "@model/operations/making/paragraph-ops";
+import { joinOps, lockedPagesOf, pageBreakFieldOp } from "@model/operations/making/paragraph-ops";
 import {
   caretEffects,
   fieldFor,
@@ -43,6 +43,10 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
 export const inheritsBeat = (heir: Paragraph | undefined): heir is Paragraph =>
   Boolean(heir && !heir["beat-id"] && reachOf(heir.kind) < SCENE_REACH);
 
+/** Whether the line is the heading of a scene on the board. That may be all there is of it yet. */
+export const isPlannedScene = ({ kind, "beat-id": beat }: Paragraph): boolean =>
+  Boolean(beat) && reachOf(kind) >= SCENE_REACH;
+
 /** Whether nobody would miss the line. The title of a document stays, for the words that come to it. */
 const isEmpty = ({ kind, content, alts, translations }: Paragraph): boolean =>
   !content?.t.trim() &&
@@ -59,8 +63,10 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
     return { dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 })] };
   }
   if (!isJoinable(kept) || !isJoinable(removed)) return;
-  // The words keep all that is theirs, and get the place that was kept for them.
-  const empty = [kept, removed].find(isEmpty);
+  // The words keep all that is theirs, and get the place that was kept for them. For a planned scene they are the heading
+  // that it lacks.
+  const isHeadingWanted = isPlannedScene(kept) && reachOf(removed.kind) < SCENE_REACH;
+  const empty = (isHeadingWanted ? [removed] : [kept, removed]).find(isEmpty);
   if (empty) {
     const isTaken = empty === kept;
     const gone = { "paragraph-id": empty.id, "order-path": path, "taken?": isTaken };
@@ -97,6 +103,7 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
   const { "beat-id": beatId, "locked-page": page } = paragraph;
   const isTaken = payload["taken?"] && below && !below["beat-id"];
   const heir = beatId && (isTaken || inheritsBeat(below)) ? below : undefined;
+  const startsPage = payload["taken?"] && paragraph.format?.["page-break?"];
   if (beatId && !heir && !payload["remove-beat?"]) {
     const question = event(":ui.prompt/open", {
       message: text("paragraphs/delete-with-beat", "Delete paragraph and send beat to inbox?"),
@@ -118,6 +125,7 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
           { paragraphs: [paragraph], path, "after-paragraph-id": above?.id ?? null },
         ],
         ...(heir ? [setFieldsOp(heir, [":beat-id", beatId])] : []),
+        ...(startsPage && below && !below.format?.["page-break?"] ? [pageBreakFieldOp(below)] : []),
         // What was written since the pages were locked is on the page of the line above.
         ...(page && below && !below["locked-page"] ? [setFieldsOp(below, [":locked-page", page])] : []),
       ],

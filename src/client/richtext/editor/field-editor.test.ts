@@ -99,12 +99,18 @@ test.each<[string, RichText]>([
   [`"it's--ok"`, { t: "“it’s—ok”" }],
   [`"I know"--she paused--"that."`, { t: "“I know”—she paused—“that.”" }],
   [`'tis the '80s, rock 'n' roll`, { t: "’tis the ’80s, rock ’n’ roll" }],
+  [`'I don't--' he said`, { t: "‘I don’t—’ he said" }],
+  [`"_id", "_rev"`, { t: "“_id”, “_rev”" }],
+  ["Price (*) and tax (*)", { t: "Price (*) and tax (*)" }],
   [`"_Never_," he said`, marked("“Never,” he said", [1, 6, { i: true }])],
-])("typing %s", (typed, expected) => {
+])("typing %s, and a quote over all of it", (typed, expected) => {
   const field = open({ t: "" }, { autoCapitalize: true, hasSmartQuotes: true });
   field.type(typed);
   expect(field.stored()).toEqual(expected);
   expect(field.isInStep()).toBe(true);
+  field.select(0, expected.t.length);
+  field.type('"');
+  expect(field.stored().t).toBe("“");
 });
 
 // "<" is Backspace, and "+" what a co-writer adds in front.

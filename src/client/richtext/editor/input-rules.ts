@@ -12,8 +12,10 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
   const sign = `\\${delimiter[0]}`;
   const fence = sign.repeat(delimiter.length);
   const edge = `[^\\s${sign}]`;
-  const pattern = new RegExp(`(?<=^|[\\s"'“‘«(\\[—])${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
-  return new InputRule(pattern, (state, [, enclosed = ""], start, end) => {
+  const pattern = new RegExp(`(?<=(^|[\\s"'“‘«(\\[—]))${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
+  return new InputRule(pattern, (state, [, before = "", enclosed = ""], start, end) => {
+    // Each sign has quotes or brackets of its own: "_id" and "_rev", or (*) and (*).
+    if (before.trim() && /["“”‘()[\]]|\s'/.test(enclosed)) return null;
     const mark = markOf(state.schema, key, true);
     const from = start + delimiter.length;
     const to = from + enclosed.length;
@@ -27,23 +29,27 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
   });
 }
 
-const quotes = { '"': ["“", "”"], "'": ["‘", "’"] } as const;
+/** Whether a quotation is open, and behind which signs one begins when none is. An apostrophe in a word closes none. */
+const quotes = {
+  '"': { opening: "“", closing: "”", open: /[“"][^”]*$/, joint: /[—–\-/:=*_]$/ },
+  "'": { opening: "‘", closing: "’", open: /‘(?:[^’]|’(?=\p{L}))*$/u, joint: /[—–=]$/ },
+} as const;
 
-/** Words that begin with an apostrophe. */
-const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|n|til|cause|\d0s)[^\p{L}\d])$/iu;
+/** Words that begin with an apostrophe. One more behind them ends a quotation, but for 'n'. */
+const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d0s)[^\p{L}\d']|n[^\p{L}\d])$/iu;
 
 const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
-  state.tr.insertText(word.endsWith("'") ? "’" : word.slice(-1), end).insertText("’", start, start + 1),
+  state.tr
+    .insertText(word.endsWith("'") ? "’" : word.slice(-1), start + word.length, end)
+    .insertText("’", start, start + 1),
 );
 
 /** Behind a dash a quotation ends if one is open, and else begins. */
-const smartQuote = new InputRule(/["']$/u, (state, [found], _start, end) => {
-  const sign = found.slice(-1) as keyof typeof quotes;
-  const before = state.doc.textBetween(0, end, "", "\ufffc");
-  const [opening, closing] = quotes[sign];
-  const isOpen = before.split(opening).length > before.split(closing).length;
-  const begins = /(^|[\s{[(<'"‘“])$/.test(before) || (/[—–\-/:=*_]$/.test(before) && !isOpen);
-  return state.tr.insertText(begins ? opening : closing, end);
+const smartQuote = new InputRule(/["']$/, (state, [sign], start, end) => {
+  const { opening, closing, open, joint } = quotes[sign === '"' ? sign : "'"];
+  const before = state.doc.textBetween(0, start, "", "\ufffc");
+  const begins = /(^|[\s{[(<'"‘“])$/.test(before) || (joint.test(before) && !open.test(before));
+  return state.tr.insertText(begins ? opening : closing, start, end);
 });
 
 const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimiterRule("~~", "s")];

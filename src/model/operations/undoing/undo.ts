@@ -204,15 +204,6 @@ export function undoStep(state: unknown, change: Operations, remote: Operations)
   return undoing;
 }
 
-/** What undoes the step as an edit of its own. Nothing when it can't be undone any more. */
-export function takingBack(state: unknown, change: Operations, remote: Operations): Operations | undefined {
-  try {
-    return flagged(undoStep(state, change, remote).operations, "undo?");
-  } catch {
-    return undefined;
-  }
-}
-
 /**
  * The step as if its writer had made it only now, after what co-writers have done since. Their operations then belong to
  * the entry below. This runs on a key press, so nothing is applied.
