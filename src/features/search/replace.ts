@@ -8,9 +8,10 @@ import { caseLanguage } from "@model/document/case-language";
 import { paragraphById } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
 import { doneEverywhere } from "@model/operations/making/everywhere";
+import { mergingChange } from "@model/operations/text/merged-text";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
-import { namesakeOf } from "@model/outline/namesakes";
+import { namesakeOf, wordsOf } from "@model/outline/namesakes";
 import { termChecker } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
 import { allTexts, currentPlace, firstPositionIn, freshIndex, hitsIn } from "./search-index";
@@ -98,13 +99,19 @@ function replacingEffects(state: State, replaced: readonly Replaced[], isMany = 
   const edits = replaced.flatMap(({ id, changes }) =>
     changes.flatMap(([key, change]): readonly DocumentOperation[] => {
       const heading = key === "title" ? namesakeOf(state, id) : undefined;
-      // The name is written once, and its other place follows.
+      // The name is written once, in the heading, and its block follows.
       if (heading && ids.has(heading.id)) return [];
-      const edit: DocumentOperation = [
-        ":change-content",
-        { "paragraph-id": id, field: keywordOf(key), change },
-      ];
-      return isMany && !heading ? doneEverywhere([edit]) : [edit];
+      const title = paragraphById(state, id)?.title;
+      const place =
+        title && heading?.content && wordsOf(heading) === title.t
+          ? {
+              "paragraph-id": heading.id,
+              field: ":content" as const,
+              change: mergingChange(title.t, heading.content.t, applyTextChange(title, change).t),
+            }
+          : { "paragraph-id": id, field: keywordOf(key), change };
+      const edit: DocumentOperation = [":change-content", place];
+      return isMany && (!heading || place["paragraph-id"] === heading.id) ? doneEverywhere([edit]) : [edit];
     }),
   );
   return {

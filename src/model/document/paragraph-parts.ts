@@ -1,7 +1,6 @@
 import type { Keyword } from "@model/data";
 import type { Paragraph } from "./paragraph";
 import { parseSceneHeading, type SceneParts } from "./screenplay/scene-heading";
-import { withPlainApostrophes } from "./text-patterns";
 
 type CharacterParts = {
   readonly "character/name": string;
@@ -12,7 +11,7 @@ type CharacterParts = {
 export type ParagraphParts = Partial<CharacterParts & SceneParts>;
 
 export function characterParts(text: string): CharacterParts {
-  const lower = withPlainApostrophes(text.toLowerCase());
+  const lower = text.toLowerCase();
   const bracket = lower.search(/[(（]/);
   return bracket < 0
     ? { "character/name": lower.trim(), "character/direction": "" }

@@ -238,6 +238,10 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
   }
   for (const tagging of all.values())
     for (const name of storedNames(tagging)) entryOf(byTitle, name, () => tagging);
+  // Older documents have two elements for two spellings.
+  const asStored = new Map<string, Tagging>();
+  for (const tagging of all.values())
+    for (const name of tagging["script-names"] ?? []) entryOf(asStored, name, () => tagging);
 
   const names = new Map<ParagraphId, TaggedRange[]>();
   const proposed = new Map<string, { tagId: TagId; title: string; sceneIds: ParagraphId[] }>();
@@ -245,7 +249,7 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
     for (const [tag, title, mentions] of namedIn(state, tags, scene)) {
       if (!tag || !title) continue;
       const key = titleKey(tag.id, title);
-      const tagging = byTitle.get(key);
+      const tagging = asStored.get(`${tag.id} ${title.trim().toLowerCase()}`) ?? byTitle.get(key);
       if (tagging) {
         occurs(tagging, scene.heading.id);
         for (const mention of mentions)

@@ -4,7 +4,7 @@ import { entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
-import { speltDocument } from "@model/document/letter-case";
+import { nameKey, speltDocument } from "@model/document/letter-case";
 import { nameFinder } from "@model/document/names-in-text";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -88,8 +88,8 @@ function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] 
 
 const grouped = (scenes: readonly SceneRow[], key: "location" | "ie"): readonly Group<SceneRow>[] =>
   Array.from(
-    groupBy(scenes, (scene) => scene[key]),
-    ([name, children]) => ({ name, occurrences: children.length, children }),
+    groupBy(scenes, (scene) => nameKey(scene[key])),
+    ([, children]) => ({ name: children[0]![key], occurrences: children.length, children }),
   );
 
 const locationRows = (scenes: readonly SceneRow[]): readonly LocationRow[] =>

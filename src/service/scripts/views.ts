@@ -106,6 +106,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
     invitations,
     record: {
       ...script,
+      "archived-by": undefined,
       "archived?":
         script["archived?"] ||
         script["archived-by"]?.includes(accountId) ||

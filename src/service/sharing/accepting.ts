@@ -184,6 +184,9 @@ function grant(service: Service, account: Account, invitation: Invitation): void
   if (existing) store.put(":collaborators", existing.id, { ...existing, role });
   else addGrant(store, level, account.id, role, { color: colorFor(store, account.id, level) });
   raiseNearer(store, account.id, invitation);
+  const script = scriptAt(store, invitation);
+  const others = script?.["archived-by"]?.filter((id) => id !== account.id);
+  if (script && others) store.put(":scripts", script.id, { ...script, "archived-by": others });
   if (!existing) notifyOfNewcomer(service, account, invitation);
   writeAuditLog(
     { store },

@@ -264,7 +264,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     previous?.order === order &&
     ![...changed].some((id) => isCue(lookup(previous.paragraphs, id)) || isCue(paragraphById(id)));
   const known = hasSameCues ? previous.measuring.format.spellings : undefined;
-  const format = own.language ? { ...own, spellings: known ?? usualSpellings(state, own) } : own;
+  const format = { ...own, spellings: known ?? usualSpellings(state, own) };
   const base = measuringOf(state, format, previous?.measuring);
   const isMeasuredAlike = previous !== undefined && base.format === previous.measuring.format;
   const measured = isMeasuredAlike ? previous.measured : new WeakMap<Paragraph, MeasuredParagraph>();

@@ -1,4 +1,4 @@
-import { titleCase, withPlainApostrophes } from "@model/document/text-patterns";
+import { titleCase } from "@model/document/text-patterns";
 /** The texts that count as the time of a scene unless the document has its own list. */
 export const timesOfDay: readonly string[] = [
   "DAY",
@@ -49,7 +49,7 @@ const SEPARATOR = /(?<![\p{L}\p{M}\p{N}])-|-(?![\p{L}\p{M}\p{N}])/u;
 function sceneHeadingPrefix(
   text: string,
 ): readonly [marker: string, kind: InteriorExterior, parts: readonly string[]] {
-  const lower = withPlainApostrophes(text.toLowerCase());
+  const lower = text.toLowerCase();
   const match = MARKER.exec(lower);
   const marker = match?.[0] ?? "";
   const kind = !match ? "" : match[2] ? "int" : match[3] ? "ext" : "i/e";

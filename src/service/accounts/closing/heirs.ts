@@ -100,7 +100,7 @@ export function keepForMembers(
   const mayAsMuch = ({ "account-id": id, role }: Collaborator) =>
     implies(projectRole(store, id, nextProjectId), role);
   for (const grant of own)
-    if (grant.info["kept?"] && !grant["reduced-at"] && mayAsMuch(grant))
+    if (grant.info["kept?"] && grant.role !== "owner" && !grant["reduced-at"] && mayAsMuch(grant))
       store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
   for (const grant of grants(store, "project-id", script["project-id"])) {
     const { "account-id": id, role, info } = grant;
