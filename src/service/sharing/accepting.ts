@@ -181,7 +181,7 @@ function grant(service: Service, account: Account, invitation: Invitation): void
   // The nearest grant counts, so a weaker one would take rights away.
   if (implies(roleAt(store, account.id, level), role) || wasTakenSince(store, account.id, invitation)) return;
   const existing = grantsOf(store, account.id, level).find((own) => !own["revoked-at"]);
-  if (existing) store.put(":collaborators", existing.id, { ...existing, role });
+  if (existing) store.put(":collaborators", existing.id, { ...existing, role, "kept-from": undefined });
   else addGrant(store, level, account.id, role, { color: colorFor(store, account.id, level) });
   raiseNearer(store, account.id, invitation);
   const script = scriptAt(store, invitation);

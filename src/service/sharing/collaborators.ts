@@ -77,7 +77,7 @@ serveAction(":collaborators/set-role", (request, params, { grant }) => {
   const role = grantable(fieldsOf(params)["role"], grant.info["guest?"] === true);
   // To take something away needs less.
   if (!implies(grant.role, role)) requireAdmin(request, grant);
-  return changeGrant(request, grant, { role });
+  return changeGrant(request, grant, { role, "kept-from": undefined });
 });
 
 serveAction(":collaborators/set-color", (request, params, { grant }) => {

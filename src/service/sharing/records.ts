@@ -11,6 +11,8 @@ export type Collaborator = Level & {
   readonly "revoked-at"?: Date;
   /** When somebody else last lowered or revoked it. */
   readonly "reduced-at"?: Date;
+  /** The project that the script has left, where the account had it. Missing once somebody has chosen the role. */
+  readonly "kept-from"?: string | undefined;
   readonly "inserted-at": Date;
   readonly info: Readonly<Record<string, unknown>>;
 };

@@ -56,7 +56,7 @@ const moveAway = async (ids: Ids) =>
 const moveBack = (ids: Ids) => ada.mutate(":scripts/move-to-project", ids);
 const changeBea = async (ids: Ids, level: keyof Ids, action: "remove" | "set-role") => {
   const { id } = await bea.ask([":current-account"]);
-  const { body } = await ada.query(":scripts", ids["script-id"]);
+  const { body } = await ada.query(level === "script-id" ? ":scripts" : ":projects/collabs", ids[level]);
   const records = Array.from(entries(body as Dict<Path, Record<string, unknown>>), ([, each]) => each);
   const grant = records.find((each) => each["account-id"] === id && each[level]);
   return ada.mutate(`:collaborators/${action}`, { "collaborator-id": grant?.["id"], role: "readonly" });
@@ -95,6 +95,17 @@ test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unkn
       await moveAway(ids);
       await moveBack(ids);
       return changeBea(ids, "project-id", "remove");
+    },
+    "ada",
+    "bea",
+  ],
+  [
+    "Ada removes Bea while it is elsewhere, and it returns",
+    ["owner", "-", "author"],
+    async (ids) => {
+      await moveAway(ids);
+      await changeBea(ids, "project-id", "remove");
+      return moveBack(ids);
     },
     "ada",
     "bea",

@@ -87,7 +87,8 @@ export function* keepersOf({ store }: Service, script: Script): Generator<undefi
 
 /**
  * Before a script leaves its project, or that is deleted: those members who keep it get a grant of their own, but for
- * those who can do as much in the project that it goes to. There such a grant from an earlier time ends, too.
+ * those who can do as much in the project that it goes to. Such a grant from an earlier time ends there, too, and where
+ * it stood in for the project's own.
  */
 export function keepForMembers(
   store: Store,
@@ -99,13 +100,16 @@ export function keepForMembers(
   const hasOwner = own.some(({ role }) => role === "owner");
   const mayAsMuch = ({ "account-id": id, role }: Collaborator) =>
     implies(projectRole(store, id, nextProjectId), role);
-  for (const grant of own)
-    if (grant.info["kept?"] && grant.role !== "owner" && !grant["reduced-at"] && mayAsMuch(grant))
+  for (const grant of own) {
+    const from = grant.role !== "owner" && grant["kept-from"];
+    if (from && (from === nextProjectId || mayAsMuch(grant)))
       store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  }
   for (const grant of grants(store, "project-id", script["project-id"])) {
     const { "account-id": id, role, info } = grant;
     if (!keepers.has(id) || accountsOf(own).includes(id) || mayAsMuch(grant)) continue;
     const kept = role === "owner" && hasOwner ? "admin" : role;
-    addGrant(store, { "script-id": script.id }, id, kept, { ...info, "kept?": true });
+    const added = addGrant(store, { "script-id": script.id }, id, kept, info);
+    store.put(":collaborators", added.id, { ...added, "kept-from": grant["project-id"] });
   }
 }
