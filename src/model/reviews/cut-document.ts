@@ -68,7 +68,9 @@ const beatHeads = (document: Document): readonly Paragraph[] =>
 export function cutDocument(document: Document, scope: ReviewScope): Document {
   const text = scope.outline ? beatHeads(document) : chosenText(document, scope["paragraph-ids"]);
   const lists: NonNullable<Document["outline"]> = (scope.outline && document.outline) || {};
-  const { beats = [], plots = [], characters = [], locations = [], storylines = [] } = lists;
+  const { plots = [], characters = [], locations = [], storylines = [] } = lists;
+  // The Inbox isn't on the board.
+  const beats = (lists.beats ?? []).filter((id) => beatLinksOf(document).links.has(id));
   const cards = paragraphsOf(document, [...beats, ...plots, ...characters, ...locations, ...storylines]);
   const shown = [...text, ...cards.map(withoutChildren)];
   const footnotes = citedFootnotes(document, shown);

@@ -1,14 +1,19 @@
 import { isChat, isOpenRoot } from "@model/comments/records";
 import type { Draft } from "@service/drafts/records";
+import { readersOf, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { addAnchors, removeAnchors, saveAnchor } from "./anchors";
 import { saveAndPush } from "./push";
 import { repliesTo } from "./records";
 import { anchorOf } from "./visibility";
 
-/** The threads of a merged copy become the main draft's, on the words where they last stood. Its chats stay. */
+/**
+ * The threads of a merged copy become the main draft's, on the words where they last stood, if all who have that could
+ * read them. Its chats stay.
+ */
 export function passComments(service: Service, copy: Draft, main: Draft, resolves: boolean): void {
   const { store } = service;
+  if (!readersOf(store, main).every((id) => roleInDraft(store, id, copy.id))) return;
   for (const root of store.find(":comments", "draft-id", copy.id)) {
     if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
     const anchor = anchorOf(store, copy.id, root);

@@ -19,7 +19,7 @@ function passes(root: CommentRecord, filter: TagFilter | null | undefined): bool
   return ids.length === 0 ? Boolean(filter["untagged?"]) : ids.some((id) => filter.tags?.has(id));
 }
 
-/** The open threads that the account sees in the draft. */
+/** The open threads that the account sees in the draft, but for its private ones: a file goes on to others. */
 export function printedThreads(
   service: Service,
   accountId: string,
@@ -38,7 +38,9 @@ export function printedThreads(
     };
     return { author: nameOf(author), date, text: richTextDisplayText(content, names) };
   };
-  const roots = comments.filter((root) => isOpenRoot(root) && !isChat(root) && passes(root, filter));
+  const roots = comments.filter(
+    (root) => isOpenRoot(root) && !isChat(root) && root.visibility !== ":private" && passes(root, filter),
+  );
   return roots.map((root) => ({
     id: root.id,
     "paragraph-id": root["paragraph-id"],

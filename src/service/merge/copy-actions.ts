@@ -21,7 +21,7 @@ import {
 } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { addGrant, collaboratorsOf, draftFor, draftRole, grants } from "@service/sharing/access";
+import { addGrant, draftFor, draftRole, grants, readersOf } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { grantable } from "@service/sharing/levels";
@@ -56,12 +56,6 @@ function excerptOf(asked: unknown, document: Document): ExcerptConfig | undefine
     "focus-beat-id": beatId,
     "focus-paragraph-id": first?.id ?? null,
   };
-}
-
-function readersOf({ store }: Service, draft: Draft, script: Script): readonly string[] {
-  const around = store.find(":drafts", "script-id", script.id);
-  const accounts = new Set(collaboratorsOf(store, script, around).map((grant) => grant["account-id"]));
-  return [...accounts].filter((id) => draftRole(store, id, draft, script));
 }
 
 /** Those who write in the script already, and those whom only an admin can bring in. */
@@ -139,7 +133,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
     return store.put(":drafts", made.id, { ...made, "hidden-collab-ids": [own.id] });
   });
   const cause = { "performer-id": account.id, "draft-id": copy.id };
-  notify(request, { ...cause, kind: "draft-published" }, readersOf(request, copy, script));
+  notify(request, { ...cause, kind: "draft-published" }, readersOf(store, copy));
 
   const about = {
     role,

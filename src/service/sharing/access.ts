@@ -160,6 +160,15 @@ export const collaboratorsOf = (store: Store, script: Script, drafts: readonly D
   ...drafts.flatMap((draft) => grants(store, "draft-id", draft.id)),
 ];
 
+/** All accounts that see the draft. */
+export function readersOf(store: Store, draft: Draft): readonly string[] {
+  const script = store.get(":scripts", draft["script-id"]);
+  if (!script) return [];
+  const around = store.find(":drafts", "script-id", script.id);
+  const accounts = new Set(collaboratorsOf(store, script, around).map((grant) => grant["account-id"]));
+  return [...accounts].filter((id) => draftRole(store, id, draft, script));
+}
+
 /**
  * The open invitations to a script, at the levels where the account may invite. Those of others' hidden copies can be
  * ended by the script's admins, but neither used nor read.

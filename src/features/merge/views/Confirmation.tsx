@@ -6,7 +6,7 @@ import { SettingSwitch } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { useOpen } from "@client/ui/overlays/open-flag";
-import { dict } from "@model/data";
+import { dict, lookup } from "@model/data";
 import { returningIds, strategyOf } from "@model/merge/decisions";
 import { type Review, unresolvedIn } from "../flow/review";
 import { KEEPS_ALTERNATES, RESOLUTION, RESOLVES_COMMENTS } from "../flow/state";
@@ -21,6 +21,8 @@ export function Confirmation({ review }: { readonly review: Review }) {
   const { dispatch, text } = useApp();
   const merge = useQuery(":merge");
   const comments = useQuery(":merge/open-comments", merge?.id ?? "");
+  const copy = lookup(useQuery(":draft-infos/all"), merge?.id ?? "");
+  const staysBehind = Boolean(copy?.["hidden-collab-ids"]?.length);
   const method = useQuery(":ui/setting-value", RESOLUTION);
   const keepsAlternates = useOpen(KEEPS_ALTERNATES);
   const resolvesComments = useOpen(RESOLVES_COMMENTS);
@@ -104,7 +106,15 @@ export function Confirmation({ review }: { readonly review: Review }) {
           {text("merge/nothing-pending", "No conflicts or pending decisions.")}
         </p>
       )}
-      {comments > 0 && (
+      {comments > 0 && staysBehind && (
+        <p className="muted f7">
+          {text(
+            "merge/comments-stay",
+            "The comments stay in the branch copy, since not everybody who has the main draft could see them.",
+          )}
+        </p>
+      )}
+      {comments > 0 && !staysBehind && (
         <SettingSwitch
           label={text("merge/resolve-comments", "Resolve comments?")}
           description={

@@ -1,0 +1,100 @@
+// What isn't for everybody, against each way on which a script goes to others.
+import { randomUUID } from "node:crypto";
+import { highlightCopy } from "@model/comments/records";
+import { encode } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { DocumentOperation } from "@model/operations/types";
+import { exported, pagesOfPdf } from "@service/imports/test-files";
+import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let [ada, bea] = [] as unknown as [TestClient, TestClient];
+
+beforeAll(async () => {
+  service = await testService();
+  [ada, bea] = [await signedUp(service, "Ada"), await signedUp(service, "Bea")];
+  await ada.connected();
+});
+afterAll(async () => {
+  ada.close();
+  await service.close();
+});
+
+async function comment(draft: string, paragraph: string, t: string, more = {}) {
+  const info = { paragraphs: [highlightCopy(paragraph, "Waves.", [0, 5])] };
+  ada.send(":editor/comment-new", {
+    id: randomUUID(),
+    topic: [":drafts", draft],
+    content: { t },
+    info,
+    ...more,
+  });
+  await ada.next(":comments/stored");
+}
+
+/** Shared with Bea. "Secret" stands in all that Ada has kept to herself, "Shown" in the rest. */
+async function written() {
+  const { script, draft } = await newScript(ada);
+  await share(ada, bea, { "script-id": script });
+  const [placed, unplaced] = ["Shown card", "Secret card"].map((t) =>
+    newParagraph(":outline/beat", { title: { t } }),
+  );
+  const line = newParagraph(":general", { content: { t: "Waves." }, "beat-id": placed!.id });
+  const insert = (paragraphs: readonly (typeof line)[], ...path: string[]): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { paragraphs, "after-paragraph-id": null, path: [":document", ...path] },
+  ];
+  ada.send(":editor/opss", {
+    topic: [":drafts", draft],
+    "envelope-id": randomUUID(),
+    "base-id": (await ada.ask([":drafts", draft]))["change-id"],
+    opss: [[insert([placed!, unplaced!], ":outline", ":beats"), insert([line], ":paragraph-order")]],
+  });
+  await ada.next(":backend/ack");
+  await comment(draft, line.id, "Shown remark");
+  await comment(draft, line.id, "Secret remark", { visibility: ":private" });
+  return { script, draft, line: line.id };
+}
+
+type Written = Awaited<ReturnType<typeof written>>;
+
+const pdf = async (draft: string, params: object) =>
+  (await pagesOfPdf(await exported(ada, draft, { format: ":pdf", ...params }))).join(" ");
+
+async function mergedCopy({ draft, line }: Written, fields: object): Promise<string> {
+  const copy = String(thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft, ...fields }))["copy-id"]);
+  await comment(copy, line, "Remark in the copy");
+  const headOf = async (id: string) => (await ada.ask([":drafts", id]))["change-id"];
+  ada.send(":merge/run", {
+    topic: [":drafts", draft],
+    "branch-id": copy,
+    "change-ids": { master: await headOf(draft), branch: await headOf(copy) },
+    strategy: { conflicts: ":keep", changes: ":accept" },
+  });
+  await ada.next(":backend/merge-done");
+  return encode((await bea.query(":comments/for-draft", { "draft-id": draft })).body);
+}
+
+async function reviewed({ draft }: Written, scope: object): Promise<string> {
+  const id = thenOf(await ada.mutate(":reviews/create", { "draft-id": draft, ...scope }))["review-id"];
+  const { token } = await ada.ask([":review-info", id]);
+  const visitor = new TestClient(service.url);
+  await visitor.hello();
+  return encode((await visitor.query(":reviews/by-token", token)).body);
+}
+
+test.each<[string, (of: Written) => Promise<string>, readonly string[]]>([
+  ["a PDF with comments", ({ draft }) => pdf(draft, { "comments?": true }), ["Shown remark"]],
+  ["the comments as a PDF", ({ draft }) => pdf(draft, { "export-area": "comments" }), ["Shown remark"]],
+  ["the merge of a private copy", (of) => mergedCopy(of, {}), ["Shown remark"]],
+  [
+    "the merge of a copy that all see",
+    (of) => mergedCopy(of, { "keep-collaborators?": true }),
+    ["Remark in the copy", "Shown remark"],
+  ],
+  ["a review of the outline", (of) => reviewed(of, { outline: true }), ["Shown card"]],
+])("%s holds only what all could see before", async (_, give, known) => {
+  const words = (await give(await written())).match(/(Shown|Secret) (card|remark)|Remark in the copy/g);
+  expect([...new Set(words)].sort()).toEqual(known);
+});
