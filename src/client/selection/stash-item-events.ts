@@ -18,6 +18,8 @@ import {
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { unstashOps } from "@model/operations/making/stash";
+import { nameOfBeat } from "@model/outline/cards";
+import { inboxOrder } from "@model/outline/outline";
 import { analysing } from "./stash-events";
 
 declare module "@client/core/loop/events" {
@@ -40,6 +42,8 @@ declare module "@client/core/loop/events" {
     };
     /** Puts them back where they came from. */
     ":stash/return-to-script": { readonly "stash-id": ParagraphId };
+    /** Removes an item, and asks first where something outside the stash waits for what it holds. */
+    ":stash/ask-to-delete": { readonly id: ParagraphId };
     /** Removes an item with all that it holds. */
     ":stash/delete": { readonly id: ParagraphId };
   }
@@ -103,6 +107,35 @@ handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
       }),
     ],
   });
+});
+
+/** The cards of the inbox that take their text from this item when they return to the board. */
+function waitingCards(state: State, item: Paragraph): readonly Paragraph[] {
+  const heads = new Set(orderParagraphs(state, childOrder(item.id)).map((line) => line["beat-id"]));
+  return orderParagraphs(state, null, inboxOrder(state)).filter(({ id }) => heads.has(id));
+}
+
+handle(":stash/ask-to-delete", ({ state, text }, { id }) => {
+  const item = paragraphById(state, id);
+  if (!item) return;
+  const remove = event(":stash/delete", { id });
+  const ask = (message: string, info: string) => ({
+    dispatch: [
+      event(":ui.prompt/open", { message, info, "ok-label": text("delete", "Delete"), then: remove }),
+    ],
+  });
+  if (item["omitted?"] && paragraphById(state, item["placeholder-id"]))
+    return ask(
+      text("stash/delete-omitted", "Delete the omitted scene?"),
+      text("stash/stays-omitted", "Its heading stays omitted in the script, with nothing to bring back."),
+    );
+  const cards = waitingCards(state, item);
+  if (cards.length === 0) return { dispatch: [remove] };
+  const names = cards.map((card) => nameOfBeat(card) || text("board/untitled-beat", "Untitled beat"));
+  return ask(
+    text("stash/delete-waiting", "Delete the text of %1?", [names.join(", ")]),
+    text("stash/waiting", "What lies in the inbox takes its text from here when it returns to the board."),
+  );
 });
 
 handle(":stash/delete", ({ state }, { id }) => {

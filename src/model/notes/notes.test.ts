@@ -1,4 +1,4 @@
-import { dict, size } from "@model/data";
+import { dict, setIn, size } from "@model/data";
 import { formatBibliography } from "@model/document/citations/bibliography";
 import { formatCitations } from "@model/document/citations/citations";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
@@ -56,6 +56,31 @@ test("highlights come as whole sentences, once, and go with their source", () =>
   expect(bodyOf(draft.state, note.id)[1]?.pages).toEqual([12, 12]);
   draft.edit(removeNoteOps(draft.state, note.id));
   expect(size(draft.state.document!.paragraphs)).toBe(0);
+});
+
+test("highlights that are imported again leave what is written between them", () => {
+  const draft = new Draft();
+  const marked = (...ranges: readonly (readonly [number, number])[]) =>
+    ranges.reduce((value, range) => layMarks(value, range, { highlight: "red" }), {
+      t: "One. Two. Three. Four. Five.",
+    });
+  const note = draft.note({ "note-type": ":source" });
+  const page = line("", { content: marked([0, 3], [17, 20]) });
+  const source = draft.note({ "note-type": ":source-content", "source-id": note.id }, page);
+  draft.edit(importHighlightsOps(draft.state, source, note.id));
+  const [one, four] = bodyOf(draft.state, note.id);
+  draft.edit([insertOp(childOrder(note.id), one!.id, [line("Why one?")])]);
+  draft.edit([insertOp(childOrder(note.id), four!.id, [line("Why four?")])]);
+  const again = (...ranges: readonly (readonly [number, number])[]) => {
+    const content = marked(...ranges);
+    const highlighted = setIn(draft.state, [":document", ":paragraphs", page.id, ":content"], content);
+    draft.state = highlighted as HoldsOutline;
+    draft.edit(importHighlightsOps(draft.state, source, note.id));
+    return draft.texts(note.id);
+  };
+  expect(importHighlightsOps(draft.state, source, note.id)).toEqual([]);
+  expect(again([0, 7], [17, 20])).toEqual(["“One. Two.”", "Why one?", "“Four.”", "Why four?", ""]);
+  expect(again([0, 7], [23, 26])).toEqual(["“One. Two.”", "Why one?", "Why four?", "“Five.”", ""]);
 });
 
 const long = "forty characters are too many for a title";

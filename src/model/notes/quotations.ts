@@ -13,7 +13,7 @@ import {
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { insertOp, type Operations } from "@model/outline/beat-ops";
 import { newFootnoteOps } from "./footnotes";
-import { appendOps, type Block, bodyOf, removeEachOps } from "./note-ops";
+import { appendOps, type Block, bodyOf, insertBlockOps, removeEachOps } from "./note-ops";
 import type { PromptKey } from "./types";
 
 /** Words of a source, under the id and the page of their paragraph. */
@@ -94,26 +94,57 @@ function highlightedPassages({ id, page, content = emptyRichText }: Paragraph): 
   return runs.filter(highlightOf).map((run) => ({ id, page, content: run }));
 }
 
-/** Takes the place of what an earlier import brought into the source's note. */
+/** The quotations that earlier imports brought into a source's note. */
+export const importedHighlights = (state: HoldsDocument, noteId: ParagraphId): readonly Paragraph[] =>
+  bodyOf(state, noteId).filter((paragraph) => paragraph["prompt-key"] === ":highlights");
+
+/**
+ * What is quoted already stays where it stands, among the writer's thoughts about it. New quotations come at the end, or
+ * in the place of one whose highlight was changed; those that are highlighted no longer go.
+ */
 export function importHighlightsOps(
   state: HoldsDocument,
   source: Paragraph,
   noteId: ParagraphId,
 ): Operations {
-  const quotations = bodyOf(state, source.id)
-    .flatMap(highlightedPassages)
-    .map((passage) => [passage]);
-  const earlier = bodyOf(state, noteId)
-    .filter((paragraph) => paragraph["prompt-key"] === ":highlights")
-    .map(({ id }) => id);
-  const added = appendOps(state, noteId, citationBlock(source, quotations, ":highlights"));
-  const filled = applyDocumentOperations(state, added);
   const path = childOrder(noteId);
-  const isLeftEmpty = earlier.length > 0 && earlier.length === bodyOf(filled, noteId).length;
+  const earlier = importedHighlights(state, noteId).map((citation) => ({
+    id: citation.id,
+    from: citation["source-paragraph-ids"]?.[0],
+    words: bodyOf(state, citation.id)[0]?.content?.t ?? "",
+  }));
+  type Earlier = (typeof earlier)[number];
+  const isSame = (passage: Passage, { from, words }: Earlier) =>
+    passage.id === from && passage.content?.t === words;
+  const passages = bodyOf(state, source.id).flatMap(highlightedPassages);
+  const gone = earlier.filter((each) => !passages.some((passage) => isSame(passage, each)));
+  const added = passages.filter((passage) => !earlier.some((each) => isSame(passage, each)));
+  const predecessor = ({ id, content = emptyRichText }: Passage) =>
+    gone.find(
+      ({ from, words }) => from === id && words && (content.t.includes(words) || words.includes(content.t)),
+    );
+  const blockOf = (quoted: readonly Passage[]) =>
+    citationBlock(
+      source,
+      quoted.map((passage) => [passage]),
+      ":highlights",
+    );
+  const operations = [
+    ...appendOps(state, noteId, blockOf(added.filter((passage) => !predecessor(passage)))),
+    ...gone.flatMap((each) =>
+      insertBlockOps(path, each.id, blockOf(added.filter((passage) => predecessor(passage) === each))),
+    ),
+  ];
+  const filled = applyDocumentOperations(state, operations);
+  const isLeftEmpty = gone.length > 0 && gone.length === bodyOf(filled, noteId).length;
   return [
-    ...added,
-    ...(isLeftEmpty ? [insertOp(path, earlier.at(-1), [newParagraph(":general")])] : []),
-    ...removeEachOps(filled, path, earlier),
+    ...operations,
+    ...(isLeftEmpty ? [insertOp(path, gone.at(-1)?.id, [newParagraph(":general")])] : []),
+    ...removeEachOps(
+      filled,
+      path,
+      gone.map(({ id }) => id),
+    ),
   ];
 }
 

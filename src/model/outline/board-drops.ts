@@ -21,7 +21,7 @@ import {
   removeTextOps,
   spareLinkOps,
 } from "./beat-ops";
-import { beatsPath, isBeat, setFieldOps, startsAct } from "./cards";
+import { beatsPath, isBeat, nameOfBeat, setFieldOps, startsAct } from "./cards";
 import {
   beatOrder,
   beatsIn,
@@ -55,9 +55,14 @@ function leaveScriptOps(state: HoldsOutline, beatIds: Ids, now: Date): Operation
   if (ids.length === beatIds.length && headings.every((heading) => isUnwritten(state, heading)))
     return removeTextOps(state, ids);
   const placeholder = placeholderFor(state, ids);
+  const title = orderParagraphs(state, null, beatIds).map(nameOfBeat).find(Boolean);
   const [, insert, move] = stashParagraphsOps(
     state,
-    { "beat-ids": setOf(beatIds), ...(placeholder && { "placeholder-id": placeholder.id }) },
+    {
+      "beat-ids": setOf(beatIds),
+      ...(title && { "stash-title": title }),
+      ...(placeholder && { "placeholder-id": placeholder.id }),
+    },
     { "move-ids": ids, now },
   );
   return [

@@ -3,7 +3,6 @@ import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
-  childOrder,
   mainOrder,
   orderIds,
   orderParagraphs,
@@ -75,7 +74,8 @@ test.each([
 test("the text of a beat that goes to the inbox is stashed, and the script is never empty", () => {
   const before = outline("One: A");
   const state = after(before, drop(before, "A", null, inbox));
-  expect(orderIds(state, childOrder(state.document!.stash![0]!))).toEqual(["A1", "A2"]);
+  const [item] = orderParagraphs(state, [":document", ":stash"]);
+  expect([item?.["stash-title"], item?.["paragraph-order"]]).toEqual(["A", ["A1", "A2"]]);
   expect(scriptOf(state)).toBe("_");
 });
 

@@ -59,16 +59,8 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
   const isHighlighted = useQuery(":ui/setting-value", ":stash/highlight-id") === id;
   const mayWrite = Boolean(useQuery(":write-access?"));
   const fontClass = useQuery(":layout/font-class");
-  const omittedHeading = useQuery(":paragraph-raw", item?.["placeholder-id"] ?? "");
   if (!item) return null;
   const ids = item["paragraph-order"] ?? [];
-  const remove = event(":stash/delete", { id });
-  const askFirst = event(":ui.prompt/open", {
-    message: text("stash/delete-omitted", "Delete the omitted scene?"),
-    info: text("stash/stays-omitted", "Its heading stays omitted in the script, with nothing to bring back."),
-    "ok-label": text("delete", "Delete"),
-    then: remove,
-  });
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the preview is a button, whose click arrives here
     <article
@@ -108,7 +100,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
             color={isOpen ? ":primary" : ":strong-muted"}
             hoverColor=":primary"
             tooltip={{ label: text("stash/delete", "Delete stash"), placement: ":bottom" }}
-            onClick={item["omitted?"] && omittedHeading ? askFirst : remove}
+            onClick={event(":stash/ask-to-delete", { id })}
           />
         )}
       </header>

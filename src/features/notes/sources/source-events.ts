@@ -9,7 +9,7 @@ import { getIn, lookup } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isSourceContent, noteById, notesPath } from "@model/notes/note-ops";
-import { importHighlightsOps } from "@model/notes/quotations";
+import { importedHighlights, importHighlightsOps } from "@model/notes/quotations";
 import { briefNotice, researchNoteId } from "../state";
 
 export type OfSource = { readonly "source-id": ParagraphId };
@@ -160,11 +160,10 @@ handle(":sources/import-highlights", ({ state, text }, { "source-content-id": id
   const source = noteById(state, id);
   const note = noteById(state, source?.["source-id"]);
   const operations = source && note ? importHighlightsOps(state, source, note.id) : [];
-  return operations.length > 0
-    ? { "document-ops": operations, metrics: [["sources--highlights"]] }
-    : {
-        dispatch: [
-          briefNotice(text("sources/no-highlights", "No highlighted text found"), { kind: ":warn" }),
-        ],
-      };
+  if (operations.length > 0) return { "document-ops": operations, metrics: [["sources--highlights"]] };
+  const isUpToDate = note && importedHighlights(state, note.id).length > 0;
+  const notice = isUpToDate
+    ? briefNotice(text("sources/highlights-up-to-date", "All highlights are in the note already"))
+    : briefNotice(text("sources/no-highlights", "No highlighted text found"), { kind: ":warn" });
+  return { dispatch: [notice] };
 });
