@@ -80,7 +80,17 @@ export const copyForm = ":drafts/alt-draft-form";
 export const copyModal = ":drafts/alt-draft-modal?";
 const HIDES_ADVICE = ":branch-copy/hide-info?";
 
-handle(":drafts/close-alt-draft-modal", () => ({ dispatch: [event(":ui/toggle-off", { flag: copyModal })] }));
+handle(":drafts/close-alt-draft-modal", ({ state, text }) => {
+  const form = formOf(state, copyForm);
+  const close = event(":ui/toggle-off", { flag: copyModal });
+  if (!form?.["welcome-notes"]?.trim() && !form?.invitees?.size) return { dispatch: [close] };
+  const prompt = event(":ui.prompt/open", {
+    message: text("branch-copy/unsent", "This branch copy hasn't been created yet. Discard your invitation?"),
+    "ok-label": text("discard", "Discard"),
+    then: close,
+  });
+  return { dispatch: [prompt] };
+});
 
 handle(":drafts/private-copy", ({ state, text }, { "draft-id": id, "force?": isSure }) => {
   const of = { "draft-id": id };
@@ -216,8 +226,8 @@ handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not
       "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
     }),
     dispatch: [
-      event(":drafts/close-alt-draft-modal"),
       event(":forms/reset", { form: copyForm }),
+      event(":drafts/close-alt-draft-modal"),
       opens ? event(":transition", { topic: topic(":drafts", id) }) : event(":notifications/show", shared),
       ...(missed.length > 0 ? [event(":notifications/show", { kind: ":warn", message })] : []),
     ],

@@ -7,7 +7,6 @@ import type { TopicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { formOf } from "@client/ui/forms";
 import { type Dict, InvariantError, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
@@ -180,13 +179,11 @@ handle(":snapshots/copy-to-branch", ({ state, text }, payload) => {
         }),
       ],
     };
-  const form = ":drafts/alt-draft-form";
+  // It begins anew: people and a message of an earlier one would get this copy.
+  const value = { ...given, "snapshot-id": id, "draft-id": draftId };
   return {
     dispatch: [
-      event(":forms/set", {
-        form,
-        value: { ...formOf(state, form), ...given, "snapshot-id": id, "draft-id": draftId },
-      }),
+      event(":forms/set", { form: ":drafts/alt-draft-form", value }),
       event(":ui/toggle-on", { flag: ":drafts/alt-draft-modal?" }),
     ],
     "focus-field": COPY_NAME_ID,
