@@ -270,10 +270,8 @@ test("a script is distributed, a download is noted, and the next one tells of an
   await page.reload();
   await openDistributions();
   expect(await page.getByLabel("Message").inputValue(patient)).toBe("White draft");
-  for (const email of ["mara@example.com", "jon@example.com"]) {
-    await page.getByRole("combobox", { name: "Recipients" }).fill(email);
-    await page.getByText(`Add recipient ${email}`).click();
-  }
+  await page.getByRole("combobox", { name: "Recipients" }).fill("mara@example.com, jon@example.com");
+  await page.getByText("Add recipient mara@example.com, jon@example.com").click();
   // Who is only half named would be left out without a word.
   await page.getByRole("combobox", { name: "Recipients" }).fill("cleo@");
   await button(page, "Send Distribution").click();

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { useApp, useQuery } from "@client/core/views/view";
+import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { entryKey } from "@client/ui/displays/people";
@@ -30,7 +30,8 @@ function useComposition({ id, info, description = "", changelog = "" }: Distribu
 }
 
 export function DistributionForm({ distribution }: OfDistribution) {
-  const { dispatch, text } = useApp();
+  const app = useApp();
+  const { dispatch, text } = app;
   const { id, info } = distribution;
   const composition = useComposition(distribution);
   const { recipients } = composition;
@@ -39,8 +40,10 @@ export function DistributionForm({ distribution }: OfDistribution) {
   const mayWrite = useQuery(":write-access?");
   const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
   const isMailLocal = serviceFacts(useQuery(":extra-data"))["local-mail?"];
+  // Several pasted addresses come one by one, before the next drawing.
+  const current = () => answerNow(app, ":production.distro/composition", id) ?? composition;
   const change = (changes: Partial<Composition>) =>
-    dispatch(event(":settings/set-local", { p: compositionSetting(id), v: { ...composition, ...changes } }));
+    dispatch(event(":settings/set-local", { p: compositionSetting(id), v: { ...current(), ...changes } }));
   const bound = (name: "subject" | "description" | "changelog") => ({
     className: "field",
     disabled: !mayWrite,
@@ -89,9 +92,11 @@ export function DistributionForm({ distribution }: OfDistribution) {
           projectId={isMember ? projectId : undefined}
           chosen={recipients}
           inviteLabel={(typed) => text("production/add-recipient-cta", "Add recipient %1", [typed])}
-          onAdd={(entry) => change({ recipients: [...recipients, entry] })}
+          onAdd={(entry) => change({ recipients: [...current().recipients, entry] })}
           onRemove={(entry) =>
-            change({ recipients: recipients.filter((other) => entryKey(other) !== entryKey(entry)) })
+            change({
+              recipients: current().recipients.filter((other) => entryKey(other) !== entryKey(entry)),
+            })
           }
         />
       </div>
