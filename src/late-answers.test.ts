@@ -55,7 +55,7 @@ function open(state: State) {
   Object.assign(window, { fetch });
   const app = testSystem({
     state,
-    run: ["http", "mutate"],
+    run: ["http", "mutate", "resize-image"],
     given: {
       platform: { window, now: () => 0, newId: () => crypto.randomUUID() },
       ":broadcast-channel": { tabId: "t" },
@@ -108,15 +108,18 @@ test("files go to the folder into which they were dropped", async () => {
   expect(folders).toEqual(["f1", "f1", "f1"]);
 });
 
-test("files that are being imported neither bar nor close the dialog for a new script", async () => {
+test("files that are being imported leave the dialog for a new script alone", async () => {
   const { app, answer, waiting } = open(stateIn(folder("f1")));
   const dialog = () => app.state["desk/state"]?.["scripts/new"];
+  const script = { "hash-id": "new", "script-id": "new" };
   app.dispatch(dropFiles);
   app.dispatch(event(":scripts/new", {}));
-  app.dispatch(event(":scripts.new/set-meta-data", { title: "Heat" }));
-  await answer({ "hash-id": "new", "script-id": "new" });
+  app.dispatch(event(":scripts.new/set-meta-data", { title: "Heat", subtitle: "Draft" }));
+  await answer(script);
+  expect(at(waiting[0]?.asked, ":subtitle")).toBeUndefined();
   await answer({ error: "This can't be read" });
-  expect([dialog()?.["open?"], dialog()?.error]).toEqual([true, undefined]);
+  await answer(script);
+  expect([app.state.topic, dialog()?.["open?"], dialog()?.error]).toEqual([folder("f1"), true, undefined]);
   app.dispatch(event(":scripts.new/create", {}));
   expect(at(waiting.at(-1)?.asked, ":title")).toBe("Heat");
 });
@@ -132,20 +135,17 @@ test("a duplicated project leaves the dialog for a new one open", async () => {
 test("an export's options are kept for the script that was exported, and a dialog opened since stays", async () => {
   const { app, goTo, answer } = open(stateIn(draft("a"), { app: "kestranepro" }));
   app.dispatch(event(":scripts/export", { format: ":pdf", watermark: "A" } as never));
-  goTo(
-    stateIn(draft("b"), {
-      edit: { draft: { id: "b", "script-id": "b" }, "doc-menu": { "export-open?": true } },
-    }),
-  );
+  goTo(stateIn(draft("b")));
+  app.dispatch(event(":export-dialog/toggle"));
   await answer({ title: "A", ext: "pdf", url: "http://x.example/a.pdf" });
   const kept = (id: string) => at(app.state["current-account"], ":settings", ":scripts", id, ":export");
   expect([kept("a"), kept("b")]).toEqual([expect.anything(), undefined]);
   expect(app.state.edit?.["doc-menu"]?.["export-open?"]).toBe(true);
 });
 
-const picture = event(":cards/image-prepared", {
+const picture = event(":cards/upload-character-pic", {
   "paragraph-id": "card-a" as ParagraphId,
-  "upload-file": new Blob(["x"]),
+  file: new File(["x"], "x.png", { type: "image/png" }),
 });
 const rewriting = event(":alts/add-ai-edit-session", {
   "paragraph-id": "card-a" as ParagraphId,

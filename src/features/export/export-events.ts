@@ -1,11 +1,13 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isSaving } from "@client/core/records/mutate";
 import type { ScriptId } from "@client/core/records/script-records";
 import { editedScript, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { snapshotDocument, snapshotRecord } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
@@ -172,7 +174,12 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
   return serviceExport(state, exportAddress(state, topic), request, request["outline?"] ? undefined : form);
 }
 
-handle(":scripts/export", (context, payload) => startExport(context, payload ?? {}));
+handle(":scripts/export", (context, payload) => {
+  const effects = startExport(context, payload ?? {});
+  if (!effects || payload?.["sync-topic"]) return effects;
+  const isBegunThere = setAt([":edit", ":doc-menu", ":export-begun?"], isDialogOpen(context.state));
+  return mergeEffects(effects, { "apply-ops": [isBegunThere] });
+});
 
 handle(":scripts/export-cards", (context, payload) =>
   startExport(context, { format: ":treatment", "treatment-export-format": payload?.format ?? ":pdf" }),

@@ -26,6 +26,8 @@ declare module "@client/core/state/state" {
 declare module "@client/editing/doc-menu-toggle" {
   interface DocMenu {
     readonly "export-open?"?: boolean;
+    /** An export was begun in the open dialog, which closes with it. */
+    readonly "export-begun?"?: boolean;
   }
 }
 

@@ -73,11 +73,13 @@ handle(":scripts/save-export", (context, { settings, reply, "unsynced-at-start?"
   };
 });
 
-handle(":scripts/finish-export", ({ state, asked }) => ({
+handle(":scripts/finish-export", ({ state }) => ({
   "apply-ops": runningOps(),
   "dispatch-after": isDialogOpen(state)
     ? // One that was opened since is for the next export.
-      eventList(isDialogOpen(asked) && event(":export-dialog/toggle", { "close?": true }))
+      eventList(
+        state.edit?.["doc-menu"]?.["export-begun?"] && event(":export-dialog/toggle", { "close?": true }),
+      )
     : [event(":ui/set-value", { setting: FORM })],
 }));
 

@@ -3,7 +3,7 @@ import { putAny } from "@model/data/maps";
 import { version } from "@model/product/build";
 import { log } from "../errors/log";
 import { effect } from "../loop/effects";
-import { onErrand } from "../loop/event-loop";
+import { answering } from "../loop/event-loop";
 import { type AppEvent, event, handle, receivedEvent } from "../loop/events";
 import { afterChangesOf } from "../loop/path-watchers";
 import { receivedTopic } from "../routes/topics";
@@ -263,7 +263,6 @@ afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":backend/line-
 
 effect("http", (requests, system) => {
   const { window } = system.platform;
-  const errand = system[":dispatcher"].errand ?? { asked: system[":app-state"].value };
   const accountId = () => system[":app-state"].value["current-account"]?.id;
   const asker = accountId();
   const platform: RequestPlatform = {
@@ -273,7 +272,7 @@ effect("http", (requests, system) => {
     tabId: system[":broadcast-channel"].tabId,
     csrfToken: () => currentCsrfToken(system),
     authToken: () => system[":app-state"].value["auth-token"],
-    dispatch: (answer) => system.dispatch(onErrand(answer, errand)),
+    dispatch: answering(system),
     line: {
       signal: () => line.signal,
       async nextTry(tries, last) {

@@ -21,6 +21,12 @@ export function onErrand(answer: AppEvent, errand: Errand | undefined): AppEvent
   return copy;
 }
 
+/** For an effect that answers later: dispatches what follows from it. */
+export function answering(system: System): (answer: AppEvent) => void {
+  const errand = system[":dispatcher"].errand ?? { asked: system[":app-state"].value };
+  return (answer) => system.dispatch(onErrand(answer, errand));
+}
+
 /** Nobody is taken away from where they have gone meanwhile. */
 function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic | undefined): AppEvent {
   if (!screen || current[0] !== ":transition" || equal(screen, now)) return current;

@@ -3,6 +3,7 @@ import { withEntry } from "../channels/backend-request";
 import { log } from "../errors/log";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
+import { answering } from "../loop/event-loop";
 import type { AppEvent } from "../loop/events";
 
 const NAMESPACE = "editor.state.effects";
@@ -205,8 +206,9 @@ effect("audio-player", (commands, system) => {
   for (const command of commands) play(command);
 });
 
-effect("resize-image", ({ "image-file": file, then, "on-error": onError }, { dispatch, platform }) => {
-  fitImage(platform.window.document, file).then(
+effect("resize-image", ({ "image-file": file, then, "on-error": onError }, system) => {
+  const dispatch = answering(system);
+  fitImage(system.platform.window.document, file).then(
     (fitted) => dispatch(withEntry(withEntry(then, ":upload-file", fitted.file), ":image-size", fitted.size)),
     (error: unknown) => {
       log.warn(NAMESPACE, "resize-image", error);

@@ -159,8 +159,8 @@ handle(":image/prep-upload", ({ text }, payload) => {
   };
 });
 
-handle(":image/upload", ({ state }, { "upload-file": file, then }) => {
-  const id = openDraftId(state);
+handle(":image/upload", ({ asked }, { "upload-file": file, then }) => {
+  const id = openDraftId(asked);
   const failed = event(":image/prepare-failed");
   if (!id || !file) return { dispatch: [failed] };
   return {

@@ -151,15 +151,20 @@ function templateFor(state: State, request: Request, projectId: ProjectId | null
   return [...outline, ...format].find((template) => template.id === id);
 }
 
-function contentOf(state: State, request: Request, template: Template | undefined): object {
+function contentOf(
+  state: State,
+  request: Request,
+  metaData: NewScriptMetaData,
+  template: Template | undefined,
+): object {
   if (request["import-url"]) return { "import-url": request["import-url"] };
   if (request["script-id"]) return { "script-id": request["script-id"], title: request.title ?? "" };
   if (request.level) return { level: request.level };
-  const { "project-id": _place, "template-id": _chosen, template: _asked, ...metaData } = metaDataOf(state);
+  const { "project-id": _place, "template-id": _chosen, template: _asked, ...typed } = metaData;
   return {
     // A file may be anybody's work.
     ...(!request.file && { "written-by": state["current-account"]?.name ?? "" }),
-    ...metaData,
+    ...typed,
     ...request.info,
     ...(template && { template: { id: template.id }, "template-data": request["template-data"] ?? {} }),
   };
@@ -169,7 +174,9 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
   const request = payload ?? {};
   // A key that is held down or a double click makes one script; dropped files are never left out.
   if (dialogOf(state)["creating?"] && !request.file) return undefined;
-  const wanted = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
+  // The dialog may be open for another script.
+  const metaData = request["remaining-files"] ? {} : metaDataOf(state);
+  const wanted = request["project-id"] ?? metaData["project-id"] ?? null;
   const projectId = projectForNewScripts(state, wanted);
   const template = templateFor(state, request, projectId);
   if (template && hasPlaceholders(template) && !request["template-data"]) {
@@ -195,7 +202,7 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
       uri: isImport ? "/import_scripts" : "/scripts",
       params: {
         ...(isImport && { "notes-title": text("desk/notes-from-import", "Notes from the import") }),
-        ...contentOf(state, request, template),
+        ...contentOf(state, request, metaData, template),
         ...(projectId && { "project-id": projectId }),
         ...(folderId && { "folder-id": folderId }),
       },
@@ -216,13 +223,14 @@ handle(":scripts.new/created", ({ state }, answer) => {
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
   const isDropped = answer["remaining-files"] !== undefined;
-  const waits = isDropped || dialogOf(state)["creating?"];
+  const dialog = dialogOf(state);
+  const waits = isDropped ? !dialog["open?"] : dialog["creating?"];
   const scriptId = answer.reply?.["script-id"];
   const isForChallenge = state["desk/state"]?.["nanowrimo/new-script"]?.["creating?"];
   const opening = [
     ...(isForChallenge && scriptId ? [event(":nanowrimo/mark-script", { "script-id": scriptId })] : []),
     ...eventList(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
-    // Who has cancelled the dialog no longer waits for it.
+    // Who has cancelled the dialog no longer waits for it, nor does who fills it in for another script.
     event(waits ? ":transition" : ":transition/offer", {
       topic: topic(":drafts", draftId),
       dispatch: failuresOf(state).map((message) => errorNotice(message)),

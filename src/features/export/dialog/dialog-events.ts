@@ -1,6 +1,6 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isScheduleMode } from "@client/core/state/accessors";
-import { setAt } from "@client/core/state/set-at";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
 import type { ExportForm, ExportFormat, OutlineExportForm } from "@model/files/export-form";
@@ -66,7 +66,7 @@ handle(":export-dialog/toggle", ({ state }, payload) => {
       ...(opens ? [event(":focus/blur")] : []),
       ...(hasOutlineForm ? [] : [event(":doc-export/set-treatment-preset", { preset: ":treatment" })]),
     ],
-    "apply-ops": [setAt([":edit", ":doc-menu", ":export-open?"], opens)],
+    "apply-ops": setKeysAt([":edit", ":doc-menu"], { "export-open?": opens, "export-begun?": false }),
     ...(!opens && { "focus-field": true }),
     "dispatch-after": opens ? [] : [event(":focus/restore")],
   };

@@ -56,7 +56,7 @@ handle(":cards/upload-character-pic", (context, { file, ...card }) => {
 });
 
 handle(":cards/image-prepared", (context, { "paragraph-id": id, "upload-file": file, "main?": isMain }) => {
-  const draftId = openDraftId(context.state);
+  const draftId = openDraftId(context.asked);
   if (!draftId || !file) return failure(context, id);
   return {
     mutate: [
