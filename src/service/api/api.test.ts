@@ -1,4 +1,4 @@
-import { encode } from "@model/data";
+import { type Dict, encode, values } from "@model/data";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -51,6 +51,27 @@ test("a key opens nothing of another project, and nothing once its own is delete
   expect(answers.map(({ status }) => status)).toEqual([404, 404, 404]);
   await ada.mutate(":projects/delete", one.of);
   expect((await one.get("/scripts")).status).toBe(401);
+});
+
+test("a key holds while its maker is an admin of the project", async () => {
+  const { of } = await projectWithKey();
+  await share(ada, bob, of, "admin");
+  const { secret, "api-key-id": id } = thenOf(await bob.mutate(":api-keys/create", of));
+  const answer = async () => {
+    const headers = { authorization: `Bearer ${secret}` };
+    const { status } = await fetch(`${service.url}/api/projects/project_${of["project-id"]}/scripts`, {
+      headers,
+    });
+    const listed = await ada.ask([":api-keys/for-project-id", of], [":api-keys/by-id", String(id)]);
+    return [status, listed["holds?"]];
+  };
+  expect(await answer()).toEqual([200, true]);
+  const { id: bobsId } = await bob.ask([":current-account"]);
+  const { body } = await ada.query(":projects/collabs", of["project-id"]);
+  const grants = Array.from(values(body as Dict<string, Record<string, unknown>>));
+  const grant = grants.find((each) => each["account-id"] === bobsId);
+  await ada.mutate(":collaborators/remove", { "collaborator-id": grant?.["id"] });
+  expect(await answer()).toEqual([401, false]);
 });
 
 test("an author manages neither keys nor the project's settings, also by naming a project of their own", async () => {

@@ -1,4 +1,5 @@
 import { dict, type Path, setIn } from "@model/data";
+import { implies } from "@model/sharing/roles";
 import { forgetWith } from "@service/accounts/forgetting";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
@@ -32,16 +33,23 @@ forgetWith(":accounts", ":api-keys", "created-by");
 
 export const offersApi = ({ settings }: Service): boolean => !settings.featuresOff.includes(":api");
 
+/** A key opens what its maker could open, who is an admin of the project. */
+export const holds = ({ store }: Service, key: ApiKey): boolean =>
+  !key["revoked-at"] && implies(projectRole(store, key["created-by"], key["project-id"]), "admin");
+
 type Entry = readonly [Path, unknown];
 
 /** The newest first. */
-function keyEntries({ store }: Service, projectId: string): Entry[] {
-  const keys = store
+function keyEntries(service: Service, projectId: string): Entry[] {
+  const keys = service.store
     .find(":api-keys", "project-id", projectId)
     .toSorted((a, b) => b["inserted-at"].getTime() - a["inserted-at"].getTime());
   return [
     [[":api-keys/by-project", projectId], { ids: keys.map(({ id }) => id) }],
-    ...keys.map(({ "secret-hash": _, ...shown }): Entry => [[":api-keys/by-id", shown.id], shown]),
+    ...keys.map((key): Entry => {
+      const { "secret-hash": _, ...shown } = key;
+      return [[":api-keys/by-id", key.id], { ...shown, "holds?": holds(service, key) }];
+    }),
   ];
 }
 

@@ -6,7 +6,7 @@ import { bearerOf, jsonAnswer, unknownBearer } from "@service/requests/answers";
 import { type HttpRequest, serveRoute } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
 import { hashToken } from "@service/storage/secrets";
-import { type ApiKey, offersApi } from "./keys";
+import { type ApiKey, holds, offersApi } from "./keys";
 
 const MINUTE = 60_000;
 
@@ -14,8 +14,7 @@ const MINUTE = 60_000;
 function presentedKey(request: HttpRequest): ApiKey | undefined {
   const { store } = request;
   const [key] = store.find(":api-keys", "secret-hash", hashToken(bearerOf(request.authorization) ?? ""));
-  const project = store.get(":projects", key?.["project-id"]);
-  if (!key || key["revoked-at"] || !project || project["deleted-at"] || !offersApi(request)) return undefined;
+  if (!key || !holds(request, key) || !offersApi(request)) return undefined;
   const wasJustUsed = Date.now() - (key["last-used-at"]?.getTime() ?? 0) < MINUTE;
   return wasJustUsed ? key : store.put(":api-keys", key.id, { ...key, "last-used-at": new Date() });
 }

@@ -73,6 +73,11 @@ function KeyRow({ id }: { readonly id: string }) {
   const apiKey = useQuery(":api-keys/by-id", id);
   if (!apiKey) return null;
   const { "last-used-at": usedAt, "revoked-at": revokedAt } = apiKey;
+  const status = () => {
+    if (revokedAt) return text("api-keys/revoked", "Revoked");
+    if (apiKey["holds?"]) return text("api-keys/active", "Active");
+    return text("api-keys/maker-left", "Off: its maker is no admin here any more");
+  };
   return (
     <tr>
       <td>
@@ -82,7 +87,7 @@ function KeyRow({ id }: { readonly id: string }) {
         <Day date={apiKey["inserted-at"]} />
       </td>
       <td className="muted">{usedAt ? <Day date={usedAt} /> : text("api-keys/never", "Never")}</td>
-      <td>{revokedAt ? text("api-keys/revoked", "Revoked") : text("api-keys/active", "Active")}</td>
+      <td>{status()}</td>
       <td>{!revokedAt && <RevokeButton apiKey={apiKey} />}</td>
     </tr>
   );

@@ -16,6 +16,8 @@ export type ApiKey = {
   readonly "inserted-at": Date;
   readonly "last-used-at"?: Date | null;
   readonly "revoked-at"?: Date | null;
+  /** Its maker is still an admin of the project, and nobody has revoked it. */
+  readonly "holds?": boolean;
 };
 
 type OfProject = { readonly "project-id": string };
