@@ -1,9 +1,10 @@
 import type { Account, AccountSettings } from "@client/core/state/account";
 import type { SignupForm } from "@client/core/state/state";
+import { UNSENT_TEXTS } from "@client/core/storage/local-storage";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import type { Id, Keyword, Path } from "@model/data";
+import { type Dict, getIn, type Id, type Keyword, type Path } from "@model/data";
 import type { LoginForm } from "./sign-in/login";
 import type { PasswordReset } from "./sign-in/password-reset";
 import type { AskedQuestion } from "./welcome/questions";
@@ -24,6 +25,9 @@ declare module "@client/core/views/queries" {
     ":showrunner?": () => boolean | undefined;
     ":settings": () => AccountSettings | undefined;
     ":settings/value": (path: Path) => unknown;
+    /** Until the account has sent it. */
+    ":settings/unsent": (path: Path) => unknown;
+    ":session/stored": (key: string) => Dict<string, unknown> | undefined;
     ":settings/ai-features?": () => boolean | undefined;
     ":login-form": () => LoginForm | undefined;
     ":signup-form": () => SignupForm | undefined;
@@ -56,6 +60,7 @@ pathQueries({
   ":signin-requested?": [":signin-requested?"],
   ":continue-at": [":continue-at"],
   ":session/query-param": (name) => [":session", ":query", name],
+  ":session/stored": (key) => [":env-info", ":storage", key],
   ":session/logging-out?": [":session", ":logging-out?"],
   ":session/left-at": [":session", ":left-at"],
   ":session/password-reset": [":password-reset"],
@@ -63,6 +68,17 @@ pathQueries({
   ":welcome/current-question": [":welcome", ":current-question"],
   ":try/signup-form?": [":edit", ":signup-form?"],
 });
+
+query(":settings/unsent", (path) => ({
+  inputs: [
+    question(":current-account"),
+    question(":session/stored", UNSENT_TEXTS),
+    question(":session/stored", "local"),
+  ],
+  // Earlier versions kept it among the settings of the device.
+  derive: (account: Account | null | undefined, texts: unknown, settings: unknown) =>
+    getIn(texts, [account?.id ?? "", ...path]) ?? getIn(settings, path),
+}));
 
 const remote = (kind: Keyword, id: string, maxAge: number) => ({ path: [kind, id], "max-age": maxAge });
 

@@ -5,6 +5,7 @@ import "@client/core/records/mutate";
 import "@client/core/records/remote-data";
 import { topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
+import { unsentTextPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
@@ -137,6 +138,21 @@ test("a tab leaves alone what another one has stored on the device", () => {
   reading!.dispatch(event(":settings/set-local", { p: [":view", ":zoom"], v: 2 }));
   const stored = (...path: Path) => getIn(storage.read("local"), path);
   expect([stored(":review-conclusions", "r"), stored(":view", ":zoom")]).toEqual(["It moves.", 2]);
+});
+
+test("what was typed and not sent is there for the same account after its next login, and for no other", () => {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const run = ["storage/set-in", "storage/show", "forget-login"] as const;
+  const page = testSystem({ state: signedIn, run, given: { ":editor.system/storage": storage } });
+  const conclusion = [":review-conclusions", "r"] as const;
+  page.dispatch(event(":settings/keep-unsent", { p: conclusion, v: "It moves." }));
+  page.dispatch(event(":logout/complete", {}));
+  page.dispatch(event(":logout/forget-records"));
+  const found = (accountId: string) => {
+    page.dispatch(event(":settings/find-unsent"));
+    return getIn(page.state, unsentTextPath(accountId, conclusion));
+  };
+  expect([found("a1"), found("b2")]).toEqual(["It moves.", undefined]);
 });
 
 test("settings reach the service in their order, also after a failure", () => {

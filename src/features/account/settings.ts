@@ -12,9 +12,10 @@ import {
   deviceSettingPath,
   type SettingsChange,
   settingsAction,
+  unsentTextPath,
 } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
-import { unsavedSettingPrefix } from "@client/core/storage/local-storage";
+import { UNSENT_TEXTS, unsavedSettingPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { dict, equal, InvariantError, type Keyword, type Path, print } from "@model/data";
 
@@ -38,6 +39,9 @@ declare module "@client/core/loop/events" {
     ":settings/toggle": { readonly path: Path; readonly "on?"?: boolean };
     /** Sets a setting of this browser or app. */
     ":settings/set-local": SettingsChange & { readonly "non-persistent?"?: boolean };
+    /** Keeps what is typed into a form until it is sent. */
+    ":settings/keep-unsent": SettingsChange;
+    ":settings/find-unsent": null;
     ":settings/set-view": { readonly setting: readonly [key: Keyword, value: unknown] };
     ":settings/display-mode": { readonly mode: DisplayMode };
     ":settings/set-locale": { readonly locale: Keyword };
@@ -174,6 +178,20 @@ handle(":settings/set-local", ({ state }, { p, v = null, "non-persistent?": isPa
     "storage/set-in": { key: "local", p, v },
   };
 });
+
+handle(":settings/keep-unsent", ({ state }, { p, v }) => {
+  const accountId = state["current-account"]?.id;
+  return {
+    "apply-ops": [{ p: unsentTextPath(accountId, p), set: v }],
+    "storage/set-in": { key: UNSENT_TEXTS, p: [accountId ?? "", ...p], v },
+  };
+});
+
+// A logout has emptied the state, and another tab may have kept more.
+followState(({ "current-account": before }, { "current-account": account }) => [
+  account?.id && account.id !== before?.id && event(":settings/find-unsent"),
+]);
+handle(":settings/find-unsent", () => ({ "storage/show": UNSENT_TEXTS }));
 
 handle(":settings/set-view", (_, { setting: [key, value] }) => ({
   "dispatch-after": [event(":settings/set-local", { p: [":view", key], v: value })],

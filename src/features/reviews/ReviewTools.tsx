@@ -11,7 +11,7 @@ import { CommentText } from "@features/comments/thread/parts";
 import { type Review, reviewName } from "@model/reviews/review";
 import type { SyntheticEvent } from "react";
 import { LabelledText, PreReviewPanel } from "./PreReviewPanel";
-import { conclusionSetting } from "./queries";
+import { conclusionText } from "./queries";
 import { useReviewerName } from "./ReviewsPanel";
 import { ShareButton } from "./ShareMenu";
 import { isLoaded } from "./state";
@@ -88,7 +88,7 @@ function ConclusionForm({ review: { id } }: OfReview) {
         placeholder={text("reviews/conclusion-hint", "What do you think of it as a whole?")}
         defaultValue={conclusion}
         target={({ target }) =>
-          dispatch(event(":settings/set-local", { p: conclusionSetting(id), v: target.value }))
+          dispatch(event(":settings/keep-unsent", { p: conclusionText(id), v: target.value }))
         }
       />
       <PrimaryButton

@@ -1,5 +1,4 @@
 import type { Topic } from "@client/core/routes/topics";
-import { deviceSettingPath } from "@client/core/state/account-settings";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -28,19 +27,24 @@ declare module "@client/core/views/queries" {
   }
 }
 
-/** Among the settings of this device, so that it outlasts a reload. */
-export const conclusionSetting = (id: string) => [":review-conclusions", id] as const;
+/** Kept unsent, so that it outlasts a reload. */
+export const conclusionText = (id: string) => [":review-conclusions", id] as const;
 
 pathQueries({
   ":reviews/all": [":review-info"],
   ":reviews/by-token": (token) => [":reviews/by-token", token],
   ":reviews/shown-id": [":edit", ":review-id"],
-  ":reviews/unsent-conclusion": (id) => deviceSettingPath(conclusionSetting(id)),
   ":doc-menu/review": [":edit", ":review-request"],
   ":doc-menu.review/requesting?": [":edit", ":review-request", ":requesting?"],
   ":doc-menu.review/share-menu-id": [":edit", ":review-request", ":share-menu-id"],
   ":review-tools": [":edit", ":review-tools"],
 });
+
+query(":reviews/unsent-conclusion", (id) => ({
+  inputs: [question(":settings/unsent", conclusionText(id))],
+  // Safe: only the form writes it.
+  derive: (typed) => typed as string | undefined,
+}));
 
 query(":reviews/data", () => ({ "server-only": true }));
 

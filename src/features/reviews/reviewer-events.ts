@@ -4,7 +4,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import type { State } from "@client/core/state/state";
 import { values } from "@model/data";
-import { conclusionSetting } from "./queries";
+import { conclusionText } from "./queries";
 import { reviewById, toolsOps } from "./state";
 import { toReview } from "./topics";
 
@@ -80,7 +80,7 @@ handle(":reviews/conclude", ({ state, text }, { tries = 0, ...conclusion }) => {
   }
   const request = {
     action: action(":reviews/conclude", conclusion),
-    then: event(":settings/set-local", { p: conclusionSetting(id), v: null }),
+    then: event(":settings/keep-unsent", { p: conclusionText(id), v: null }),
     "error-notice": { "default-message": text("reviews/conclude-error", "Error concluding review.") },
   };
   return { "apply-ops": done, mutate: [request] };

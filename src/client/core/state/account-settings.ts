@@ -1,6 +1,7 @@
 import { getIn, type Path } from "@model/data";
 import { type AppEvent, event } from "../loop/events";
 import { type Action, action } from "../records/mutations";
+import { UNSENT_TEXTS } from "../storage/local-storage";
 import type { State } from "./state";
 
 /** One setting of the account by its path inside the settings. */
@@ -31,6 +32,15 @@ export const settingsAction = (
 ];
 
 export const accountSettingPath = (path: Path): Path => [":current-account", ":settings", ...path];
+
+/** Of what an account has typed into a form and not sent. It outlasts a reload and a logout. */
+export const unsentTextPath = (accountId: string | undefined, path: Path): Path => [
+  ":env-info",
+  ":storage",
+  UNSENT_TEXTS,
+  accountId ?? "",
+  ...path,
+];
 
 /** Of a setting that stays on this device. It outlasts a reload, but no logout. */
 export const deviceSettingPath = (path: Path): Path => [":env-info", ":storage", "local", ...path];

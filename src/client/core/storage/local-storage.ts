@@ -50,6 +50,8 @@ declare module "../loop/effects" {
     readonly "local-storage"?: StorageItems;
     /** Changes one value inside an item. Other tabs may have changed the rest since this one has read it. */
     readonly "storage/set-in"?: { readonly key: string; readonly p: Path; readonly v: unknown };
+    /** Takes an item into the state as it is now. */
+    readonly "storage/show"?: string;
     readonly "storage/use"?: StorageBackend;
     /** Forgets what the account left, as a logout does. */
     readonly "storage/clear-all"?: true;
@@ -70,7 +72,10 @@ export const unsentActionPrefix = "unsent-action/";
 /** The same for edits that a closing page couldn't write into the browser database. */
 export const leftWorkPrefix = "left-work ";
 
-/** The same for settings, but a logout forgets them. */
+/** The one key of what was typed into forms and not sent, by account. */
+export const UNSENT_TEXTS = "unsent-texts";
+
+/** The same as the first for settings, but a logout forgets them. */
 export const unsavedSettingPrefix = "unsaved-setting/";
 
 const unsentPrefixes = [
@@ -79,6 +84,7 @@ const unsentPrefixes = [
   unsentLayoutPrefix,
   unsentScriptPrefix,
   unsentActionPrefix,
+  UNSENT_TEXTS,
   leftWorkPrefix,
 ];
 const isUnsentWork = (key: string): boolean => unsentPrefixes.some((prefix) => key.startsWith(prefix));
@@ -222,6 +228,10 @@ effect("storage/set-in", ({ key, p, v }, system) => {
   const storage = system[":editor.system/storage"];
   const items = dict([[key, setIn(storage.readOrNull(key) ?? {}, p, v)]]);
   writeItems({ items }, storage.write, storage.clear);
+});
+effect("storage/show", (key, system) => {
+  const value = system[":editor.system/storage"].readOrNull(key);
+  applyToState(system, [setAt([":env-info", ":storage", key], value)]);
 });
 effect("storage/use", (backend, system) => {
   system[":editor.system/storage"].use(backend);

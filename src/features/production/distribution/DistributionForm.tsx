@@ -10,7 +10,7 @@ import type { Distribution } from "@model/production/distribution";
 import { reportTitle } from "@model/schedule/reports";
 import { titleOnPapers } from "../export-title";
 import { Attachments, type OfDistribution } from "./Attachments";
-import { type Composition, compositionSetting } from "./events";
+import { type Composition, compositionText } from "./events";
 
 /** What has been typed; at first the script's own group, and the service's list of changes. */
 function useComposition({ id, info, description = "", changelog = "" }: Distribution): Composition {
@@ -43,7 +43,7 @@ export function DistributionForm({ distribution }: OfDistribution) {
   // Several pasted addresses come one by one, before the next drawing.
   const current = () => answerNow(app, ":production.distro/composition", id) ?? composition;
   const change = (changes: Partial<Composition>) =>
-    dispatch(event(":settings/set-local", { p: compositionSetting(id), v: { ...current(), ...changes } }));
+    dispatch(event(":settings/keep-unsent", { p: compositionText(id), v: { ...current(), ...changes } }));
   const bound = (name: "subject" | "description" | "changelog") => ({
     className: "field",
     disabled: !mayWrite,

@@ -3,7 +3,6 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
-import { deviceSettingPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
@@ -28,8 +27,8 @@ type DistributionState = {
 
 type OfDistribution = { readonly "distro-id": string };
 
-/** What was typed into its form: among the settings of this device, so that it outlasts a reload. */
-export const compositionSetting = (id: string) => [":distributions", id] as const;
+/** What was typed into its form is kept unsent, so that it outlasts a reload. */
+export const compositionText = (id: string) => [":distributions", id] as const;
 type Loading = { readonly "remote/loading?"?: boolean; readonly "remote/error"?: boolean };
 
 declare module "@client/core/state/state" {
@@ -83,7 +82,11 @@ declare module "@client/core/views/queries" {
 const MINUTE = 60_000;
 
 query(":production.distro/state", () => [":edit", ":distribution"]);
-query(":production.distro/composition", (id) => deviceSettingPath(compositionSetting(id)));
+query(":production.distro/composition", (id) => ({
+  inputs: [question(":settings/unsent", compositionText(id))],
+  // Safe: only the form writes it.
+  derive: (typed) => typed as Composition | undefined,
+}));
 for (const id of [":distros/for-script", ":distros/info", ":distros/links"] as const)
   query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * MINUTE }));
 
@@ -195,7 +198,7 @@ handle(
 handle(":production.distro/sent", ({ state, text }, { "distro-id": id, failed: addresses = [] }) =>
   mergeEffects(
     fetching(state),
-    { dispatch: [event(":settings/set-local", { p: compositionSetting(id), v: null })] },
+    { dispatch: [event(":settings/keep-unsent", { p: compositionText(id), v: null })] },
     addresses.length > 0
       ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
       : undefined,
