@@ -12,7 +12,12 @@ import { undoStep } from "@model/operations/undoing/undo";
 import { taggingsByScene } from "@model/production/breakdown";
 import { changeFields } from "@model/production/set-fields";
 import { createShotOps, deleteShotOps, moveShotOps, sheetShots, shotById } from "@model/production/shots";
-import { shotListsOrder } from "@model/production/types";
+import {
+  changeCategoryOps as changeElementCategoryOps,
+  mergeTaggingsOps,
+} from "@model/production/tagging-ops";
+import { documentTaggings } from "@model/production/taggings";
+import { type ProductionTag, shotListsOrder } from "@model/production/types";
 import { describe, expect, test } from "vitest";
 import { mergeDateRanges, shootingDates, subtractDateRange } from "./dates";
 import { mergeScheduleChanges, ScheduleDerivation, scheduleAnalysis } from "./derivation/derive";
@@ -42,6 +47,7 @@ import { dayWeather } from "./lookups";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { undoneOnSuccessors } from "./operations/carry-over";
+import { changeCategoryOps } from "./operations/categories";
 import { editField, editSetting, toggleTravelOps } from "./operations/fields";
 import { createGroupOps, groupInboxByLocationOps } from "./operations/groups";
 import { mergeResourcesOps } from "./operations/merge-resources";
@@ -285,6 +291,21 @@ describe("a board", () => {
     it.run((state) => splitStripOps(state, id));
     it.type(id, ":shoot-duration", "0:45");
     expect(sheet()?.["shoot-duration"]).toBe(120);
+  });
+
+  test("what is tried out on a copy stays there, and the main schedule's values reach the sheet", () => {
+    const it = bench();
+    const copy = duplicateBoardOps(it.state, it.boardId, new Date(0))!;
+    it.run(() => copy.ops);
+    const [own] = it.strips as [string];
+    const [tried] = inboxOrder(it.state, copy["board-id"]) as [string];
+    const shots = () => [own, tried].map((id) => stripById(it.state, id)?.shots);
+    const sheet = () => sheetById(it.state, stripById(it.state, own)?.["sheet-id"])?.shots;
+    it.type(tried, ":shots", "12");
+    expect([...shots(), sheet()]).toEqual([undefined, 12, undefined]);
+    it.type(own, ":shots", "3");
+    it.type(tried, ":shots", "");
+    expect([...shots(), sheet()]).toEqual([3, undefined, 3]);
   });
 
   test("the duration of a piece can be emptied, and the other piece keeps its own", () => {
@@ -609,6 +630,60 @@ describe("publishing", () => {
     ["the script that was there first", 1, { own: { "draft-id": "a" }, second: { episode: 2 } }],
   ])("suggests an episode number for %s", (_, number, infos) => {
     expect(suggestedEpisode(dict(Object.entries<ScriptStatus>(infos)), "own")).toBe(number);
+  });
+
+  const element = (it: ReturnType<typeof bench>, name: string) =>
+    documentTaggings({ document: it.script }).find((each) => each.content?.t === name)!;
+  const changeScript = (it: ReturnType<typeof bench>, ops: Ops) => {
+    it.script = applyDocumentOperations({ document: it.script }, ops).document;
+  };
+  const [extra] = testTags.filter(({ kind }) => kind === ":tag/extra") as [ProductionTag];
+  type Change = (it: ReturnType<typeof bench>) => void;
+
+  test.each<readonly [what: string, change: Change, category: string, number: number]>([
+    [
+      "the category that a scheduler gave it",
+      (it) => it.run((state) => changeCategoryOps(state, [it.resource("John").id], extra)),
+      extra.id,
+      1,
+    ],
+    [
+      "the category that a writer gave its element",
+      (it) => changeScript(it, changeElementCategoryOps(element(it, "John"), extra.id)),
+      extra.id,
+      1,
+    ],
+    [
+      "all that is known of it when its element is merged into another one",
+      (it) =>
+        changeScript(
+          it,
+          mergeTaggingsOps({ document: it.script }, [element(it, "John").id], element(it, "Ann").id),
+        ),
+      "tag-Cast",
+      3,
+    ],
+  ])("leaves a resource %s", (_, change, category, number) => {
+    const it = bench();
+    it.run(() =>
+      setFieldsOps(it.resource("John"), { "contact-id": "agent", "available-dates": [march(1, 5)] }),
+    );
+    change(it);
+    for (let version = 0; version < 2; version++) it.become(published(it.state, it.script));
+    const found = scheduleResources(it.state).filter((each) => each["contact-id"] === "agent");
+    expect(found).toMatchObject([{ "tag-id": category, "int-id": number, "available-dates": [march(1, 5)] }]);
+    const latest = scriptVersions(it.state, "pilot").at(-1)!;
+    expect(lookup(found[0]!.snapshots, latest.id)?.["scene-ids"].size).toBe(2);
+    expect(scheduleResources(it.state).filter((each) => plainLabel(each) === "John").length).toBeLessThan(2);
+  });
+
+  test("resources stay two while another episode tells their elements apart", () => {
+    const it = bench();
+    it.become(published(it.state, taggedScript(scenes), {}, "second"));
+    const state = { document: it.script };
+    changeScript(it, mergeTaggingsOps(state, [element(it, "John").id], element(it, "Ann").id));
+    it.become(published(it.state, it.script));
+    expect(["John", "Ann"].map((name) => plainLabel(it.resource(name)))).toEqual(["John", "Ann"]);
   });
 
   test("brings each shot of a scene once, also when it was planned after the first publishing", () => {

@@ -118,7 +118,9 @@ const isDateRange: Shape = (value) =>
   isRecord(value) && isIsoDate(value["from"]) && isIsoDate(value["to"]) && value["from"] <= value["to"];
 
 const isBreakdown: Shape = (value) =>
-  isRecord(value) && isIdSet(value["scene-ids"]) && recordOf({ "tagging-ids": isIds, title: isText })(value);
+  isRecord(value) &&
+  isIdSet(value["scene-ids"]) &&
+  recordOf({ "tagging-ids": isIds, title: isText, "tag-id": isText })(value);
 
 export default {
   kinds: {

@@ -227,6 +227,8 @@ export type ResourceBreakdown = {
   readonly "tagging-ids"?: readonly ParagraphId[];
   /** Its name in that version. */
   readonly title?: string;
+  /** The category of its element in that version. A scheduler may have given it another one. */
+  readonly "tag-id"?: string;
 };
 
 export type Resource = Item<

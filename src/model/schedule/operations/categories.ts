@@ -2,9 +2,10 @@ import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag } from "@model/production/types";
 import { itemsOf, plainLabel, resourceById, scheduleResources } from "../document";
-import { nextResourceNumber, resourceNamed, uniqueIdOf } from "../resources";
+import { resourceNamed } from "../resources";
 import type { Resource } from "../types";
 import { type Ops, setFieldsOps } from "./basics";
+import { categoryFields } from "./resource-links";
 
 /** Each gets the next free number there. Nothing at all when one of the names is taken. */
 export function changeCategoryOps(
@@ -18,12 +19,7 @@ export function changeCategoryOps(
     if (resource["tag-id"] === tag.id) continue;
     const name = plainLabel(resource) ?? "";
     if (resourceNamed(all, tag.id, name)) return undefined;
-    const fields = {
-      "tag-id": tag.id,
-      "tag-kind": tag.kind,
-      "unique-id": uniqueIdOf(tag.id, name),
-      "int-id": nextResourceNumber(all, tag.id),
-    };
+    const fields = categoryFields(all, tag, name);
     all.push({ ...resource, ...fields });
     ops.push(setFieldsOps(resource, fields));
   }

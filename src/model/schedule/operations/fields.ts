@@ -15,6 +15,7 @@ import {
   documentSettings,
   isStrip,
   itemsOf,
+  mainBoard,
   scheduleBoards,
   scheduleItem,
   settingsPath,
@@ -100,7 +101,7 @@ export function travelSets(state: HoldsDocument, stripId: ParagraphId) {
   return left && reached ? { left, reached } : undefined;
 }
 
-/** What is typed on a strip in these fields becomes its sheet's too, while that has nothing else. */
+/** What is typed on a strip of the main schedule in these fields becomes its sheet's too, while that has nothing else. */
 const seededFields: readonly unknown[] = [
   ":setup-time",
   ":time",
@@ -117,7 +118,10 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
   // A correction follows, unless other pieces of the scene have their value from the sheet.
   const isGiven =
     own === before && stripsOfSheet(state, sheet?.id ?? "", strip["board-id"] ?? "").length === 1;
-  const isSeeded = own === undefined || isGiven;
+  // All versions share the sheet: what one tries out on a copy stays there.
+  const main = mainBoard(state)?.id;
+  const isTrial = strip["board-id"] !== main && stripsOfSheet(state, sheet?.id ?? "", main).length > 0;
+  const isSeeded = !isTrial && (own === undefined || isGiven);
   // Emptied, the strip would go on showing the number of its sheet.
   const isHidden = value === undefined && !isSeeded && typeof own === "number" && (before || own) === own;
   if (field === ":page-lines") {

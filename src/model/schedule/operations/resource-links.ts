@@ -27,15 +27,20 @@ import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basic
 type Ids = readonly ParagraphId[];
 export type IdSet = ValueSet<ParagraphId> | null | undefined;
 
+/** What a resource has of its category: the next free number there. */
+export const categoryFields = (resources: readonly Resource[], tag: ProductionTag, name: string) => ({
+  "tag-id": tag.id,
+  "tag-kind": tag.kind,
+  "int-id": nextResourceNumber(resources, tag.id),
+  "unique-id": uniqueIdOf(tag.id, name),
+});
+
 export const newResource = (resources: readonly Resource[], tag: ProductionTag, name: string): Resource => ({
   id: newId(),
   kind: ":schedule/resource",
   content: { t: name.trim() },
-  "tag-id": tag.id,
-  "tag-kind": tag.kind,
-  "int-id": nextResourceNumber(resources, tag.id),
   "availability-status": ":unknown",
-  "unique-id": uniqueIdOf(tag.id, name),
+  ...categoryFields(resources, tag, name),
 });
 
 // A set that stays empty is left as it is, so that nothing gets written.

@@ -18,7 +18,7 @@ import {
 import { appendOps, insertOps, type Ops } from "../operations/basics";
 import { addScriptOps, appendBoardOps, upgradeBoardOps } from "../operations/versions";
 import type { Entry, IsoDate, Sheet } from "../types";
-import { publishResources } from "./resources";
+import { joinMergedOps, publishResources } from "./resources";
 import { publishedScenes } from "./scenes";
 import { publishShots } from "./shots";
 
@@ -166,5 +166,9 @@ export function publishOps(schedule: Document, publication: Publication): Ops | 
   const isPublished =
     latest?.["draft-id"] === version["draft-id"] && latest["change-id"] === version["change-id"];
   const entryOps = isPublished ? [] : newEntryOps(state, publication);
-  return entryOps && [...entryOps, ...boardOps(applyDocumentOperations(state, entryOps), publication)];
+  if (!entryOps) return undefined;
+  const withEntry = applyDocumentOperations(state, entryOps);
+  const joining = joinMergedOps(withEntry, publication.script, version["script-id"]);
+  const joined = applyDocumentOperations(withEntry, joining);
+  return [...entryOps, ...joining, ...boardOps(joined, publication)];
 }

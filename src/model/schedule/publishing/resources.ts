@@ -1,28 +1,37 @@
-import { dict, lookup, setOf } from "@model/data";
-import type { HoldsDocument } from "@model/document/paragraph";
+import { dict, lookup, setOf, values } from "@model/data";
+import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { Breakdown } from "@model/production/breakdown";
+import { documentTaggings, storedNames, titleKey } from "@model/production/taggings";
 import type { ProductionTag, Tagging } from "@model/production/types";
-import { plainLabel, schedulePath, scheduleResources } from "../document";
+import {
+  latestScriptEntries,
+  plainLabel,
+  schedulePath,
+  scheduleResources,
+  scriptVersions,
+} from "../document";
 import { appendOps, keyPath, type Ops, setPathsOps } from "../operations/basics";
-import { newResource } from "../operations/resource-links";
+import { mergeResourcesOps } from "../operations/merge-resources";
+import { categoryFields, newResource } from "../operations/resource-links";
 import { resourceNamed, uniqueIdOf } from "../resources";
 import type { Entry, Resource, ResourceBreakdown } from "../types";
 
-type Before = { readonly resource: Resource; readonly title: string | undefined };
+/** What each tagging stood for in the latest version that had it. The breakdown says what was alone there. */
+type Before = { readonly id: ParagraphId; readonly alone: ResourceBreakdown | undefined };
 
-/** The resource that each tagging stood for in the latest version that had it, and what it was called if alone there. */
 function resourcesByTagging(
   resources: readonly Resource[],
   versions: readonly Entry[],
 ): ReadonlyMap<ParagraphId, Before> {
   const found = new Map<ParagraphId, Before>();
-  for (const { id } of versions) {
-    for (const resource of resources) {
-      const breakdown = lookup(resource.snapshots, id);
+  for (const { id: entryId } of versions) {
+    for (const { id, snapshots } of resources) {
+      const breakdown = lookup(snapshots, entryId);
       const taggingIds = breakdown?.["tagging-ids"] ?? [];
-      const title = taggingIds.length === 1 ? breakdown?.title : undefined;
-      for (const taggingId of taggingIds) found.set(taggingId, { resource, title });
+      const alone = taggingIds.length === 1 ? breakdown : undefined;
+      for (const taggingId of taggingIds) found.set(taggingId, { id, alone });
     }
   }
   return found;
@@ -45,28 +54,43 @@ type Publishing = {
   readonly breakdown: Breakdown;
 };
 
-/** Finds or makes a resource for each tagging, and notes on it in which scenes of this version it occurs. */
+/**
+ * Finds or makes a resource for each tagging, and notes on it in which scenes of this version it occurs. Its name and
+ * category follow the script, but for what a scheduler has changed.
+ */
 export function publishResources(state: HoldsDocument, { entryId, versions, tags, breakdown }: Publishing) {
   const existing = scheduleResources(state);
-  const all = [...existing];
+  const all = new Map(existing.map((resource) => [resource.id, resource]));
   const known = resourcesByTagging(existing, versions);
-  const found = new Map<Resource, ResourceBreakdown>();
-  const renamed = new Map<Resource, string>();
+  const found = new Map<ParagraphId, ResourceBreakdown>();
   const resourceIds = new Map<ParagraphId, ParagraphId>();
   for (const tag of tags) {
     for (const tagging of taggingsToPublish(tag, breakdown)) {
       const title = plainLabel(tagging)!;
-      const before = known.get(tagging.id)?.resource["tag-id"] === tag.id ? known.get(tagging.id) : undefined;
-      const named = resourceNamed(all, tag.id, title);
-      const resource = before?.resource ?? named ?? newResource(all, tag, title);
-      if (!before && !named) all.push(resource);
-      // A name that a scheduler gave it stays.
-      const hasOldName =
-        before?.title !== undefined && before.title !== title && before.title === plainLabel(resource);
-      if (hasOldName && (named ?? resource) === resource) renamed.set(resource, title);
-      const sofar = found.get(resource);
-      found.set(resource, {
+      const { id, alone } = known.get(tagging.id) ?? {};
+      const before = id && all.get(id);
+      const resources = [...all.values()];
+      const named = resourceNamed(resources, tag.id, title);
+      const isTaggedAnew =
+        before &&
+        before["tag-id"] !== tag.id &&
+        ((alone?.["tag-id"] ?? tag.id) !== tag.id || !tags.some((each) => each.id === before["tag-id"]));
+      const resource = (isTaggedAnew && named) || (before ?? named ?? newResource(resources, tag, title));
+      const isRenamed =
+        alone?.title !== undefined && alone.title !== title && alone.title === plainLabel(resource);
+      const label = isRenamed && (named ?? resource).id === resource.id ? title : plainLabel(resource)!;
+      all.set(resource.id, {
+        ...resource,
+        ...(label !== plainLabel(resource) && {
+          content: { t: label },
+          "unique-id": uniqueIdOf(resource["tag-id"]!, label),
+        }),
+        ...(isTaggedAnew && resource === before && categoryFields(resources, tag, label)),
+      });
+      const sofar = found.get(resource.id);
+      found.set(resource.id, {
         title,
+        "tag-id": tag.id,
         "scene-ids": (sofar?.["scene-ids"] ?? setOf<ParagraphId>()).with(
           breakdown.taggings.get(tagging.id)!["scene-ids"],
         ),
@@ -76,21 +100,51 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
     }
   }
 
-  const updateOps = (resource: Resource): Ops => {
-    const name = renamed.get(resource);
-    return setPathsOps(resource, [
-      [keyPath(":snapshots", entryId), found.get(resource)],
-      ...(name
-        ? ([
-            [":content", { t: name }],
-            [":unique-id", uniqueIdOf(resource["tag-id"]!, name)],
-          ] as const)
-        : []),
-    ]);
-  };
-  const added = all
-    .slice(existing.length)
-    .map((each) => ({ ...each, snapshots: dict([[entryId, found.get(each)!]]) }));
-  const ops: Ops = [...existing.flatMap(updateOps), ...appendOps(state, schedulePath(":resources"), added)];
+  const [updated, added] = [
+    [...all.values()].slice(0, existing.length),
+    [...all.values()].slice(existing.length),
+  ];
+  const followed = ["content", "tag-id", "tag-kind", "int-id", "unique-id"] as const;
+  const ops: Ops = [
+    ...updated.flatMap((resource, index) =>
+      setPathsOps(existing[index], [
+        [keyPath(":snapshots", entryId), found.get(resource.id)],
+        ...followed.map((name) => [keyPath(`:${name}`), resource[name]] as const),
+      ]),
+    ),
+    ...appendOps(
+      state,
+      schedulePath(":resources"),
+      added.map((each) => ({ ...each, snapshots: dict([[entryId, found.get(each.id)!]]) })),
+    ),
+  ];
   return { ops, resourceIds };
+}
+
+/**
+ * What a scheduler knows of an element stays when the breakdown merges that into another one: their resources are
+ * joined. Another script that was published may still tell them apart.
+ */
+export function joinMergedOps(state: HoldsDocument, script: Document, scriptId: string): Ops {
+  const versions = scriptVersions(state, scriptId);
+  const latest = Array.from(values(latestScriptEntries(state)));
+  const now = resourcesByTagging(scheduleResources(state), versions.slice(-1));
+  const taggings = documentTaggings({ document: script });
+  const [there, named] = [new Set(taggings.map(({ id }) => id)), new Map<string, ParagraphId>()];
+  for (const tagging of taggings)
+    for (const name of storedNames(tagging))
+      if (now.has(tagging.id)) named.set(name, now.get(tagging.id)!.id);
+
+  let current = state;
+  return scheduleResources(state).flatMap((resource) => {
+    const last = versions.findLast(({ id }) => lookup(resource.snapshots, id));
+    const breakdown = lookup(resource.snapshots, last?.id ?? "");
+    const isGone = !breakdown?.["tagging-ids"]?.some((id) => there.has(id));
+    if (!breakdown || !isGone || latest.some((id) => lookup(resource.snapshots, id))) return [];
+    const tagId = breakdown["tag-id"] ?? resource["tag-id"] ?? undefined;
+    const heir = named.get(titleKey(tagId, breakdown.title ?? plainLabel(resource) ?? ""));
+    const ops = heir ? mergeResourcesOps(current, heir, [resource.id]) : [];
+    current = applyDocumentOperations(current, ops);
+    return ops;
+  });
 }
