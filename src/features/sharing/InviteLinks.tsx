@@ -54,7 +54,7 @@ export function InviteLinkForm() {
       />
       <CopySwitches />
       <div className="share-form-footer">
-        <NextRoleSelect />
+        <NextRoleSelect setting=":share-modal/link-role" />
         <div className="share-form-buttons">
           <SecondaryButton onClick={event(":share-modal/reset-invite-form", { "close-link-form?": true })}>
             {text("ui/cancel", "Cancel")}

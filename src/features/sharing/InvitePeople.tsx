@@ -52,7 +52,7 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
       {(chosen.length > 0 || isSending) && (
         <>
           <div className="share-form-footer">
-            <NextRoleSelect forGuests={isGuest} />
+            <NextRoleSelect setting=":share-modal/role" forGuests={isGuest} />
             {!isOfProject && <GuestSelect isGuest={isGuest} />}
             <div className="share-form-buttons">
               <SecondaryButton onClick={event(":share-modal/reset-invite-form", {})}>

@@ -4,7 +4,7 @@ import { action } from "@client/core/records/mutations";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
-import { type Dict, dict, equal, getIn, type Path, ValueSet } from "@model/data";
+import { type Dict, dict, equal, getIn, isTruthy, ValueSet } from "@model/data";
 import type { Level } from "@model/sharing/roles";
 
 type InvitationRequest = Level & {
@@ -40,7 +40,8 @@ declare module "@client/core/loop/events" {
     };
     ":invitations/revoke": { readonly id: string };
     ":share-modal/open-link-form": null;
-    ":share-modal/reset-invite-form": { readonly "close-link-form?"?: boolean };
+    /** Empties the form for people, or the one for a link, which may close as well. */
+    ":share-modal/reset-invite-form": { readonly "link?"?: boolean; readonly "close-link-form?"?: boolean };
   }
 }
 
@@ -50,6 +51,9 @@ export const inviteesIn = (value: unknown): readonly PersonEntry[] =>
   value instanceof ValueSet ? [...(value as ValueSet<PersonEntry>)] : [];
 
 const descriptionOf = (state: State) => String(uiSetting(state, ":share-modal/link-description") ?? "");
+/** The service hasn't answered yet. */
+export const isInviting = ({ edit }: State) =>
+  isTruthy(getIn(edit?.mutations, [[":invitations/create", ":invite"], ":pending?"]));
 export const chosenPeople = (state: State) => inviteesIn(uiSetting(state, ":share-modal/invitees"));
 const addresses = (state: State) => chosenPeople(state).flatMap(({ email }) => email ?? []);
 
@@ -66,9 +70,8 @@ export const failureNotice = ({
 
 function requestOf(state: State, level: Level, isLink: boolean): InvitationRequest {
   const { "project-id": projectId, "script-id": scriptId, "draft-id": draftId } = level;
-  const role = uiSetting(state, ":share-modal/role");
-  const name = (email: string) =>
-    getIn(state, [":edit", ":ui", ":settings", guestNameSetting(email)] as Path);
+  const role = uiSetting(state, isLink ? ":share-modal/link-role" : ":share-modal/role");
+  const name = (email: string) => uiSetting(state, guestNameSetting(email));
   return {
     ...(projectId
       ? { "project-id": projectId }
@@ -109,13 +112,14 @@ handle(":invitations/create", (context, payload) => {
   };
 });
 
-/** Takes out of the form what was sent. What was typed meanwhile, or about the other kind of invitation, stays. */
+/** Takes out of the form what was sent. What was typed meanwhile stays. */
 function emptying(state: State, invitees: readonly PersonEntry[], description = ""): AppEvent {
   const isLink = invitees.length === 0;
   const typed = descriptionOf(state);
   const left = typed.startsWith(description) ? typed.slice(description.length) : typed;
   const others = chosenPeople(state).filter((person) => !invitees.some((invited) => equal(invited, person)));
-  if (others.length === 0 && !left) return event(":share-modal/reset-invite-form", {});
+  if (isLink ? !left : others.length === 0)
+    return event(":share-modal/reset-invite-form", { "link?": isLink });
   if (isLink) return event(":ui/set-value", { setting: ":share-modal/link-description", value: left });
   const removals = invitees.map((item) => event(":ui/rem", { setting: ":share-modal/invitees", item }));
   return event(":dispatch-all", { events: removals });
@@ -151,21 +155,20 @@ handle(":share-modal/open-link-form", () => ({
 }));
 
 handle(":share-modal/reset-invite-form", ({ state }, payload) => {
-  const settings = [
-    ":share-modal/invitees",
-    ":share-modal/link-description",
-    ":share-modal/role",
-    ":share-modal/guest",
-    ...addresses(state).map(guestNameSetting),
-  ] as const;
+  const { "link?": isLink, "close-link-form?": closes } = payload ?? {};
+  if (!isLink && !closes) {
+    const names = addresses(state).map(guestNameSetting);
+    const settings = [":share-modal/invitees", ":share-modal/role", ":share-modal/guest", ...names] as const;
+    return { dispatch: [event(":ui/reset-values", { settings })] };
+  }
   const flags = [
     ":share-modal/copy-draft?",
     ":share-modal/monthly-challenge?",
-    ...(payload?.["close-link-form?"] ? [":share-modal/link-form-open?" as const] : []),
+    ...(closes ? [":share-modal/link-form-open?" as const] : []),
   ] as const;
   return {
     dispatch: [
-      event(":ui/reset-values", { settings }),
+      event(":ui/reset-values", { settings: [":share-modal/link-description", ":share-modal/link-role"] }),
       ...flags.map((flag) => event(":ui/toggle-off", { flag })),
     ],
   };

@@ -8,7 +8,7 @@ import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
 import { peopleFieldId } from "@client/ui/pickers/left-address";
 import { implies, type Level } from "@model/sharing/roles";
-import { chosenPeople, sendInvitation } from "./invite";
+import { chosenPeople, isInviting, sendInvitation } from "./invite";
 import { type ShareModalState, shareModalState } from "./share-target";
 
 declare module "@client/core/loop/events" {
@@ -46,6 +46,7 @@ declare module "@client/core/views/queries" {
 export const shareModalFlag = ":share-modal/open?";
 const path = [":ui", ":share-modal"] as const;
 const reload = event(":share-modal/reload");
+const emptyForm = event(":share-modal/reset-invite-form", {});
 
 query(":share-modal", () => path);
 query(":share-modal/draft-info", (id) => [":draft-infos", id]);
@@ -86,11 +87,14 @@ handle(":share-modal/toggle", ({ state, text }, payload) => {
   const { "project-id": projectId, "open?": opens, "close?": closes } = payload ?? {};
   const isOpen = isUiToggled(state, shareModalFlag);
   if (!opens && (closes || isOpen)) {
+    // People who are being invited stay until the service has taken them: it may refuse.
+    const isSending = isInviting(state);
     const close = [
       event(":ui/toggle-off", { flag: shareModalFlag }),
       event(":share-modal/reset-invite-form", { "close-link-form?": true }),
+      ...(isSending ? [] : [emptyForm]),
     ];
-    if (!isOpen || chosenPeople(state).length === 0) return { "dispatch-after": close };
+    if (!isOpen || isSending || chosenPeople(state).length === 0) return { "dispatch-after": close };
     const prompt = event(":ui.prompt/open", {
       message: text("share/unsent", "You have an unsent invitation. Do you want to send it?"),
       buttons: [
@@ -107,9 +111,10 @@ handle(":share-modal/toggle", ({ state, text }, payload) => {
   const shown = shareModalState(state, projectId);
   // The draft is still on its way.
   if (!shown) return undefined;
+  const isOther = state.ui?.["share-modal"]?.target["project-id"] !== shown.target["project-id"];
   return {
     "apply-ops": [setAt(path, shown)],
-    dispatch: isOpen ? [] : refresh(state, projectId),
+    dispatch: isOpen ? [] : [...(isOther ? [emptyForm] : []), ...refresh(state, projectId)],
     "dispatch-after": [event(":ui/toggle-on", { flag: shareModalFlag })],
     ...(mayInvite(shown, state["current-account"]) && { "focus-field": peopleFieldId }),
   };

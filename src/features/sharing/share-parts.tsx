@@ -49,16 +49,21 @@ export function RoleSelect({ role, offered, label, align, onChange }: RoleSelect
   );
 }
 
+type NextRoleProps = {
+  readonly setting: ":share-modal/role" | ":share-modal/link-role";
+  readonly forGuests?: boolean;
+};
+
 /** The role of the next link or invitation. */
-export function NextRoleSelect({ forGuests }: { readonly forGuests?: boolean }) {
+export function NextRoleSelect({ setting, forGuests }: NextRoleProps) {
   const { dispatch, text } = useApp();
-  const chosen = useQuery(":ui/setting-value", ":share-modal/role");
+  const chosen = useQuery(":ui/setting-value", setting);
   return (
     <RoleSelect
       role={givenRoles.find((role) => role === chosen) ?? "author"}
       offered={givenRoles.filter((role) => !forGuests || role !== "admin")}
       label={text("share/role", "Role")}
-      onChange={(value) => dispatch(event(":ui/set-value", { setting: ":share-modal/role", value }))}
+      onChange={(value) => dispatch(event(":ui/set-value", { setting, value }))}
     />
   );
 }

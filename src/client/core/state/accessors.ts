@@ -46,7 +46,8 @@ export const panelWidth = (state: State, { width }: { readonly width: number }):
   (isNarrowWindow(state) ? (windowDimensions(state)?.[0] ?? width) : width) - 34;
 
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
-export const uiSetting = (state: State, key: Keyword): unknown => lookup(state.edit?.ui?.settings, key);
+export const uiSetting = (state: State, key: Keyword | readonly unknown[]): unknown =>
+  lookup(state.edit?.ui?.settings, key);
 /** What is typed into a field that keeps its text there. */
 export function textSetting(state: State, key: Keyword): string {
   const value = uiSetting(state, key);
