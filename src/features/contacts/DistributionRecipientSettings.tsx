@@ -10,6 +10,7 @@ import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { TextInput } from "@client/ui/inputs/TextInput";
 import { Select } from "@client/ui/pickers/Select";
 import { useAnswers } from "@client/ui/use-answers";
+import { usePending } from "@client/ui/use-pending";
 import { OtherExportForm } from "@features/export/dialog/options";
 import { PdfPanel } from "@features/export/dialog/PdfPanel";
 import type { ContactGroup } from "@model/contacts/contacts";
@@ -27,6 +28,7 @@ function MemberForm({ group: { id }, mayEdit }: GroupProps) {
   const [name = "", email = ""] = useAnswers(":ui/setting-value", [nameSetting, emailSetting]).map((value) =>
     String(value ?? ""),
   );
+  const isAdding = usePending(":contact-groups/add-member");
   const [nameLabel, emailLabel] = [text("name", "Name"), text("email", "Email")];
   const submit = (form: FormEvent) => {
     form.preventDefault();
@@ -49,7 +51,7 @@ function MemberForm({ group: { id }, mayEdit }: GroupProps) {
         placeholder={emailLabel}
         disabled={!mayEdit}
       />
-      <PrimaryButton submit disabled={!mayEdit || !name.trim() || !email.trim()}>
+      <PrimaryButton submit loading={isAdding} disabled={!mayEdit || !name.trim() || !email.trim()}>
         {text("contacts/add-member", "Add Member")}
       </PrimaryButton>
     </form>
@@ -132,6 +134,7 @@ function Recipients({
     label: name,
     "on-click": event(":production.distro/set-group", { "group-id": id }),
   }));
+  const isCreating = usePending(":contact-groups/create");
   const create = event(":contact-groups/create", { name: text("contacts/new-group-name", "New Group") });
   return (
     <>
@@ -145,7 +148,7 @@ function Recipients({
             disabled={!mayEdit}
           />
         )}
-        <SecondaryButton icon=":phosphor/plus" disabled={!mayEdit} onClick={create}>
+        <SecondaryButton icon=":phosphor/plus" loading={isCreating} disabled={!mayEdit} onClick={create}>
           {text("contacts/new-group", "New group")}
         </SecondaryButton>
       </div>

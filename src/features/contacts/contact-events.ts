@@ -4,10 +4,10 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import { editedScript } from "@client/core/records/script-records";
-import { isChannelConnected } from "@client/core/state/accessors";
+import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { Contact, ContactAttributes, ContactField } from "@model/contacts/contacts";
-import { type Dict, getIn, lookup } from "@model/data";
+import { type Dict, lookup } from "@model/data";
 
 type OfProject = { readonly "project-id": string };
 type OfContact = { readonly "contact-id": string };
@@ -99,8 +99,8 @@ const showing = (projectId: string, contactId: string | undefined): Effects => (
 
 handle(":contacts/open-contact", (_, contact) => showing(contact["project-id"], contact["contact-id"]));
 handle(":contacts/close-contact", ({ state, asked }, { "project-id": id }) => {
-  const path = [":edit", ":ui", ":settings", openContactSetting(id)];
-  return getIn(state, path) === getIn(asked, path) ? showing(id, undefined) : undefined;
+  const setting = openContactSetting(id);
+  return uiSetting(state, setting) === uiSetting(asked, setting) ? showing(id, undefined) : undefined;
 });
 
 handle(":contacts/edit", ({ state }, payload) => {

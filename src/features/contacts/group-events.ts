@@ -1,6 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { dict, entriesOf, getIn, type Keyword, type Path } from "@model/data";
 import type { ExportForm } from "@model/files/export-form";
@@ -22,6 +23,7 @@ declare module "@client/core/loop/events" {
     ":contact-groups/create": { readonly name: string };
     ":contact-groups/rename": { readonly id: string; readonly name: string };
     ":contact-groups/add-member": OfGroup & Member;
+    ":contact-groups/member-added": OfGroup & Member;
     ":contact-groups/remove-member": OfGroup & { readonly "member-id": string };
     ":contact-groups/delete": OfGroup;
     ":production.distro/enable": null;
@@ -61,15 +63,20 @@ handle(":contact-groups/rename", (context, { id, name }) =>
   }),
 );
 
-handle(":contact-groups/add-member", (context, member) => {
-  const id = member["group-id"];
-  const settings = [newMemberSetting("name", id), newMemberSetting("email", id)];
-  const then = event(":ui/reset-values", { settings, "inputs?": true });
-  return requesting(context, {
+handle(":contact-groups/add-member", (context, member) =>
+  requesting(context, {
     action: action(":contact-groups/add-member", member),
-    queue: queueOf(id),
-    then,
-  });
+    queue: queueOf(member["group-id"]),
+    then: event(":contact-groups/member-added", member),
+  }),
+);
+
+// The next one may be typed already.
+handle(":contact-groups/member-added", ({ state }, { "group-id": id, ...member }) => {
+  const settings = (["name", "email"] as const)
+    .filter((field) => uiSetting(state, newMemberSetting(field, id)) === member[field])
+    .map((field) => newMemberSetting(field, id));
+  return { dispatch: [event(":ui/reset-values", { settings, "inputs?": true })] };
 });
 
 handle(":contact-groups/remove-member", (context, member) =>

@@ -83,9 +83,9 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
   const entered = method(applyPathOperations(methodState, left?.["reset-ops"] ?? []), target as never);
   const path = entered["set-browser-path"];
   const pointer = payload["pointer-position"];
-  // A new window has it in its address; one that the desktop host has chosen gets it here.
-  const query = payload["app-ok?"] ? new URLSearchParams(payload["url-query"]) : undefined;
-  const place = query?.size ? urlTarget(dict([...query]), undefined) : undefined;
+  // A new window has it in its address.
+  const query = new URLSearchParams(payload["url-query"]);
+  const place = query.size > 0 ? urlTarget(dict([...query]), undefined) : undefined;
   const operations: readonly PathOperation[] = [
     setAt([":previous-topic"], state.topic ?? null),
     setAt([":topic"], target),
