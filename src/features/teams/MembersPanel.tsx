@@ -13,7 +13,7 @@ import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { useDeferredValue } from "react";
 import type { Member, Team } from "./groups";
 import { addressesHint, MemberRow, Nothing, removalItem } from "./parts";
-import { memberEmails } from "./team-events";
+import { memberEmailsField } from "./team-events";
 
 const memberActions = [
   ":team/add-member",
@@ -91,14 +91,15 @@ export function MembersPanel({ team }: { readonly team: Team }) {
   const shown = useDeferredValue(team.members, team.members.slice(0, 30));
   const { capacity } = team.info;
   const of = { "team-id": team.id };
+  const { setting, elementId } = memberEmailsField(team.id);
   const adminBadge = isClassroom ? text("team/teacher", "Teacher") : text("team/admin", "Admin");
   return (
     <>
       {!isClassroom && <SettingsHeading label={text("team/members", "Members")} />}
       {isClassroom && capacity && <StudentCount team={team} capacity={capacity} />}
       <EmailListInput
-        setting={memberEmails.setting}
-        id={memberEmails.elementId}
+        setting={setting}
+        id={elementId}
         hint={addressesHint(text)}
         fileHoverFlag=":team/member-emails-file-hover"
         label={

@@ -37,7 +37,7 @@ type PassedActions = { [Id in keyof Passed]: (params: Passed[Id]) => object };
 declare module "@client/core/loop/events" {
   interface Events extends Passed {
     ":team/add-member": OfTeam;
-    ":team/members-added": MembersAdded;
+    ":team/members-added": OfTeam & MembersAdded;
     ":team/reinvited": NotMailed & { readonly "mailed-count"?: number };
     ":team/rename": OfTeam;
     ":team/?remove-template": OfTemplate;
@@ -53,7 +53,8 @@ declare module "@client/core/records/mutations" {
   }
 }
 
-export const memberEmails = { setting: ":team/member-emails", elementId: "team-member-email" } as const;
+export const memberEmailsField = (teamId: string) =>
+  ({ setting: `:team/member-emails/${teamId}`, elementId: `team-member-email-${teamId}` }) as const;
 export const teamNameSetting = (teamId: string): Keyword => `:team.name/${teamId}`;
 
 handle(":teams/changed", ({ state }) => {
@@ -63,13 +64,13 @@ handle(":teams/changed", ({ state }) => {
 });
 
 handle(":team/add-member", ({ state, text }, team) => {
-  const emails = addressesTypedInto(state, memberEmails.setting);
+  const emails = addressesTypedInto(state, memberEmailsField(team["team-id"]).setting);
   if (emails.length === 0) return undefined;
   return {
     mutate: groupChange(
       text,
       action(":team/add-member", { ...team, emails }),
-      event(":team/members-added", {}),
+      event(":team/members-added", team),
     ),
   };
 });
@@ -114,10 +115,11 @@ handle(":team/members-added", ({ text }, added) => {
     areAllTaken && !added["over-capacity?"]
       ? flash(message)
       : event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 });
-  const cleared = areAllTaken ? emptied(memberEmails.setting, memberEmails.elementId) : [];
+  const { setting, elementId } = memberEmailsField(added["team-id"]);
+  const cleared = areAllTaken ? emptied(setting, elementId) : [];
   return {
     dispatch: [notice, ...notMailedWarning(text, added), ...cleared],
-    "focus-field": memberEmails.elementId,
+    "focus-field": elementId,
   };
 });
 
