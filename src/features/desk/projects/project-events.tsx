@@ -81,6 +81,9 @@ const CONFIRMATION = ":projects/delete-confirmation";
 
 const nameOf = (state: State, id: ProjectId): string => lookup(state.projects, id)?.name ?? "";
 const dialogOf = (state: State): NewProjectDialog => state["desk/state"]?.["projects/new"] ?? {};
+/** What was asked for without the dialog has nothing to do with one that was opened since. */
+const isForOther = ({ state, asked }: HandlerContext): boolean =>
+  Boolean(dialogOf(state)["open?"] && !dialogOf(asked)["open?"]);
 const changeDialog = (state: State, changes: NewProjectDialog) =>
   setDeskState({ "projects/new": { ...dialogOf(state), ...changes } });
 
@@ -104,24 +107,27 @@ handle(":projects/create", ({ state, text }, { "bulk-import?": isImport = false,
 
 handle(
   ":projects/created",
-  ({ state, asked }, { "project-id": id, "bulk-import?": isImport, items = [] }): Effects => {
+  (context, { "project-id": id, "bulk-import?": isImport, items = [] }): Effects => {
+    const { state } = context;
+    const waits = !isForOther(context);
     if (!id) return { dispatch: [event(":projects/create-failed")] };
     const others = (state.desk?.["project-ids"] ?? []).filter((other) => other !== id);
     return {
       "apply-ops": [setAt([":desk", ":project-ids"], [...others, id])],
       dispatch: [
-        // One that was opened since is for another project.
-        ...(dialogOf(asked)["open?"] || !dialogOf(state)["open?"] ? [event(":projects.new/cancel")] : []),
+        ...(waits ? [event(":projects.new/cancel")] : []),
         refetchDesk,
-        event(":transition", { topic: topic(":desk", ":projects", id) }),
+        event(waits ? ":transition" : ":transition/offer", { topic: topic(":desk", ":projects", id) }),
         ...(isImport ? [event(":scripts.new/run-bulk-import", { "project-id": id, items })] : []),
       ],
     };
   },
 );
 
-handle(":projects/create-failed", ({ state, text }, failure) => {
+handle(":projects/create-failed", (context, failure) => {
+  const { state, text } = context;
   const error = failure?.["mutation/error"] ?? text("desk/project-create-failed", "Error creating project");
+  if (isForOther(context)) return { dispatch: [errorNotice(error)] };
   return {
     "apply-ops": changeDialog(state, { "creating?": false, error }),
     dispatch: dialogOf(state)["open?"] ? [] : [errorNotice(error)],

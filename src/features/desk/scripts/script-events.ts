@@ -1,5 +1,6 @@
 // What the menu of a script does.
 
+import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
@@ -19,7 +20,7 @@ import { isDocumentFlavour, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { dict, keywordOf, lookup, type Path, setOf, values } from "@model/data";
+import { dict, getIn, keywordOf, lookup, type Path, type PathSegment, setOf, values } from "@model/data";
 import { implies } from "@model/sharing/roles";
 import { setDeskState, typedText } from "../desk-state";
 import { isLoadedProject, type LoadedProject } from "../projects/project-records";
@@ -50,6 +51,8 @@ declare module "@client/core/loop/events" {
     /** With `current?` it is the open script. */
     ":scripts/toggle-pin": { readonly "script-id"?: ScriptId; readonly "current?"?: boolean };
     ":scripts/duplicate": Of & { readonly title: string };
+    /** Also when it has failed. */
+    ":scripts/duplicated": { readonly "notification-id": PathSegment; readonly reply?: HttpFailure };
     ":scripts/archive": Of;
     ":scripts/unarchive": Of;
     ":scripts/?move-to-project": Of;
@@ -152,19 +155,36 @@ const ownProjects = (state: State) =>
   );
 
 // The copy appears beside its original, and the writer stays where they are.
-handle(":scripts/duplicate", ({ state }, { "script-id": id, title }) => {
+handle(":scripts/duplicate", ({ state, text }, { "script-id": id, title }) => {
   const { "project-id": projectId, "folder-id": folderId = null } = findScript(state, id) ?? {};
   const isBeside = ownProjects(state).some((project) => project.id === projectId);
+  const notice = { "notification-id": [":scripts/duplicate", id] };
   return {
+    dispatch: [
+      event(":notifications/flash", {
+        ...notice,
+        "working?": true,
+        "disappear-after": null,
+        message: text("desk/duplicating", "Duplicating..."),
+      }),
+    ],
     http: {
       method: ":post",
       uri: "/scripts",
       params: { "script-id": id, title, ...(isBeside && { "project-id": projectId, "folder-id": folderId }) },
-      then: refetchDesk,
-      "on-error": event(":scripts.new/failed"),
+      then: event(":scripts/duplicated", notice),
+      "on-error": event(":scripts/duplicated", notice),
     },
   };
 });
+
+handle(":scripts/duplicated", (_, { reply, ...notice }) => ({
+  dispatch: [
+    event(":notifications/dismiss", { ...notice, "force?": true }),
+    // No dialog waits for it.
+    getIn(reply, [":hash-id"]) ? refetchDesk : event(":scripts.new/failed", { reply, "remaining-files": [] }),
+  ],
+}));
 
 for (const id of [":scripts/archive", ":scripts/unarchive"] as const) {
   handle(id, ({ text }, { "script-id": scriptId }) => ({

@@ -8,7 +8,7 @@ import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { dict, lookup } from "@model/data";
+import { dict, getIn, lookup } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { mayWrite, offlineRefusal } from "./refusals";
@@ -190,9 +190,10 @@ handle(
   ":projects/create-for-breakdown",
   (context, { "script-id": id, title, then }) =>
     offlineRefusal(context) ?? {
-      mutate: [
+      mutate: !getIn(context.state.edit?.mutations, [":projects/create", ":pending?"]) && [
         {
           action: action(":projects/create", { name: title }),
+          "working-notice": true,
           then: event(":projects/created-for-breakdown", { "script-id": id, then }),
           "error-notice": failed(context),
         },
