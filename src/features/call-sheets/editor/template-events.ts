@@ -189,20 +189,22 @@ const titleMissing = ({ text }: HandlerContext): Effects => ({
   dispatch: [warning(text("call-sheet/title-required", "Template title is required."), 2000)],
 });
 
-handle(":schedule.call-sheet/prompt-save-as", (context) => ({
-  dispatch: [
-    event(":ui.prompt/open", {
-      ...titlePrompt(context),
-      message: context.text("call-sheet/save-as", "Save template as..."),
-      then: event(":schedule.call-sheet/save-as"),
-    }),
-  ],
-}));
+const savePrompt = (context: HandlerContext, title?: string): AppEvent =>
+  event(":ui.prompt/open", {
+    ...titlePrompt(context),
+    ...(title && { "default-value": title }),
+    message: context.text("call-sheet/save-as", "Save template as..."),
+    then: event(":schedule.call-sheet/save-as"),
+  });
+
+handle(":schedule.call-sheet/prompt-save-as", (context) => ({ dispatch: [savePrompt(context)] }));
 
 handle(":schedule.call-sheet/save-as", (context) => {
   const layout = editorOf(context.state)?.layout;
   const title = typedTitle(context.state);
   if (!title) return titleMissing(context);
+  if (!isChannelConnected(context.state))
+    return { dispatch: [warning(needsConnection(context)), savePrompt(context, title)] };
   return layout && creating(context, layout, { title, "set-default?": isBuiltIn(layout) });
 });
 

@@ -24,16 +24,18 @@ declare module "@client/core/loop/events" {
 }
 
 const LINK = ":note/import-url";
+/** It stays until its page has come: after a failure nobody types it again. */
+const SENT_LINK = ":note/sent-import-url";
 const PATIENCE_MS = 30_000;
 
-handle(":notes/prompt-import-url", ({ text }) => ({
+handle(":notes/prompt-import-url", ({ state, text }) => ({
   dispatch: [
     event(":ui.prompt/open", {
       message: text("link", "Link"),
       input: { placeholder: "https://" },
       "value-key": LINK,
       "focus-key": LINK,
-      "default-value": "",
+      "default-value": state.edit?.notes?.["sources-importing"]?.length ? "" : textSetting(state, SENT_LINK),
       then: event(":notes/import-url"),
     }),
   ],
@@ -43,10 +45,12 @@ handle(":notes/import-url", ({ state, text, newId }) => {
   const url = textSetting(state, LINK).trim();
   const source = { "source-id": newId() };
   if (url === "") return;
-  if (!isChannelConnected(state)) return { dispatch: [event(":ai.import-url/failed", {})] };
+  const sent = event(":ui/set-value", { setting: SENT_LINK, value: url });
+  if (!isChannelConnected(state)) return { dispatch: [sent, event(":ai.import-url/failed", {})] };
   return mergeEffects(awaitImport(state, source["source-id"], url.replace(/^.*:\/\//, "")), {
     backend: [[":ai.import-url/start", { ...source, topic: state.topic, "in-note?": true, url }]],
     dispatch: [
+      sent,
       briefNotice(text("import-url/started", "Import started"), { emoji: "⬇️" }),
       { event: event(":ai.import-url/overdue", source), "delay-ms": PATIENCE_MS },
     ],
@@ -93,7 +97,10 @@ handle(":ai.import-url.backend/status", ({ text }, { stage, "num-images": count 
 
 handle(":ai.import-url/done", ({ state }, { "source-id": id }) =>
   mergeEffects(endWaiting(state, id), {
-    dispatch: id && state.document ? [event(":sources/source-import-finished", { "source-id": id })] : [],
+    dispatch: [
+      event(":ui/reset-values", { settings: [SENT_LINK] }),
+      ...(id && state.document ? [event(":sources/source-import-finished", { "source-id": id })] : []),
+    ],
   }),
 );
 

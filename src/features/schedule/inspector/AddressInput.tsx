@@ -42,7 +42,9 @@ export function AddressInput({ resource: { id, address } }: OfResource) {
     const chosen = results[highlighted];
     if (key === "ArrowDown") setHighlighted(Math.max(0, Math.min(highlighted + 1, results.length - 1)));
     else if (key === "ArrowUp") setHighlighted(Math.max(highlighted - 1, 0));
-    else if (chosen && (key === "Enter" || key === "Tab")) store(chosen.description, chosen["place-id"]);
+    // Suggestions for an earlier text take nothing from the one that stands there.
+    else if (chosen && search?.query === typed && (key === "Enter" || key === "Tab"))
+      store(chosen.description, chosen["place-id"]);
     else if (key === "Enter" || key === "Escape") pressed.currentTarget.blur();
     else return;
     pressed.preventDefault();
