@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal } from "@model/data";
@@ -29,7 +30,7 @@ declare module "@client/core/loop/events" {
 afterChangesOf([[":topic"]], event(":sync/send-unopened-work"));
 
 handle(":sync/send-unopened-work", ({ state }) =>
-  isChannelConnected(state) && state.topic && state["current-account"]
+  isChannelConnected(state) && state.topic && signedInAccount(state)
     ? {
         "rescued-work/store": ":all",
         db: [{ event: [":db/flush"], then: event(":sync/list-unopened-work") }],

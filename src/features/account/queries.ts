@@ -20,7 +20,9 @@ type PublicAccount = {
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":current-account": () => Account | null | undefined;
+    /** Nothing for a visitor, whose settings stand at the account's place. */
+    ":current-account": () => Account | undefined;
+    ":current-account/record": () => Account | null | undefined;
     ":admin?": () => boolean | undefined;
     ":showrunner?": () => boolean | undefined;
     ":settings": () => AccountSettings | undefined;
@@ -49,7 +51,7 @@ declare module "@client/core/views/queries" {
 }
 
 pathQueries({
-  ":current-account": [":current-account"],
+  ":current-account/record": [":current-account"],
   ":admin?": [":current-account", ":admin?"],
   ":showrunner?": [":current-account", ":info", ":showrunner?"],
   ":settings": [":current-account", ":settings"],
@@ -68,6 +70,11 @@ pathQueries({
   ":welcome/current-question": [":welcome", ":current-question"],
   ":try/signup-form?": [":edit", ":signup-form?"],
 });
+
+query(":current-account", () => ({
+  inputs: [question(":current-account/record")],
+  derive: (account: Account | null | undefined) => (account?.id ? account : undefined),
+}));
 
 query(":settings/unsent", (path) => ({
   inputs: [

@@ -1,6 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import type { PathValues } from "@client/core/records/remote-data";
-import type { Account } from "@client/core/state/account";
+import { type Account, signedInAccount } from "@client/core/state/account";
 import type { SettingsChange } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import { changedKeys, type Dict, dict, entries, equal, getIn, isMap, setIn } from "@model/data";
@@ -21,7 +21,7 @@ declare module "@client/core/loop/events" {
 }
 
 handle(":desk/refresh-current-account", ({ state }, payload) => {
-  const before = state["current-account"];
+  const before = signedInAccount(state);
   if (!before) return;
   const unsaved = (state["unsaved-settings"] ?? []).map(({ p, v }) => ({ p, v }));
   return {
@@ -50,7 +50,7 @@ function withChanges(received: unknown, before: unknown, now: unknown): unknown 
 }
 
 handle(":account/refreshed", ({ state }, { before, unsaved, then, reply }) => {
-  const now = state["current-account"];
+  const now = signedInAccount(state);
   const received = [...entries(reply)].find(([path]) => equal(path, [":current-account"]))?.[1];
   if (!now || !isMap(received)) return { dispatch: then ? [then] : [] };
   const isSame = Object.entries(now).every(

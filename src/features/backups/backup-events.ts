@@ -4,6 +4,7 @@ import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { onTopic } from "@client/core/routes/topics";
+import { signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { hasSkill } from "@client/editing/paragraphs/kind-events";
@@ -76,7 +77,7 @@ handle(":backup/fetch-list", ({ state }) => ({
 /** Not before the first lessons are over. */
 handle(":backup/prompt-path", ({ state, text }) => {
   const isKnown = Boolean(lookup(backupsOf(state), ":path")?.length);
-  if (!state["current-account"] || !isDesktop(state) || isKnown) return;
+  if (!signedInAccount(state) || !isDesktop(state) || isKnown) return;
   if (!hasSkill(state, ":collapse-paragraph-tools")) return;
   return {
     dispatch: [

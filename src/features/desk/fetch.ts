@@ -3,6 +3,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { PathValues } from "@client/core/records/remote-data";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
+import { signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
@@ -149,7 +150,7 @@ handle(":desk/fetch-failed", ({ state }) => ({
 }));
 
 handle(":desk/restore", ({ state }, { path, data }) => {
-  if (!isMap(data) || !state["current-account"] || readCached(state, [path]).length === 0) return;
+  if (!isMap(data) || !signedInAccount(state) || readCached(state, [path]).length === 0) return;
   const folderIds = getIn(data, [":folder-ids"]);
   return {
     "apply-ops": [{ p: path, set: data }],

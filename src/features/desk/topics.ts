@@ -9,7 +9,7 @@ import {
   topicTargetExists,
 } from "@client/core/records/desk-records";
 import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/topics";
-import { isOnboarded } from "@client/core/state/account";
+import { isOnboarded, signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, nameOf } from "@model/data";
@@ -32,7 +32,7 @@ const withoutEditState = (state: State): Effects => ({
 });
 
 function enter(state: State, shown: Topic, path: string): Effects {
-  const account = state["current-account"];
+  const account = signedInAccount(state);
   if (!account) return { dispatch: [event(":transition", { topic: topic(":login") })] };
   if (!isOnboarded(account) && !account.settings?.experience)
     return { dispatch: [event(":transition", { topic: topic(":welcome") })] };

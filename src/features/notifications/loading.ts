@@ -4,7 +4,7 @@ import { component } from "@client/core/loop/components";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isChannelConnected } from "@client/core/state/accessors";
-import { isGuest } from "@client/core/state/account";
+import { isGuest, signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
@@ -94,7 +94,7 @@ handle(":notifications/fetch-current", ({ state }) => {
 handle(":notifications/fetched", ({ state }) => {
   const fetched = state["notifications/current"]?.notifications;
   // The answer may come after a logout.
-  if (!fetched || !state["current-account"]) return;
+  if (!fetched || !signedInAccount(state)) return;
   const newer = [...(state["notifications/fresh"] ?? [])].flatMap((id) => notificationById(state, id) ?? []);
   return {
     "apply-ops": [setAt([":notifications"], dictById([...fetched, ...newer]))],
@@ -103,7 +103,7 @@ handle(":notifications/fetched", ({ state }) => {
 });
 
 handle(":notifications/fetch-failed", ({ state, text }) => {
-  if (!isChannelConnected(state) || !state["current-account"]) return;
+  if (!isChannelConnected(state) || !signedInAccount(state)) return;
   const message = text(
     "notifications/error-not-loaded",
     "Your notifications could not be loaded. Please reload the app to retry.",

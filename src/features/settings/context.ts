@@ -1,7 +1,7 @@
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { editedScript, type ProjectId, sharedProjectId } from "@client/core/records/script-records";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
-import { isGuest } from "@client/core/state/account";
+import { isGuest, signedInAccount } from "@client/core/state/account";
 import { isFeatureEnabled } from "@client/core/state/feature-flags";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -38,12 +38,13 @@ export function settingsContext(state: State) {
   const projectId = settingsProjectId(state);
   const project = projectId && lookup(state.projects, projectId);
   const kind = state.topic?.[0];
+  const account = signedInAccount(state);
   const isLocked = getIn(state.edit, [":readonly?"]) || getIn(state.edit, [":pending-import?"]);
   return {
     isDesk,
     /** A review can be read without any account. */
-    isVisitor: !state["current-account"],
-    isGuest: !state["current-account"] || isGuest(state["current-account"]),
+    isVisitor: !account,
+    isGuest: !account || isGuest(account),
     isDocumentFlavour: isDocumentFlavour(state),
     hasScript: script !== undefined,
     isSchedule: Boolean(script?.info?.["schedule?"]),

@@ -1,4 +1,5 @@
 import { handle } from "@client/core/loop/events";
+import { signedInAccount } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
@@ -50,7 +51,7 @@ function differsFromDesk(state: State): boolean {
 }
 
 handle(":templates/fetch", ({ state }, payload) => {
-  if (!state["current-account"]) return;
+  if (!signedInAccount(state)) return;
   const isForced = !payload?.["if-old?"] || differsFromDesk(state);
   return { subscribe: [{ route: question(":templates"), "force?": isForced }] };
 });

@@ -1,11 +1,13 @@
 // Names and other texts of records can be typed without a line, and right before the page closes. The newest change
 // of each place waits on this device until it is answered, also through a reload, and is sent with the next connection.
+
 import { equal, newId, print } from "@model/data";
 import type { System } from "../loop/components";
 import { effect } from "../loop/effects";
 import { event, handle } from "../loop/events";
 import { afterChangesOf } from "../loop/path-watchers";
 import { isChannelConnected } from "../state/accessors";
+import { signedInAccount } from "../state/account";
 import { unsentActionPrefix } from "../storage/local-storage";
 import { listenOnPage } from "../window/page-listeners";
 import { mergedAction, withoutDone } from "./merged-actions";
@@ -101,7 +103,7 @@ listenOnPage((system) => {
 });
 
 handle(":mutate/send-unsent", ({ state }) =>
-  isChannelConnected(state) && state["current-account"] ? { "unsent-actions/find": true } : undefined,
+  isChannelConnected(state) && signedInAccount(state) ? { "unsent-actions/find": true } : undefined,
 );
 
 // Both send each change by an event of its own, so that one for which the right was lost holds up no other.

@@ -8,6 +8,7 @@ import { type AppEvent, handlerOf } from "../loop/events";
 import { isQuestion, setAwaitsLateCode } from "../loop/late-code";
 import { registerIndexes } from "../loop/path-watchers";
 import { type Transition, topicMethod } from "../routes/topics";
+import { signedInAccount } from "../state/account";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
@@ -66,7 +67,7 @@ function handOn(system: System, events: readonly AppEvent[]): void {
  */
 export function awaitFeatures(system: System): (beforeEvents: () => void) => void {
   applyToState(system, [setAt(flag, true)]);
-  const isSignedIn = () => Boolean(system[":app-state"].value["current-account"]);
+  const isSignedIn = () => Boolean(signedInAccount(system[":app-state"].value));
   const release = keepEvents(system, (next) => isSignedIn() || isUnknown(next));
   return (beforeEvents) => {
     const kept = release();

@@ -2,6 +2,7 @@ import type { Id } from "@model/data";
 import { lookup } from "@model/data";
 import { component } from "../loop/components";
 import { event } from "../loop/events";
+import type { State } from "./state";
 
 export type AccountId = Id<"account">;
 
@@ -54,8 +55,16 @@ export const workOwner = (account: Account | null | undefined): WorkOwner => ({
 export const isOnboarded = (account: Account | null | undefined): boolean =>
   Boolean(account?.settings?.onboarding?.["completed?"]);
 
+/**
+ * Who is signed in. Ask here, and in a view the query of this name: what a visitor has set stands at the account's
+ * place as well.
+ */
+export const signedInAccount = (state: State): Account | undefined =>
+  state["current-account"]?.id ? state["current-account"] : undefined;
+
 declare module "./state" {
   interface State {
+    /** Without an id it holds only the settings of a visitor. */
     readonly "current-account"?: Account | null;
     readonly "auth-token"?: string | null;
   }

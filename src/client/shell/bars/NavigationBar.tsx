@@ -31,7 +31,7 @@ function OpenInApp() {
   const { text } = useApp();
   const isInApp = useQuery(":env-info")?.["app?"];
   const account = useQuery(":current-account");
-  if (isInApp || isGuest(account)) return null;
+  if (isInApp || !account || isGuest(account)) return null;
   return (
     <NavButton
       icon=":ui/app"

@@ -1,3 +1,4 @@
+import { signedInAccount } from "@client/core/state/account";
 import { isFeatureEnabled } from "@client/core/state/feature-flags";
 import type { State } from "@client/core/state/state";
 import { getIn } from "@model/data";
@@ -23,7 +24,7 @@ const timeOf = (value: unknown): number | undefined =>
 
 /** How many of them are new to this writer; undefined when nobody is signed in. */
 export function unseenReleaseNoteCount(state: State, notes = ofThisProduct): number | undefined {
-  const account = state["current-account"];
+  const account = signedInAccount(state);
   if (!account) return undefined;
   const lastSeen = timeOf(getIn(account, [":settings", ":release-notes", ":last-seen"]));
   const since = lastSeen ?? timeOf(getIn(account, [":confirmed-at"])) ?? Date.now();

@@ -1,13 +1,13 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
-import { isGuest, isOnboarded } from "@client/core/state/account";
+import { isGuest, isOnboarded, signedInAccount } from "@client/core/state/account";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { type Keyword, ValueSet } from "@model/data";
 
 /** The tour that a writer gets without asking when a draft has loaded, until they have finished it. */
 export function automaticTour(state: State): AppEvent | undefined {
-  const account = state["current-account"];
+  const account = signedInAccount(state);
   const acquired = accountSetting(state, [":skills", ":acquired"]);
   const has = (id: Keyword) => acquired instanceof ValueSet && acquired.has(id);
   // A narrow window lacks most of the controls that a tour points at.

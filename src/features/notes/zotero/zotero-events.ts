@@ -5,7 +5,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
-import { isGuest } from "@client/core/state/account";
+import { isGuest, signedInAccount } from "@client/core/state/account";
 import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -117,14 +117,14 @@ const isAwaitingApproval = (state: State): boolean => Boolean(state.edit?.zotero
 
 function isSyncWanted(state: State): boolean {
   const status = state["current-account/zotero"]?.status;
-  if (state["zotero/sync"]?.["removing?"] || !state["current-account"]) return false;
+  if (state["zotero/sync"]?.["removing?"] || !signedInAccount(state)) return false;
   return isAwaitingApproval(state) || (status !== undefined && status !== "revoked");
 }
 
 carryOver("zotero");
 
 handle(":zotero/check-connection", ({ state }) => {
-  const account = state["current-account"];
+  const account = signedInAccount(state);
   if (!account || isGuest(account) || state["current-account/zotero"]) return;
   return {
     subscribe: [{ route: question(":zotero/connection"), then: event(":zotero/connection-known", {}) }],
