@@ -5,6 +5,7 @@ import { testSystem } from "@client/core/test-system";
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { layMarks } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
 import "@client/editing/client";
@@ -77,4 +78,20 @@ test("whoever takes a session's result and then the old wording again sends both
   const sent = applyDocumentOperations({ document }, window.state.outbox!.buffer!.flat());
   expect(paragraphById(sent, line.id)?.content?.t).toBe("He goes.");
   expect(sent.document).toEqual(window.state.document);
+});
+
+test("a prop stays tagged in every wording that has it", () => {
+  const tagged = layMarks({ t: "He takes the gun." }, [13, 16], { "production-tagging": "gun" });
+  const alternate = newParagraph(":action", { content: { t: "The gun is gone." } });
+  const line = newParagraph(":action", { content: tagged, alts: [alternate.id] });
+  const window = writing({ paragraphs: dictById([line, alternate]), "paragraph-order": [line.id] });
+  const tags = () => {
+    const { t, ms = [] } = paragraphById(window.state, line.id)!.content!;
+    return [t, ...ms.map(({ start, end }) => t.slice(start, end))];
+  };
+  window.dispatch(event(":alts/switch-into-document", { "paragraph-id": line.id, "alt-id": alternate.id }));
+  expect(tags()).toEqual(["The gun is gone.", "gun"]);
+  const content = { t: "No gun here." };
+  window.dispatch(event(":history/recover-content", { "paragraph-id": line.id, content }));
+  expect(tags()).toEqual(["No gun here.", "gun"]);
 });

@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { caretEffects, currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { alternatesOrder } from "@model/alternates/alternates";
+import { fieldTextOps } from "@model/diff/reset";
 import { retextKeepMarksOps } from "@model/diff/text-diff";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -12,7 +13,7 @@ import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { swapTextsOps, transferOps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
-import { lostFootnoteOps, rewordingOps } from "./versions";
+import { keepingMarks, lostFootnoteOps, rewordingOps } from "./versions";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -63,6 +64,12 @@ function inOneLineOps(paragraph: Paragraph): readonly DocumentOperation[] {
   return [[":change-content", { "paragraph-id": id, change }]];
 }
 
+/** What is tagged stays so where the new wording has the same words. */
+function keptMarksOps(old: Paragraph | undefined, paragraph: Paragraph): readonly DocumentOperation[] {
+  const marked = richTextKeys(paragraph).map((key) => [key, keepingMarks(paragraph[key], old?.[key])]);
+  return fieldTextOps(paragraph, { ...paragraph, ...Object.fromEntries(marked) });
+}
+
 /** Whoever switches goes on in the same place. A co-writer in one of the texts goes along with that. */
 function switching(
   state: State,
@@ -73,7 +80,12 @@ function switching(
   const focus = focusedId(state);
   const switched = [...lostFootnoteOps(state, alternate.content), ...ops];
   const parent = paragraphById(applyDocumentOperations(state, switched), ids[0])!;
-  const operations = [...switched, ...inOneLineOps(parent)];
+  const reworded = [...switched, ...inOneLineOps(parent)];
+  const marking = keptMarksOps(
+    paragraphById(state, ids[0]),
+    paragraphById(applyDocumentOperations(state, reworded), ids[0])!,
+  );
+  const operations = [...reworded, ...marking];
   const after = applyDocumentOperations(state, operations);
   const offset = fieldTextLength(paragraphById(after, focus));
   return {

@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { dictById } from "@model/data";
+import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { fieldTextOps } from "@model/diff/reset";
 import { textDiffOps } from "@model/diff/text-diff";
 import { type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -88,6 +89,12 @@ export function rewordingOps(
   return change ? [[":change-content", { "paragraph-id": id, change }]] : [];
 }
 
+/** The wording with the tags and comments that the present text has on the same words. */
+export const keepingMarks = (
+  wording: RichText = emptyRichText,
+  present: RichText = emptyRichText,
+): RichText => withHiddenMarks({ t: present.t }, wording, present);
+
 /** An earlier wording may lead to footnotes that were deleted. They come back empty, for the writer to see and fill. */
 export const lostFootnoteOps = (
   state: State,
@@ -101,11 +108,15 @@ handle(":history/recover-content", ({ state }, { "paragraph-id": id, content, ve
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
   const texts = version?.kind === paragraph.kind ? richTextKeys(version) : [];
-  const wanted = Object.fromEntries(texts.map((key) => [key, version?.[key] ?? emptyRichText]));
+  const wanted = Object.fromEntries(texts.map((key) => [key, keepingMarks(version?.[key], paragraph[key])]));
   return {
     "document-ops": [
       ...lostFootnoteOps(state, content),
-      ...fieldTextOps(paragraph, { ...paragraph, ...wanted, content }),
+      ...fieldTextOps(paragraph, {
+        ...paragraph,
+        ...wanted,
+        content: keepingMarks(content, paragraph.content),
+      }),
     ],
     "dispatch-after": [event(":focus/set", { "paragraph-id": id, offset: ":end" })],
   };
