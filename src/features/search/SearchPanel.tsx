@@ -132,10 +132,7 @@ function FindRow({ showsList, canReplace }: { readonly showsList: boolean; reado
 
 function ReplaceRow() {
   const { dispatch, text } = useApp();
-  const { "hit-count": hits = 0, "tab-counts": counts } = useSearch("filtered") ?? {};
-  const tab = useSearch("active-tab") ?? ":comments";
-  // Comments are found, but never replaced.
-  const isEmpty = hits <= (tab === ":comments" ? (lookup(counts, tab) ?? 0) : 0);
+  const isEmpty = useSearch("filtered")?.rows.every(({ parent }) => parent["fixed?"]) ?? true;
   return (
     <div className="search-row is-replace">
       <Field

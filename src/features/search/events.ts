@@ -105,9 +105,13 @@ handle(":search/set-term", ({ state, newId }, payload) => {
   const term = payload?.term ?? searchOf(state)["starting-soon"] ?? "";
   const id = term === "" ? null : newId();
   const wait = term.length < 2 ? ONE_LETTER_WAIT_MS : WAIT_MS;
+  const isNew = term !== searchOf(state)["starting-soon"];
   return {
     ...cancel,
-    "apply-ops": [...resetOps(state), ...searchOps({ "starting-soon": term, id, "loading?": id !== null })],
+    "apply-ops": [
+      ...resetOps(state),
+      ...searchOps({ "starting-soon": term, id, "loading?": id !== null, ...(isNew && { written: [] }) }),
+    ],
     dispatch: id ? [{ event: event(":search/start", { id }), "delay-ms": wait }] : [],
   };
 });

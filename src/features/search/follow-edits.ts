@@ -5,11 +5,9 @@ import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { changedKeys, equal } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
-import { isBeat } from "@model/outline/cards";
-import { namesakeOf } from "@model/outline/namesakes";
-import { type OffsetsByKey, termFinder } from "@model/search/matching";
+import { termFinder } from "@model/search/matching";
 import { changedStretch, startAfter } from "@model/search/replacing";
-import { allTexts, buildIndex, currentPlace, indexOps, searchedById, selectedMark } from "./search-index";
+import { buildIndex, currentPlace, indexOps, searchedById, selectedMark } from "./search-index";
 import {
   type Hit,
   hitRecord,
@@ -45,27 +43,11 @@ export function matchAgainOps(
 ): readonly PathOperation[] {
   const search = searchOf(state);
   const find = termFinder(termOptions(search, term));
-  const isSettled = (id: string) => {
-    const child = searchedById(state, id);
-    return child !== undefined && hitRecord(state, id)?.settled === allTexts(child);
-  };
-  /** A block and its heading have one name: of what was replaced in one, the other has only the hits that are left. */
-  const found = (id: string): OffsetsByKey | undefined => {
-    const offsets = find(searchedById(state, id));
-    const other = offsets && namesakeOf(state, id);
-    if (!other || !isSettled(other.id)) return offsets;
-    const [name, otherName] = isBeat(other)
-      ? (["content", "title"] as const)
-      : (["title", "content"] as const);
-    return { ...offsets, [name]: hitRecord(state, other.id)?.["offsets-by-key"]?.[otherName] ?? [] };
-  };
   return ids.flatMap((id) => {
     const record = hitRecord(state, id);
-    if (isSettled(id)) return [];
-    const offsets = found(id);
+    const offsets = find(searchedById(state, id));
     // While the worker runs, even an empty record tells that its answer for this paragraph is too old.
-    const isSame = !record?.settled && equal(offsets, record?.["offsets-by-key"]);
-    if (isSame && (record || !search["loading?"])) return [];
+    if (equal(offsets, record?.["offsets-by-key"]) && (record || !search["loading?"])) return [];
     const isCurrent = current?.id === id && offsets?.[current.key]?.includes(current.offset);
     const selected = isCurrent ? selectedMark(current) : null;
     return [

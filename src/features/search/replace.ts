@@ -5,23 +5,22 @@ import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { keywordOf } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
-import { paragraphById } from "@model/document/paragraph";
-import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { doneEverywhere } from "@model/operations/making/everywhere";
-import { mergingChange } from "@model/operations/text/merged-text";
 import { applyTextChange } from "@model/operations/text/text-change";
-import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
-import { namesakeOf, wordsOf } from "@model/outline/namesakes";
-import { termChecker } from "@model/search/matching";
+import type { DocumentOperation } from "@model/operations/types";
+import { hasBlockColumns, type Operations } from "@model/outline/beat-ops";
+import { headingOf } from "@model/outline/namesakes";
+import { termFinder } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
-import { allTexts, currentPlace, firstPositionIn, freshIndex, hitsIn } from "./search-index";
+import { currentPlace, firstPositionIn, freshIndex } from "./search-index";
 import {
   type Hit,
-  type HitRecord,
-  hitRecord,
   hitsPath,
   isNewestStep,
   REPLACE_TEXT,
+  type Row,
   resetOps,
   type SearchIndex,
   type SearchState,
@@ -38,102 +37,74 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** What replacing does to one paragraph. */
-type Replaced = {
-  readonly id: string;
-  readonly changes: readonly (readonly [key: RichTextKey, change: TextChange])[];
-  readonly count: number;
-  /** The hits that are left. */
-  readonly record: HitRecord;
-};
-
-/** Gives the function that replaces chosen hits of one paragraph. Each is checked once more before it goes. */
-function replacer(state: State, term: string, isMany: boolean) {
+/** Replaces one hit, or all in these paragraphs. In one event: when a guard refuses the edit, the hits stay as they are too. */
+function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: Hit) {
   const search = searchOf(state);
-  const stands = termChecker(termOptions(search, term));
+  const options = termOptions(search, term);
+  const find = termFinder(options);
   const typed = String(uiSetting(state, REPLACE_TEXT) ?? "").replace(/[\r\n]+/g, " ");
   const textFor = (found: string) =>
-    search["keep-replacement-case?"] ? typed : inCaseOf(found, typed, isMany, caseLanguage(state));
-
-  return (id: string, chosen: readonly Hit[]): Replaced | undefined => {
+    search["keep-replacement-case?"] ? typed : inCaseOf(found, term, typed, !only, caseLanguage(state));
+  const written = new Set(options.written);
+  const replaced: Paragraph[] = [];
+  const edits: DocumentOperation[] = [];
+  let count = 0;
+  for (const id of ids) {
     const paragraph = paragraphById(state, id);
-    if (!paragraph) return undefined;
-    const changes: (readonly [RichTextKey, TextChange])[] = [];
-    const left: Partial<Record<RichTextKey, number[]>> = {};
+    const found = find(paragraph);
+    if (!paragraph || !found) continue;
     let after = paragraph;
-    let count = 0;
     for (const key of richTextKeys(paragraph)) {
       const value = paragraph[key];
-      if (!value) continue;
+      const offsets = found[key]?.filter((offset) => !only || (only.key === key && only.offset === offset));
+      if (!value || !offsets?.length) continue;
       // The last hit is changed first, so that the offsets of the others hold.
-      const change: TextEdit[] = [];
-      let shift = 0;
-      for (const offset of hitRecord(state, id)?.["offsets-by-key"]?.[key] ?? []) {
+      const change = offsets.toReversed().flatMap((offset) => {
         const end = offset + term.length;
-        if (!chosen.some((hit) => hit.key === key && hit.offset === offset))
-          left[key] = [...(left[key] ?? []), offset + shift];
-        // A deleted paragraph is only shown; the document doesn't have it.
-        else if (!paragraph.del && stands(value, offset)) {
-          const text = textFor(value.t.slice(offset, end));
-          change.unshift(...replacementChange(value, offset, end, text));
-          shift += text.length - term.length;
-          count += 1;
-        }
-      }
-      if (change.length === 0) continue;
-      changes.push([key, change]);
+        const text = textFor(value.t.slice(offset, end));
+        written.add(text);
+        return replacementChange(value, offset, end, text);
+      });
+      count += offsets.length;
       after = { ...after, [key]: applyTextChange(value, change) };
+      const edit: Operations = [[":change-content", { "paragraph-id": id, field: keywordOf(key), change }]];
+      const heading = key === "title" && hasBlockColumns(state) ? headingOf(state, id) : undefined;
+      // The name of a block is written once: its title follows the heading, and the heading what is typed on the card.
+      if (!heading) edits.push(...(only ? edit : doneEverywhere(edit)));
+      else if (!ids.has(heading.id)) edits.push(...edit);
     }
-    return {
-      id,
-      changes,
-      count,
-      record: { "offsets-by-key": left, l: term.length, settled: allTexts(after) },
-    };
-  };
-}
-
-/** All in one event: when a guard refuses the edit, the hits stay as they are too. */
-function replacingEffects(state: State, replaced: readonly Replaced[], isMany = false): Effects {
-  const ids = new Set(replaced.map(({ id }) => id));
-  const edits = replaced.flatMap(({ id, changes }) =>
-    changes.flatMap(([key, change]): readonly DocumentOperation[] => {
-      const heading = key === "title" ? namesakeOf(state, id) : undefined;
-      // The name is written once, in the heading, and its block follows.
-      if (heading && ids.has(heading.id)) return [];
-      const title = paragraphById(state, id)?.title;
-      const place =
-        title && heading?.content && wordsOf(heading) === title.t
-          ? {
-              "paragraph-id": heading.id,
-              field: ":content" as const,
-              change: mergingChange(title.t, heading.content.t, applyTextChange(title, change).t),
-            }
-          : { "paragraph-id": id, field: keywordOf(key), change };
-      const edit: DocumentOperation = [":change-content", place];
-      return isMany && (!heading || place["paragraph-id"] === heading.id) ? doneEverywhere([edit]) : [edit];
-    }),
-  );
-  return {
+    replaced.push(after);
+  }
+  const findLeft = termFinder({ ...options, written: [...written] });
+  const effects: Effects = {
     "dispatch-first": [...clearSelection(state), event(":focus/blur")],
     ...(edits.length > 0 && { "document-ops": edits }),
     "apply-ops": [
-      ...replaced.map(({ id, record }) => ({ p: hitsPath(id), set: record })),
-      ...searchOps({ "stale?": true, current: null }),
+      ...replaced.map((after) => ({
+        p: hitsPath(after.id),
+        set: { "offsets-by-key": findLeft(after), l: term.length },
+      })),
+      ...searchOps({ "stale?": true, current: null, written: [...written] }),
     ],
   };
+  return { effects, count };
 }
 
 /** Pressed before the hits are there, it replaces once they are. */
 const replacingLater = (state: State, pressed: SearchState["replace-next"]): Effects | undefined =>
   searchOf(state)["loading?"] ? { "apply-ops": searchOps({ "replace-next": pressed }) } : undefined;
 
-/** Comments are other people's words: the button leads on to the next hit in the text. */
-function passComments(index: SearchIndex | undefined): Effects | undefined {
-  const next = index?.rows.find(({ parent }) => parent["container-type"] !== ":comments");
-  if (!index || !next) return undefined;
+/** Comments are other people's words, so is what a source says, and deleted text is only shown. */
+const isReplaceable = (state: State, { id, parent }: Row): boolean =>
+  !parent["fixed?"] && !paragraphById(state, id)?.del;
+
+/** Leads on from a hit that stays. */
+function passFixed(state: State, { rows }: SearchIndex, at: Row): Effects | undefined {
+  const place = rows.indexOf(at);
+  const next = [...rows.slice(place), ...rows.slice(0, place)].find((row) => isReplaceable(state, row));
+  if (!next) return undefined;
   return {
-    "apply-ops": searchOps({ selected: firstPositionIn(index, next.id) ?? 0, current: null }),
+    "apply-ops": searchOps({ selected: firstPositionIn({ rows }, next.id) ?? 0, current: null }),
     "dispatch-after": [event(":search/next-result", { "stay?": true })],
   };
 }
@@ -142,10 +113,9 @@ handle(":search/replace-one", ({ state }) => {
   const { term } = searchOf(state);
   const index = freshIndex(state);
   const place = index && currentPlace(state, index);
-  if (place?.row.parent["container-type"] === ":comments") return passComments(index);
-  const replaced = term && place && replacer(state, term, false)(place.hit.id, [place.hit]);
-  if (!replaced) return replacingLater(state, ":search/replace-one");
-  const effects = replacingEffects(state, [replaced]);
+  if (!term || !place) return replacingLater(state, ":search/replace-one");
+  if (!isReplaceable(state, place.row)) return passFixed(state, index, place.row);
+  const { effects } = replacing(state, term, new Set([place.hit.id]), place.hit);
   return {
     ...effects,
     "apply-ops": [...(effects["apply-ops"] ?? []), ...searchOps({ selected: place.position })],
@@ -155,17 +125,11 @@ handle(":search/replace-one", ({ state }) => {
 
 handle(":search/replace-all", ({ state }) => {
   const { term } = searchOf(state);
-  const rows = freshIndex(state)?.rows;
+  const rows = freshIndex(state)?.rows.filter((row) => isReplaceable(state, row));
   if (!term || !rows) return replacingLater(state, ":search/replace-all");
-  const replace = replacer(state, term, true);
-  // Comments are other people's words, and no paragraphs.
-  const replaced = rows.flatMap(({ id }) => replace(id, hitsIn(state, id)) ?? []);
-  if (replaced.length === 0) return;
-  const count = replaced.reduce((sum, each) => sum + each.count, 0);
-  return {
-    ...replacingEffects(state, replaced, true),
-    "dispatch-after": [event(":search/replaced", { count })],
-  };
+  if (rows.length === 0) return;
+  const { effects, count } = replacing(state, term, new Set(rows.map(({ id }) => id)));
+  return { ...effects, "dispatch-after": [event(":search/replaced", { count })] };
 });
 
 handle(":search/replaced", ({ state }, { count }) => {

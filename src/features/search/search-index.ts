@@ -2,7 +2,7 @@ import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, keys, keywordOf, lookup, values } from "@model/data";
 import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
-import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
+import type { RichTextKey } from "@model/document/paragraph-parts";
 import type { PathOperation } from "@model/operations/types";
 import {
   type ContainerType,
@@ -17,6 +17,7 @@ const commentsParent: SearchParent = {
   title: "Comments",
   "order-path": mainOrder,
   "container-type": commentsContainer.type,
+  "fixed?": true,
   icon: commentsContainer.icon,
 };
 
@@ -25,11 +26,6 @@ export function searchedById(state: State, id: string): Searched | undefined {
   const comment = lookup(state.comments, id);
   return comment ? { kind: ":comment", content: comment.content } : paragraphById(state, id);
 }
-
-export const allTexts = (child: Searched): string =>
-  richTextKeys(child)
-    .map((key) => child[key]?.t ?? "")
-    .join("\0");
 
 /** A dual dialogue is read name first, and left before right. */
 const readingOrder: readonly RichTextKey[] = [
@@ -91,7 +87,7 @@ export function placeAt(state: State, index: SearchIndex, wanted: number): Place
   return undefined;
 }
 
-export function firstPositionIn({ rows }: SearchIndex, id: string): number | undefined {
+export function firstPositionIn({ rows }: Pick<SearchIndex, "rows">, id: string): number | undefined {
   const at = rows.findIndex((row) => row.id === id);
   return at < 0 ? undefined : countOf(rows.slice(0, at));
 }

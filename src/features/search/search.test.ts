@@ -1,7 +1,7 @@
 import { runSearch } from "@client/analyzer/worker/search-run";
 import type { WorkerMessage } from "@client/core/channels/worker-channel";
 import type { System } from "@client/core/loop/components";
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/core/channels/worker-channel";
@@ -126,6 +126,27 @@ test("with a comment as the current hit, replacing goes on to the text first", (
   expect(text("a")).toBe("dog");
 });
 
+test("an imported source keeps its words, and replacing leads on behind it", () => {
+  const notes = ["source", "note"].map((id): Paragraph => {
+    const type = id === "source" && ({ "note-type": ":source-content" } as const);
+    return { id, kind: ":document/note", "paragraph-order": [`${id}-line`], ...type };
+  });
+  const lines = [action("a", "cat"), action("source-line", "cat"), action("note-line", "cat")];
+  const document = {
+    paragraphs: dictById([...notes, ...lines]),
+    "paragraph-order": ["a"],
+    notes: notes.map(({ id }) => id),
+  };
+  const words = (...events: readonly AppEvent[]) => {
+    const app = searchingIn({ document, edit: {} }, "cat", "dog");
+    for (const each of events) app.dispatch(each);
+    return lines.map(({ id }) => paragraphById(app.state, id)?.content?.t);
+  };
+  expect(words(next, one)).toEqual(["cat", "cat", "cat"]);
+  expect(words(next, one, one)).toEqual(["cat", "cat", "dog"]);
+  expect(words(all)).toEqual(["dog", "cat", "dog"]);
+});
+
 test("a replacement that is undone by its key is there to be found again", () => {
   const { app, counter } = searching("cat", "dog");
   for (const each of [all, event(":undo")]) app.dispatch(each);
@@ -203,5 +224,8 @@ test.each(
   app.dispatch(event(":undo"));
   expect(shown()).toEqual(steps.at(-2));
   app.dispatch(event(":redo"));
+  expect(shown()).toEqual(last);
+  vi.runAllTimers();
+  for (const each of [one, all]) app.dispatch(each);
   expect(shown()).toEqual(last);
 });

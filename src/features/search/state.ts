@@ -19,11 +19,6 @@ export type InputName = "search-input" | "replace-input";
 /** The id is a paragraph's or a comment's. */
 export type Hit = { readonly id: string; readonly key: RichTextKey; readonly offset: number };
 
-export type HitRecord = SearchResult & {
-  /** The texts as a replacement left them. While they stay, they are not searched again: "cats" holds "cat". */
-  readonly settled?: string;
-};
-
 /** A paragraph or comment with hits. The index counts hits by rows, since one letter can have 300,000. */
 export type Row = { readonly id: string; readonly count: number; readonly parent: SearchParent };
 
@@ -51,7 +46,7 @@ export type SearchState = {
   /** As it was at the start: going from hit to hit shows and hides the board, and must not reorder the list. */
   readonly "board-first?"?: boolean;
   readonly "active-tab"?: ContainerType | null;
-  readonly hits?: Dict<string, HitRecord> | null;
+  readonly hits?: Dict<string, SearchResult> | null;
   readonly filtered?: SearchIndex | null;
   /** A rebuilding of the index is on its way. */
   readonly "stale?"?: boolean;
@@ -60,6 +55,8 @@ export type SearchState = {
   readonly selected?: number;
   /** What to do with the hits as soon as they are there. */
   readonly "replace-next"?: ":search/replace-one" | ":search/replace-all" | null;
+  /** What has come into the place of hits since this term was typed. */
+  readonly written?: readonly string[];
   readonly "replaced-count"?: number | null;
   /** The step of the history that replaced them. */
   readonly "replace-step"?: UndoEntry["change"] | null;
@@ -104,13 +101,14 @@ export const searchOps = (changes: SearchState): readonly PathOperation[] => set
 
 export const hitsPath = (id: string): Path => [...searchPath, ":hits", id];
 
-export const hitRecord = (state: State, id: string): HitRecord | undefined =>
+export const hitRecord = (state: State, id: string): SearchResult | undefined =>
   lookup(searchOf(state).hits, id);
 
 export const termOptions = (search: SearchState, term: string): TermOptions => ({
   term,
   "match-case?": Boolean(search["match-case?"]),
   "whole-word?": Boolean(search["whole-word?"]),
+  written: search.written ?? [],
   "skip-elements": [...entries(search["skip-elements"])].flatMap(([kind, isSkipped]) =>
     isSkipped ? [kind] : [],
   ),

@@ -16,22 +16,13 @@ import { isBeat, nameOfBeat, setFieldOps } from "./cards";
 import { linkedParagraph } from "./outline";
 
 /** The heading of a block. It may lie in the stash, also while another line of the text stands for the block. */
-function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undefined {
+export function headingOf(state: HoldsDocument, beatId: ParagraphId): Paragraph | undefined {
   const isHeading = (each: Paragraph | undefined) => isHeadingKind(each?.kind) && !each?.del;
   const linked = linkedParagraph(state, beatId);
   if (isHeading(linked) || !state.document) return linked;
   return beatHoldersOf(state.document, beatId)
     .map((id) => paragraphById(state, id))
     .find(isHeading);
-}
-
-/** The other place that has the name of a block: its heading, or the block of a heading. */
-export function namesakeOf(state: HoldsOutline, id: ParagraphId): Paragraph | undefined {
-  if (!hasBlockColumns(state)) return undefined;
-  const paragraph = paragraphById(state, id);
-  if (isBeat(paragraph)) return headingOf(state, id);
-  const beat = isHeadingKind(paragraph?.kind) ? paragraphById(state, paragraph?.["beat-id"]) : undefined;
-  return beat && headingOf(state, beat.id)?.id === id ? beat : undefined;
 }
 
 /** Without the signs of its footnotes. */

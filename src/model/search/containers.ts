@@ -20,6 +20,8 @@ type List = {
   readonly "order-path": OrderPath;
   /** The note, stash item or paragraph that owns the list. */
   readonly "paragraph-id"?: ParagraphId;
+  /** Somebody else's words, which are found but never replaced. */
+  readonly "fixed?"?: boolean;
 };
 
 export type SearchParent = List & { readonly "container-type": ContainerType; readonly icon: Keyword };
@@ -43,10 +45,11 @@ const boardList = (title: string, key: Keyword): List => ({
 });
 
 const notes = (state: HoldsDocument): readonly List[] =>
-  orderParagraphs(state, [":document", ":notes"]).map(({ id, title }) => ({
-    ...titled("Note", title?.t),
-    "order-path": childOrder(id),
-    "paragraph-id": id,
+  orderParagraphs(state, [":document", ":notes"]).map((note) => ({
+    ...titled("Note", note.title?.t),
+    "order-path": childOrder(note.id),
+    "paragraph-id": note.id,
+    "fixed?": note["note-type"] === ":source-content",
   }));
 
 const stashItems = (state: HoldsDocument): readonly List[] =>

@@ -9,6 +9,8 @@ export type TermOptions = {
   readonly "match-case?"?: boolean;
   readonly "whole-word?"?: boolean;
   readonly "skip-elements"?: readonly Keyword[];
+  /** Texts in which the term isn't found, since it was replaced by them: "cats" holds "cat". */
+  readonly written?: readonly string[];
 };
 
 /** Where hits start, ascending. A field without hits is absent. */
@@ -66,13 +68,17 @@ const isReference = (marks: Marks): boolean =>
 export const touchesReference = ({ ms }: RichText, start: number, end: number): boolean =>
   ms?.some((range) => range.start < end && range.end > start && isReference(range.marks)) ?? false;
 
-/** Gives the function that tells whether the term still stands at an offset. */
-export function termChecker(options: TermOptions): (value: RichText, offset: number) => boolean {
-  const { source, flags } = patternOf(options);
-  const pattern = new RegExp(source, flags.replace("g", "y"));
-  return (value, offset) => {
-    pattern.lastIndex = offset;
-    return pattern.test(value.t) && !touchesReference(value, offset, offset + options.term.length);
+/** Gives the function that tells whether what stands at an offset may be a hit. */
+function hitChecker({ term, written = [] }: TermOptions, pattern: RegExp) {
+  const texts = written.filter((text) => text.search(pattern) >= 0);
+  return (value: RichText, offset: number): boolean => {
+    const end = offset + term.length;
+    const isWritten = (text: string) => {
+      for (let start = Math.max(0, end - text.length); start <= offset; start++)
+        if (value.t.startsWith(text, start)) return true;
+      return false;
+    };
+    return !touchesReference(value, offset, end) && !texts.some(isWritten);
   };
 }
 
@@ -87,10 +93,9 @@ export function termFinder(options: TermOptions): (child: Searched | undefined) 
   const { term, "skip-elements": skipped = [] } = options;
   if (term === "") return () => undefined;
   const pattern = patternOf(options);
+  const isHit = hitChecker(options, pattern);
   const offsetsIn = (value: RichText): readonly number[] =>
-    Array.from(value.t.matchAll(pattern), ({ index }) => index).filter(
-      (offset) => !touchesReference(value, offset, offset + term.length),
-    );
+    Array.from(value.t.matchAll(pattern), ({ index }) => index).filter((offset) => isHit(value, offset));
   return (child) => {
     if (!child) return undefined;
     const found = richTextKeys(child).flatMap((key) => {

@@ -43,15 +43,21 @@ export function replacementChange(value: RichText, start: number, end: number, t
   return exchangeOf(value, start, end, insertion);
 }
 
-/** "Mary Ann" and "McKay" have capitals of their own, which stay as they were typed. */
+const isInCapitals = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
+
+/** "McKay", "FBI" and "the Hague" have capitals of their own, which stay as they were typed. */
 function capitalisedUnlessName(text: string): string {
-  const isName = /^\p{Lu}/u.test(text) && text !== text.toUpperCase();
-  return isName ? text : capitalised(text);
+  const words = text.replace(/\S+/g, (word) => (/^\p{Lu}/u.test(word) ? word : word.toLowerCase()));
+  return words.replace(/^./u, (first) => first.toUpperCase());
 }
 
-/** A single capital is both capitalized and upper case: one replacement takes it for the latter, many for the former. */
+/**
+ * A single capital is both capitalized and upper case: one replacement takes it for the latter, many for the former. Who
+ * types names as in a cue, "MARY" for "ZOË", means "Mary" for "Zoë".
+ */
 export function inCaseOf(
   found: string,
+  sought: string,
   replacement: string,
   isOneOfMany: boolean,
   language?: CaseLanguage,
@@ -59,7 +65,10 @@ export function inCaseOf(
   if (found.toLowerCase() === found.toUpperCase()) return replacement;
   const isUpper = found === found.toUpperCase();
   const isCapitalized = found !== found.toLowerCase() && found === capitalised(found);
-  if (isCapitalized && (isOneOfMany || !isUpper)) return capitalisedUnlessName(replacement);
+  if (isCapitalized && (isOneOfMany || !isUpper))
+    return isInCapitals(sought) && isInCapitals(replacement)
+      ? capitalised(replacement)
+      : capitalisedUnlessName(replacement);
   return isUpper ? inCapitals(replacement, language) : replacement;
 }
 

@@ -60,20 +60,24 @@ test.each([
   ["1984", "dOG", "dOG"],
   ["2 cats", "dOG", "dOG"],
 ])("dOG in the place of %s", (found, one, many) => {
-  expect([inCaseOf(found, "dOG", false), inCaseOf(found, "dOG", true)]).toEqual([one, many]);
+  expect([false, true].map((isMany) => inCaseOf(found, found, "dOG", isMany))).toEqual([one, many]);
 });
 
 test("a Turkish name has its own capitals in the place of one in capitals", () => {
-  expect(inCaseOf("ALİ", "ışıl ipek", true, "tr")).toBe("IŞIL İPEK");
+  expect(inCaseOf("ALİ", "ali", "ışıl ipek", true, "tr")).toBe("IŞIL İPEK");
 });
 
 test.each([
-  ["Mary Ann", "Mary Ann"],
-  ["McKay", "McKay"],
-  ["MARY", "Mary"],
-  ["mary", "Mary"],
-])("%s in the place of Zoë", (typed, replaced) => {
-  expect(inCaseOf("Zoë", typed, true)).toBe(replaced);
+  ["Zoë", "Mary Ann", "Mary Ann"],
+  ["Zoë", "McKay", "McKay"],
+  ["ZOË", "MARY", "Mary"],
+  ["zoë", "mary", "Mary"],
+  ["Police", "FBI", "FBI"],
+  ["paris", "the Hague", "The Hague"],
+])("who seeks %s and types %s gets %s for a word with one capital", (sought, typed, replaced) => {
+  expect(inCaseOf(sought[0]!.toUpperCase() + sought.slice(1).toLowerCase(), sought, typed, true)).toBe(
+    replaced,
+  );
 });
 
 test("a replacement keeps the marks that cover all it replaces, but no change marks", () => {
