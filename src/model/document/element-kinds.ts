@@ -348,10 +348,11 @@ export const headingKindOrder = [":heading-1", ":heading-2", ":heading-3", ":hea
 export const headingLevel = (kind: Keyword | undefined): number =>
   (headingKindOrder as readonly (Keyword | undefined)[]).indexOf(kind) + 1;
 
+const LINE_REACH = 2;
 const reaches: { readonly [kind: string]: number } = {
   ":dialogue": 1,
   ":parens": 1,
-  // Any other line: 2.
+  // Any other line: LINE_REACH.
   ":scene": 3,
   ":heading-4": 4,
   ":heading-3": 5,
@@ -365,16 +366,16 @@ const reaches: { readonly [kind: string]: number } = {
  * How much begins with a paragraph: a part of a speech, a line, a scene, a chapter, an act. What follows belongs to it,
  * up to the next one that reaches as far or further.
  */
-export const reachOf = (kind: Keyword | undefined): number => (kind ? (reaches[kind] ?? 2) : 0);
+export const reachOf = (kind: Keyword | undefined): number => (kind ? (reaches[kind] ?? LINE_REACH) : 0);
 
 /** What reaches less far is always a part of something, also if it has a card. */
 export const SCENE_REACH = reachOf(":scene");
 /** The lines with which acts begin and end belong to no scene. */
 export const ACT_REACH = reachOf(":end-act");
 
-/** Of two scenes, or two lines, the one with a card reaches further. */
+/** Of two scenes, or two lines, the one with a card reaches further. For cards all lines of a scene are alike. */
 export const cardReach = (kind: Keyword | undefined): number =>
-  reachOf(kind) + (reachOf(kind) <= SCENE_REACH ? 0.5 : 0);
+  Math.max(LINE_REACH, reachOf(kind)) + (reachOf(kind) <= SCENE_REACH ? 0.5 : 0);
 
 /** Whether the text of a card that reaches this far ends above a paragraph. */
 export const endsSection = (reach: number, kind: Keyword | undefined, hasCard: boolean): boolean =>

@@ -2,7 +2,7 @@ import { entries, equal, indexOfId, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { caseLanguage } from "@model/document/case-language";
 import { upperCaseKinds } from "@model/document/document-format";
-import { cardReach, headingLevel, reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { ACT_REACH, cardReach, headingLevel, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { capitalsOf } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
@@ -24,6 +24,7 @@ import {
   beatOrder,
   beatsIn,
   columnOf,
+  columnTexts,
   type Ids,
   idAfter,
   idBefore,
@@ -95,9 +96,14 @@ export function frontOfSection(
   const order = orderIds(state);
   const heading = linkedParagraph(state, beatId);
   if (!heading) return order.at(-1) ?? null;
-  const above = order.slice(0, indexOfId(order, heading.id) + 1);
-  const holder = above.findLast((id) => reachOf(paragraphById(state, id)?.kind) >= reach);
-  return idBefore(order, holder ?? heading.id);
+  let holder = heading.id;
+  let most = cardReach(heading.kind);
+  for (let at = indexOfId(order, holder) - 1; at >= 0 && most < reach; at--) {
+    const own = reachOf(paragraphById(state, order[at])?.kind);
+    if (own > reach && (own >= ACT_REACH || most >= SCENE_REACH)) break;
+    if (own > most) [holder, most] = [order[at]!, own];
+  }
+  return idBefore(order, holder);
 }
 
 /** Where the text of a beat that follows these goes. What reaches that far takes over nothing of theirs. */
@@ -351,6 +357,15 @@ export function removeBeatOps(
 
 export const removeBeatsOps = (state: HoldsOutline, beatIds: Ids, options?: BeatRemoval): Operations =>
   inSteps(state, beatIds, (current, id) => removeBeatOps(current, id, options));
+
+/** Takes a column off with all its text. */
+export function removeColumnOps(state: HoldsOutline, column: Ids): Operations {
+  const text = new Set(columnTexts(state, column)[0]);
+  const beats = removeBeatsOps(state, column);
+  const left = applyDocumentOperations(state, beats);
+  const rest = orderIds(left).filter((id) => text.has(id));
+  return [...beats, ...removeTextOps(left, rest)];
+}
 
 /** Removes a storyline, character or location. References to it stay, so that undo brings all back. */
 export const removeElementOps = (state: HoldsDocument, card: Paragraph): Operations => [

@@ -1,5 +1,5 @@
-import { equal, filterIntoSet, type Keyword, setOf } from "@model/data";
-import { cardReach, endsSection, reachOf } from "@model/document/element-kinds";
+import { equal, filterIntoSet, indexOfId, type Keyword, setOf } from "@model/data";
+import { ACT_REACH, cardReach, endsSection, reachOf } from "@model/document/element-kinds";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -26,12 +26,13 @@ import {
   beatOrder,
   beatsIn,
   columnOf,
-  columnText,
+  columnTexts,
   type Ids,
   idBefore,
   isOnBoard,
   landingBeat,
   reachDropped,
+  sceneLinks,
   sectionsOf,
 } from "./outline";
 
@@ -184,9 +185,8 @@ export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   const head = takesColumn(state, drop) ? paragraphById(state, target) : undefined;
   const after = head ? null : (landingOf(state, drop) ?? null);
   const above = target && after ? [target, after] : [];
-  const anchor = head
-    ? frontOfSection(state, head.id)
-    : endOfSections(state, above, reachDropped(state, ids));
+  const reach = reachDropped(state, ids);
+  const anchor = head ? frontOfSection(state, head.id, reach) : endOfSections(state, above, reach);
   const travel = after && ids.includes(after) ? [] : travelOps(state, ids, anchor, drop);
   if (!head) return travel;
   const arrived = paragraphById(applyDocumentOperations(state, travel), ids[0]);
@@ -194,6 +194,19 @@ export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
     ...travel,
     ...(arrived && startsAct(head) ? handingOps(":act-name", head["act-name"], head.id, arrived.id) : []),
   ];
+}
+
+/** Acts go between others only. */
+function columnMoveOps(state: HoldsOutline, text: Ids, target: ParagraphId | null): Operations | undefined {
+  const order = orderIds(state);
+  const reach = text.reduce((most, id) => Math.max(most, reachOf(paragraphById(state, id)?.kind)), 0);
+  const anchor = target
+    ? (sectionsOf(state, [target], Math.max(reach, reachOf(":heading-1")), sceneLinks(state)).at(-1) ?? null)
+    : frontOfSection(state, beatOrder(state)[0], reach);
+  const next = paragraphById(state, order[anchor ? indexOfId(order, anchor) + 1 : 0])?.kind;
+  return reach > ACT_REACH && next && next !== ":start-act"
+    ? undefined
+    : moveOps(state, mainOrder, text, anchor);
 }
 
 /** Moves the column of this beat behind that of the other, or to the front. */
@@ -206,12 +219,8 @@ export function dropColumnOps(
   const order = beatOrder(state);
   const target = toId && columnOf(state, toId).at(-1);
   if (column.length === 0 || target === undefined || target === idBefore(order, column[0])) return [];
-  const text = columnText(state, column);
-  const reach = reachOf(paragraphById(state, text[0])?.kind);
-  const anchor = target
-    ? endOfSections(state, [target], Math.max(reach, reachOf(":heading-1")))
-    : frontOfSection(state, order[0], reach);
-  const move = moveOps(state, mainOrder, text, anchor);
+  const texts = columnTexts(state, column);
+  const move = texts.map((text) => columnMoveOps(state, text, target)).find(Boolean) ?? [];
   if (move.length === 0) return [];
   // A first column needs no name, but without one it would join whatever comes before it.
   const first = paragraphById(state, order[0]);

@@ -2,7 +2,7 @@
 
 import { equal, indexOfId } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
-import { cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { ACT_REACH, cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import {
   type HoldsDocument,
   orderIds,
@@ -61,16 +61,21 @@ const reachOfBeat = (state: HoldsDocument, beatId: ParagraphId): number =>
  * The text of these beats; a beat of the inbox has none. It runs to the next heading with a card, and no further than to
  * one that reaches as far as the beat's own. With `follower`, up to where something that reaches so far takes over nothing.
  */
-export function sectionsOf(state: HoldsDocument, beatIds: Ids, follower?: number): Ids {
-  const { links } = beatLinksOf(state.document);
+export function sectionsOf(
+  state: HoldsDocument,
+  beatIds: Ids,
+  follower?: number,
+  links: ReadonlyMap<ParagraphId, ParagraphId> = beatLinksOf(state.document).links,
+): Ids {
+  const cards = new Set(links.values());
   const heads = new Set(beatIds.flatMap((id) => links.get(id) ?? []));
   const order = orderIds(state);
   const ids: ParagraphId[] = [];
   let reach = 0;
   const first = Math.min(...Array.from(heads, (id) => indexOfId(order, id)));
   for (let at = first; at < order.length && (reach > 0 || heads.size > 0); at++) {
-    const { id, kind, "beat-id": beatId } = paragraphById(state, order[at]) ?? {};
-    const hasCard = beatId ? links.get(beatId) === id : false;
+    const { kind } = paragraphById(state, order[at]) ?? {};
+    const hasCard = cards.has(order[at]!);
     const end = hasCard ? (follower ?? reach) : Math.max(reach, follower ?? 0);
     if (heads.delete(order[at]!)) reach = Math.max(reach, cardReach(kind));
     // A card on a line has nothing of the next scene.
@@ -86,12 +91,10 @@ export const sectionIds = (state: HoldsDocument, beatId: ParagraphId | null | un
 export const sectionParagraphs = (state: HoldsDocument, beatId: ParagraphId): readonly Paragraph[] =>
   orderParagraphs(state, null, sectionIds(state, beatId));
 
-/** The words of the headings that go with these beats and have no card of their own. */
-export const headingsWithin = (state: HoldsDocument, beatIds: Ids): readonly string[] =>
-  beatIds.flatMap((id) =>
-    sectionParagraphs(state, id)
-      .slice(1)
-      .flatMap(({ kind, content }) => (reachOf(kind) >= SCENE_REACH ? content?.t.trim() || [] : [])),
+/** The words of the headings in this text that have no card, with the lines that begin and end acts. */
+export const headingsWithin = (state: HoldsDocument, text: Ids): readonly string[] =>
+  orderParagraphs(state, null, text).flatMap(({ id, kind, content }) =>
+    reachOf(kind) >= SCENE_REACH && !beatHeadedBy(state, id) ? content?.t.trim() || [] : [],
   );
 
 /** The first beat opens an act, and so does each one with an act name. */
@@ -114,8 +117,21 @@ export const actsOf = (state: HoldsDocument): readonly Ids[] =>
 export const columnOf = (state: HoldsDocument, beatId: ParagraphId): Ids =>
   actsOf(state).find((act) => act.includes(beatId)) ?? [];
 
-/** The text of a column. If no other one has cards in its acts, the lines with which these begin and end go along. */
-export function columnText(state: HoldsDocument, column: Ids): Ids {
+/** For columns, the first card in a scene without one of its own stands for that whole scene. */
+export function sceneLinks(state: HoldsDocument): ReadonlyMap<ParagraphId, ParagraphId> {
+  const links = new Map(beatLinksOf(state.document).links);
+  let heading: ParagraphId | undefined;
+  for (const { id, kind } of orderParagraphs(state)) {
+    const beat = beatHeadedBy(state, id);
+    if (reachOf(kind) >= SCENE_REACH) heading = reachOf(kind) < ACT_REACH ? id : undefined;
+    if (beat && heading) links.set(beat.id, heading);
+    if (beat) heading = undefined;
+  }
+  return links;
+}
+
+/** What a column holds: its acts with the lines that begin and end them, if no other one has cards there, or its scenes. */
+export function columnTexts(state: HoldsDocument, column: Ids): readonly Ids[] {
   const order = orderIds(state);
   const startsAct = (id: ParagraphId) => paragraphById(state, id)?.kind === ":start-act";
   const placeOf = (beatId: ParagraphId | undefined) =>
@@ -123,7 +139,8 @@ export function columnText(state: HoldsDocument, column: Ids): Ids {
   const start = order.slice(0, placeOf(column[0]) + 1).findLastIndex(startsAct);
   const next = order.slice(placeOf(column.at(-1)) + 1).find(startsAct);
   const acts = start < 0 ? [] : order.slice(start, next && indexOfId(order, next));
-  return equal(beatsIn(state, acts), column) ? acts : sectionsOf(state, column);
+  const scenes = sectionsOf(state, column, undefined, sceneLinks(state));
+  return equal(beatsIn(state, acts), column) ? [acts, scenes] : [scenes];
 }
 
 /** The beats of the column that follow this one, up to the first that ends the run. */

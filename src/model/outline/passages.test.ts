@@ -1,58 +1,20 @@
 // What belongs to a scene, card, act or chapter in scripts as people write them, and where it goes.
-import { dictById, lookup } from "@model/data";
+import { lookup } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { navigationItem } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
-import { mainOrder, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
 import { passageIds } from "@model/document/passages";
 import { filterBranchDocument } from "@model/merge/excerpt";
 import { scenesOf } from "@model/production/breakdown";
 import { omitScene } from "@model/production/numbers";
 import { playlist } from "@model/table-read/reading";
 import { expect, test } from "vitest";
-import { type HoldsOutline, newBeatOps, type Operations, removeBeatsOps } from "./beat-ops";
+import { type HoldsOutline, newBeatOps, type Operations, removeBeatsOps, removeColumnOps } from "./beat-ops";
 import { dropBeatsOps, dropColumnOps } from "./board-drops";
 import { contentsItems, dropContentsItemOps, headingIds, itemAt } from "./contents-drops";
-import { beatOrder, subBeatIds } from "./outline";
-import { after, boardOf, id, scriptOf } from "./test-outline";
-
-const kinds = [
-  [/^T$/, ":title"],
-  [/^(OPEN|ACT)/, ":start-act"],
-  [/^END/, ":end-act"],
-  [/^(FADE|CUT)/, ":transition"],
-  [/^[A-Z]$/, ":scene"],
-  [/^P\d/, ":heading-1"],
-  [/^C\d/, ":heading-2"],
-  [/^S\d/, ":heading-3"],
-] as const;
-
-const card = (name: string) => id(`card-${name}`);
-
-/** "*" has a card, "+" one that begins a column, "#" a number like a scene. */
-function written(text: string, app = "kestranepro"): HoldsOutline {
-  const script = text.split(" ").map((word): Paragraph => {
-    const name = word.replace(/\W/, "");
-    return {
-      id: id(name),
-      kind:
-        kinds.find(([pattern]) => pattern.test(name))?.[1] ?? (app === "plumetta" ? ":general" : ":action"),
-      content: { t: name },
-      ...(/[*+]/.test(word) && { "beat-id": card(name) }),
-      ...(word.endsWith("#") && { "scene-number?": true, "scene-number": { base: 7 } }),
-    };
-  });
-  const beats = Array.from(text.matchAll(/(\w+)([*+])/g), ([, name = "", sign]): Paragraph => {
-    const act = sign === "+" && { "act-name": name };
-    return { id: card(name), kind: ":outline/beat", title: { t: name }, ...act };
-  });
-  const ids = (paragraphs: readonly Paragraph[]) => paragraphs.map((paragraph) => paragraph.id);
-  const paragraphs = dictById([...beats, ...script]);
-  return {
-    "env-info": { app },
-    document: { paragraphs, "paragraph-order": ids(script), outline: { beats: ids(beats) } },
-  };
-}
+import { beatOrder, columnOf, subBeatIds } from "./outline";
+import { after, boardOf, card, id, scriptOf, written } from "./test-outline";
 
 const scripts = {
   television: written("OPEN A+ a END0 ACT1 FADE B+ b C* c END1 ACT2 D+ d E* e CUT END2"),
@@ -61,6 +23,7 @@ const scripts = {
   moments: written("FADE A a1 a2+ B b1 b2* C c D d E* e"),
   "in pieces": written("A+ a1* a2* a3 B* b C c"),
   "acts in parts": written("ACT1 A+ a B+ b END1 ACT2 C* c END2 ACT3 X x D+ d END3"),
+  "cards on lines": written("FADE A a1+ a2 B b1* b2 C c1+ c2 D d"),
   novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
 };
 type Script = keyof typeof scripts;
@@ -141,6 +104,10 @@ const remove =
   (name: string): Edit =>
   (state) =>
     removeBeatsOps(state, [card(name)]);
+const removeColumn =
+  (name: string): Edit =>
+  (state) =>
+    removeColumnOps(state, columnOf(state, card(name)));
 const omit =
   (name: string): Edit =>
   (state) =>
@@ -181,6 +148,7 @@ test.each<[Script, string, Edit, string]>([
   ],
   ["television", "a card behind C", add("C"), "OPEN A a END0 ACT1 FADE B b C c _ END1 ACT2 D d E e CUT END2"],
   ["television", "C omitted", omit("C"), "OPEN A a END0 ACT1 FADE B b OMITTED END1 ACT2 D d E e CUT END2"],
+  ["television", "column D removed", removeColumn("D"), "OPEN A a END0 ACT1 FADE B b C c END1"],
   ["television", "C removed", remove("C"), "OPEN A a END0 ACT1 FADE B b END1 ACT2 D d E e CUT END2"],
   ["film", "card B on D", drop("B", "D"), "FADE A a D d CUT B b1 b2 b3 C c E e"],
   ["film", "card D on B", drop("D", "B"), "FADE A a B b1 b2 b3 C c D d CUT E e"],
@@ -207,6 +175,10 @@ test.each<[Script, string, Edit, string]>([
     column("D", null),
     "ACT3 X x D d END3 ACT1 A a B b END1 ACT2 C c END2",
   ],
+  ["acts in parts", "act D behind A", column("D", "A"), "ACT1 A a D d B b END1 ACT2 C c END2 ACT3 X x END3"],
+  ["cards on lines", "column c1 to the front", column("c1", null), "FADE C c1 c2 D d A a1 a2 B b1 b2"],
+  ["cards on lines", "column a1 to the end", column("a1", "c1"), "FADE C c1 c2 D d A a1 a2 B b1 b2"],
+  ["cards on lines", "column a1 removed", removeColumn("a1"), "FADE C c1 c2 D d"],
   ["novel", "column P2 to the front", column("P2", null), "T by P2 p2 C4 c4 P1 p C1 c1 S1 s1 C2 c2 C3 c3"],
   ["novel", "card C1 on C3", drop("C1", "C3"), "T by P1 p C2 c2 C3 c3 C1 c1 S1 s1 P2 p2 C4 c4"],
 ])("%s: %s", (name, _, edit, expected) => {

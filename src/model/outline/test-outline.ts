@@ -31,6 +31,44 @@ export function outline(board: string, app = "kestranepro"): HoldsOutline {
   };
 }
 
+const kinds = [
+  [/^T$/, ":title"],
+  [/^(OPEN|ACT)/, ":start-act"],
+  [/^END/, ":end-act"],
+  [/^(FADE|CUT)/, ":transition"],
+  [/^[A-Z]$/, ":scene"],
+  [/^P\d/, ":heading-1"],
+  [/^C\d/, ":heading-2"],
+  [/^S\d/, ":heading-3"],
+] as const;
+
+export const card = (name: string) => id(`card-${name}`);
+
+/** A script of words whose first letters tell their kinds. "*" has a card, "+" one that begins a column, "#" a number like a scene. */
+export function written(text: string, app = "kestranepro"): HoldsOutline {
+  const script = text.split(" ").map((word): Paragraph => {
+    const name = word.replace(/\W/, "");
+    return {
+      id: id(name),
+      kind:
+        kinds.find(([pattern]) => pattern.test(name))?.[1] ?? (app === "plumetta" ? ":general" : ":action"),
+      content: { t: name },
+      ...(/[*+]/.test(word) && { "beat-id": card(name) }),
+      ...(word.endsWith("#") && { "scene-number?": true, "scene-number": { base: 7 } }),
+    };
+  });
+  const beats = Array.from(text.matchAll(/(\w+)([*+])/g), ([, name = "", sign]): Paragraph => {
+    const act = sign === "+" && { "act-name": name };
+    return { id: card(name), kind: ":outline/beat", title: { t: name }, ...act };
+  });
+  const ids = (paragraphs: readonly Paragraph[]) => paragraphs.map((paragraph) => paragraph.id);
+  const paragraphs = dictById([...beats, ...script]);
+  return {
+    "env-info": { app },
+    document: { paragraphs, "paragraph-order": ids(script), outline: { beats: ids(beats) } },
+  };
+}
+
 export const after = (state: HoldsOutline, operations: Operations): HoldsOutline =>
   applyDocumentOperations(state, exactOperations(state, operations));
 

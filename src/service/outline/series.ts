@@ -11,7 +11,7 @@ import {
 } from "@model/document/paragraph";
 import { type HoldsOutline, removeBeatsOps } from "@model/outline/beat-ops";
 import { elementLists, listPath } from "@model/outline/cards";
-import { actsOf, boardBeats, headingsWithin } from "@model/outline/outline";
+import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/outline";
 import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { projectEntries, projectFor } from "@service/desk/projects";
@@ -75,7 +75,7 @@ serveQuery(":outline/episodes", async (request, id) => {
       ...withoutBeats(script),
       beats,
       elements: elementsOf(state),
-      "headings-within": dict(beats.map(({ id }) => [id, headingsWithin(state, [id])])),
+      "headings-within": dict(beats.map(({ id }) => [id, headingsWithin(state, sectionIds(state, id))])),
     });
   }
   return dict([[[":outline/episodes", draft.id] as Path, { episodes }]]);

@@ -120,7 +120,7 @@ const actions: Readonly<Record<string, Action>> = {
     },
   },
   "remove the column": {
-    does: (state, beat) => [event(":outline.beats/remove-scenes", { "beat-ids": columnOf(state, beat) })],
+    does: (state, beat) => [event(":board/remove-column", { "beat-ids": columnOf(state, beat) })],
     marks: columnOf,
   },
   "drag the card to the front": { does: drop({ "to-id": id("A") }), "keeps?": true },
@@ -177,7 +177,7 @@ function faultOf(
   const highest = Math.min(...own.map((each) => levels.get(each) ?? 0));
   // A menu names what goes along. In a document that lies below what is marked.
   const isBelow = (word: string) => highest === 0 || (levels.get(word) ?? 0) > highest;
-  const named = new Set([...own, ...headingsWithin(start, marked).filter(isBelow)]);
+  const named = new Set([...own, ...headingsWithin(start, sectionsOf(start, marked)).filter(isBelow)]);
   const window = testSystem({ state: { edit: {}, ...start, topic: [":drafts", "d"] } as unknown as State });
   for (const each of action.does(start, beat)) window.dispatch(each);
   const [before, left] = [start, window.state as HoldsOutline].map(linesOf);

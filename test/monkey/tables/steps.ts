@@ -261,7 +261,7 @@ const actions: readonly Action[] = [
   ),
   sent(
     "remove an act",
-    ({ beats }) => [[":outline.beats/remove-scenes", { "beat-ids": beats.slice(2) }]],
+    ({ beats }) => [[":board/remove-column", { "beat-ids": beats.slice(2) }]],
     "kestrane",
   ),
   sent(

@@ -18,7 +18,9 @@ import {
   kindBeside,
   newBeatOps,
   newBeatsForParagraphs,
+  type Operations,
   removeBeatsOps,
+  removeColumnOps,
   spareLinkOps,
 } from "@model/outline/beat-ops";
 import { isBeat, setFieldOps, startsAct, typeFieldOps, type WordTarget } from "@model/outline/cards";
@@ -28,12 +30,12 @@ import {
   beatHeadedBy,
   beatOrder,
   columnOf,
+  columnTexts,
   headingsWithin,
   type Ids,
   inboxOrder,
   isOnBoard,
   linkedParagraph,
-  sectionsOf,
 } from "@model/outline/outline";
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
@@ -75,8 +77,7 @@ declare module "@client/core/loop/events" {
     ":outline.beats/disconnect-selected": null;
     ":outline.beats/remove": OfBeat & KeepScript;
     ":outline.beats/remove-selected": KeepScript;
-    /** Removes the sections of these beats, and the beats too unless they are kept. */
-    ":outline.beats/remove-scenes": { readonly "beat-ids": Ids } & BeatRemoval;
+    ":board/remove-column": { readonly "beat-ids": Ids };
     ":board/remove-act-and-beats": { readonly "column-index": number };
     ":board/remove-episode": OfBeat;
     ":outline/set-act-name": OfBeat & { readonly "act-name": string | null };
@@ -189,10 +190,10 @@ handle(":outline.beats/add-template", ({ state }, { template }) =>
   ),
 );
 
+const withoutSelection = (state: State, removal: Operations): Effects =>
+  mergeEffects(outlineEdit(state, removal), { dispatch: [event(":board/clear-beat-selection")] });
 const removeBeats = (state: State, ids: Ids, how?: BeatRemoval): Effects =>
-  mergeEffects(outlineEdit(state, removeBeatsOps(state, ids, how)), {
-    dispatch: [event(":board/clear-beat-selection")],
-  });
+  withoutSelection(state, removeBeatsOps(state, ids, how));
 
 const toInbox = { "keep-script?": true, "keep-beat?": true };
 
@@ -210,27 +211,25 @@ handle(":outline.beats/disconnect-selected", ({ state }) =>
 );
 handle(":outline.beats/remove", ({ state }, { "beat-id": id, ...how }) => removeBeats(state, [id], how));
 handle(":outline.beats/remove-selected", ({ state }, how) => removeBeats(state, selectedBeats(state), how));
-handle(":outline.beats/remove-scenes", ({ state }, { "beat-ids": ids, ...how }) =>
-  removeBeats(state, ids, how),
+handle(":board/remove-column", ({ state }, { "beat-ids": ids }) =>
+  withoutSelection(state, removeColumnOps(state, ids)),
 );
 
 /** As the page shows them; a paragraph that isn't measured yet counts as one. */
-export const sectionLineCount = (state: State, beatIds: Ids): number =>
-  sectionsOf(state, beatIds).reduce(
-    (sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1),
-    0,
-  );
+export const lineCountOf = (state: State, lines: Ids): number =>
+  lines.reduce((sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1), 0);
 
-/** `loss`, with the names of the headings that go along and that no card shows. */
-export function lossOf({ state, text }: HandlerContext, loss: string, ids: Ids): string {
-  const names = headingsWithin(state, ids);
+/** `loss`, with the names of the headings in this text that no card shows. */
+export function lossOf({ state, text }: HandlerContext, loss: string, lines: Ids): string {
+  const names = headingsWithin(state, lines);
   return names.length > 0 ? text("board/loss-with", "%1, including %2", [loss, names.join(", ")]) : loss;
 }
 
 function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, label: string) {
   const { state, text } = context;
   if (!column?.length) return undefined;
-  const lines = sectionLineCount(state, column);
+  const [going = []] = columnTexts(state, column);
+  const lines = lineCountOf(state, going);
   // The text of a season outline is nowhere to be seen.
   const loss = state.edit?.["bible?"]
     ? text("board/beats-go", "Beats that go with it: %1", [column.length])
@@ -239,10 +238,10 @@ function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, lab
       : text("board/remove-lines", "Remove %1 lines of your script", [lines]);
   const prompt = event(":ui.prompt/open", {
     message: `${label}?`,
-    info: lossOf(context, loss, column),
+    info: lossOf(context, loss, going),
     "info-kind": ":warn",
     "ok-label": label,
-    then: event(":outline.beats/remove-scenes", { "beat-ids": column }),
+    then: event(":board/remove-column", { "beat-ids": column }),
   });
   return { dispatch: [prompt] };
 }

@@ -12,13 +12,21 @@ import { effectiveFormat } from "@model/document/document-format";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, startsAct } from "@model/outline/cards";
-import { actsOf, columnOf, type Ids, isOnBoard, linkedParagraph, subBeatIds } from "@model/outline/outline";
+import {
+  actsOf,
+  columnOf,
+  type Ids,
+  isOnBoard,
+  linkedParagraph,
+  sectionsOf,
+  subBeatIds,
+} from "@model/outline/outline";
 import { statusList } from "@model/statuses/statuses";
 import type { MouseEvent } from "react";
 import { selectedBeats } from "../board/shown-beats";
 import { AssigneeList } from "../cards/AssigneeList";
 import { shownLayout } from "../edits";
-import { blockKinds, lossOf, sectionLineCount, setHeadingKind } from "./beat-events";
+import { blockKinds, lineCountOf, lossOf, setHeadingKind } from "./beat-events";
 import { cardMoves, columnMoves, hasTitleBeats } from "./move-entries";
 import { hiddenUnder } from "./sub-beat-events";
 
@@ -131,11 +139,12 @@ const removeColumnEntry = ({ state, text }: HandlerContext, id: ParagraphId): En
 
 function lossDescription(context: HandlerContext, ids: Ids): string | undefined {
   const { state, text } = context;
+  const going = sectionsOf(state, ids);
   if (isDocumentFlavour(state))
-    return lossOf(context, text("board/removes-content", "This will remove content from your script"), ids);
-  const lines = sectionLineCount(state, ids);
+    return lossOf(context, text("board/removes-content", "This will remove content from your script"), going);
+  const lines = lineCountOf(state, going);
   return lines > ids.length
-    ? lossOf(context, text("board/remove-lines", "Remove %1 lines of your script", [lines]), ids)
+    ? lossOf(context, text("board/remove-lines", "Remove %1 lines of your script", [lines]), going)
     : undefined;
 }
 
