@@ -220,3 +220,29 @@ test("a draft that another window shows comes forward there, and this one stays 
   await first.do(event(":transition", { topic: copy }));
   expect(first.app.state.topic).toEqual(copy);
 });
+
+test.each<[string, AppEvent, object]>([
+  ["it was merged", event(":backend/merge-done", { "draft-id": "copy" as DraftId }), {}],
+  [
+    "nothing has changed in it",
+    event(":merge/snapshots-loaded"),
+    {
+      topic: topic(":merge", "copy" as DraftId),
+      edit: { merge: { id: "copy", "main-id": "main", state: ":loading" } },
+    },
+  ],
+  [
+    "it was archived",
+    event(":drafts/leave-archived", { "draft-id": "copy" as DraftId, "script-id": "s1" as never }),
+    {},
+  ],
+])("a copy's window goes to the desk when %s, and the main draft's tells of it", async (_, cause, state) => {
+  const first = await open(inDraft);
+  await first.do(event(":transition", { topic: copy, "new-window?": true }));
+  const second = await open({ ...inDraft, topic: copy, ...state } as State, first.host, 1);
+  await second.do(cause);
+  await first.settle();
+  expect([first.app.state.topic, second.app.state.topic]).toEqual([main, desk]);
+  expect([first.notices().length, second.notices().length]).toEqual([1, 0]);
+  expect(first.host.shell.windows[0]!.done).toContain("focus");
+});

@@ -154,7 +154,7 @@ handle(":drafts/leave-archived", ({ state, text }, archived) => {
   const next = mainId ? topic(":drafts", mainId) : topic(":desk");
   return {
     "leave-field": true,
-    "dispatch-after": [event(":transition", { topic: next, dispatch: told })],
+    "dispatch-after": [event(":transition", { topic: next, "leaves?": true, dispatch: told })],
   };
 });
 

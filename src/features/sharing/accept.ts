@@ -123,7 +123,7 @@ handle(":invitations/accepted", ({ state, now, text }, { id = "", "draft-id": dr
     ],
     "cache-write": { content: dict([[path, accepted]]) },
     dispatch: [
-      event(":transition", { topic: invitedTopic(invitation, draftId), then }),
+      event(":transition", { topic: invitedTopic(invitation, draftId), "leaves?": true, then }),
       event(":desk/fetch", { "force?": true }),
     ],
   };

@@ -62,6 +62,8 @@ export type Transition = {
   readonly "init?"?: boolean;
   /** Enter also when the topic is the current one. */
   readonly "force?"?: boolean;
+  /** What is open here is over: should another window of the desktop host show the topic, this one goes to the desk. */
+  readonly "leaves?"?: boolean;
   /** The desktop host has chosen this window for the topic. */
   readonly "app-ok?"?: boolean;
   readonly "new-window?"?: boolean;

@@ -69,7 +69,8 @@ handle(":merge/close-confirm", ({ state }) =>
 
 /** Who shares the copy alone can't go on in the main draft, and sees it as it was merged. */
 function afterMerge({ state, text }: HandlerContext, id: DraftId, mainId: DraftId): Transition {
-  if (lookup(state["draft-infos"], mainId)) return { topic: topic(":drafts", mainId), "no-cache?": true };
+  if (lookup(state["draft-infos"], mainId))
+    return { topic: topic(":drafts", mainId), "no-cache?": true, "leaves?": true };
   const forkId = lookup(state["draft-infos"], id)?.["fork-snapshot-id"];
   const message = text(
     "merge/copy-merged",
@@ -87,7 +88,14 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
   const mainId = lookup(state.scripts, lookup(state["draft-infos"], id)?.["script-id"] ?? "")?.["master-id"];
   // The service makes a copy of words that it doesn't have yet, and opens that.
   const leaves = topicDraftId(state.topic) === id && !hasUnsentWork(state) && mainId;
-  const message = text("merge/done", "Merge done");
+  const done = event(":notifications/show", {
+    kind: ":success",
+    message: text("merge/done", "Merge done"),
+    emoji: "✅",
+    "flash?": true,
+    "disappear-after": 3000,
+  });
+  const next = leaves && afterMerge(context, id, mainId);
   // In the main draft one goes on at the same word.
   const caret = lookup(state["kept-carets"], id);
   return {
@@ -95,16 +103,10 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
       setAt([":draft-infos", id, ":merged-at"], new Date(now)),
       ...(leaves && caret ? [setAt([":kept-carets", mainId], { ...caret, "draft-id": mainId })] : []),
     ],
-    "dispatch-first": leaves ? [event(":transition", afterMerge(context, id, mainId))] : [],
-    dispatch: [
-      event(":notifications/show", {
-        kind: ":success",
-        message,
-        emoji: "✅",
-        "flash?": true,
-        "disappear-after": 3000,
-      }),
-    ],
+    // Another window may show the main draft, and tells it.
+    ...(next
+      ? { "dispatch-first": [event(":transition", { ...next, dispatch: [...(next.dispatch ?? []), done] })] }
+      : { dispatch: [done] }),
   };
 });
 

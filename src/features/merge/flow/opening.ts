@@ -128,7 +128,7 @@ handle(":merge/exit", ({ state }) => {
   return {
     dispatch: [
       event(":drafts-sidebar/set-tab", { tab: ":drafts" }),
-      event(":transition", { topic: isKnown ? topic(":drafts", id) : topic(":desk"), "force?": true }),
+      event(":transition", { topic: isKnown ? topic(":drafts", id) : topic(":desk"), "leaves?": true }),
     ],
   };
 });
@@ -230,8 +230,11 @@ handle(":merge/stored-work-found", ({ state, text }, { "draft-id": id }) => {
   );
   return {
     dispatch: [
-      event(":transition", { topic: topic(":drafts", id) }),
-      event(":notifications/show", { kind: ":warn", message }),
+      event(":transition", {
+        topic: topic(":drafts", id),
+        "leaves?": true,
+        dispatch: [event(":notifications/show", { kind: ":warn", message })],
+      }),
     ],
   };
 });
@@ -355,8 +358,11 @@ handle(":merge/snapshots-loaded", (context) => {
     } as const;
     return {
       dispatch: [
-        event(":transition", { topic: topic(":drafts", merge["main-id"]) }),
-        event(":notifications/show", notice),
+        event(":transition", {
+          topic: topic(":drafts", merge["main-id"]),
+          "leaves?": true,
+          dispatch: [event(":notifications/show", notice)],
+        }),
       ],
     };
   }
