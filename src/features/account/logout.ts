@@ -36,7 +36,7 @@ declare module "@client/core/loop/events" {
     /** Without `data` the browser database couldn't be read. */
     ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
     /** Unless the writer has given it up, unsent work stays: another tab may have stored it a moment ago. */
-    ":logout/complete": { readonly "discard?"?: boolean };
+    ":logout/complete": Pick<Logout, "discard?" | "next">;
     ":logout/rescue-work": { readonly account: Account | null; readonly data?: StoredWork };
     ":logout/forget-records": null;
     /** Tells the service that the login is over; without an answer it hears of it with the next connection. */
@@ -152,9 +152,8 @@ handle(":logout/ended", ({ state }, { next, "unknown?": isUnknown }) => {
     "dispatch-first": [
       ...(isUnknown ? [event(":sync/keep-text")] : []),
       ...storeWork(state),
-      event(":logout/complete", {}),
+      event(":logout/complete", { next }),
     ],
-    dispatch: next ? [next] : [],
     ...readWork(account, event(":logout/rescue-work", { account })),
   };
 });
@@ -202,6 +201,7 @@ handle(":logout/complete", ({ state }, payload) => {
       ...(state["env-info"]?.["desktop?"] ? [event(":app/remove-auth-token")] : []),
       // When the views that show them have gone.
       { event: event(":logout/forget-records"), "delay-ms": 0 },
+      ...(payload?.next ? [{ event: payload.next, "delay-ms": 0 }] : []),
     ],
   };
 });

@@ -13,10 +13,13 @@ function NotShown() {
   const { navigate, text } = useApp();
   const isSignedIn = Boolean(useQuery(":current-account"));
   const shown = useQuery(":topic");
+  const toDesk = navigate(topic(":desk"));
+  const toLogin =
+    shown && event(":request-login-then-event", { event: event(":transition", { topic: shown }) });
   return (
     <EmptyState icon=":sidebar/reviews" title={text("reviews/not-shown", "This review can't be shown.")}>
       <span className="flex-cc gap2 mt2">
-        <SecondaryButton onClick={navigate(isSignedIn ? topic(":desk") : topic(":login"))}>
+        <SecondaryButton onClick={isSignedIn ? toDesk : toLogin}>
           {isSignedIn ? text("reviews/to-desk", "Back to Desk") : text("session/log-in", "Log in")}
         </SecondaryButton>
         {shown && (

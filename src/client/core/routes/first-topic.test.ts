@@ -5,6 +5,7 @@ import { type FirstTopicInputs, firstTopic } from "./first-topic";
 const writer = { id: "a1", "confirmed-at": new Date(0), "set-up?": true };
 const admin = { ...writer, "admin?": true };
 const guest = { guestTokens: dict([["d1", "token"]]) };
+const ofGuests = (own: string) => ({ ...guest, guestAccountTokens: dict([["g1", own]]) });
 const authenticated = { extraData: { "authenticated?": true } };
 
 test.each<[path: string, account: object | null, expected: unknown, rest?: Partial<FirstTopicInputs>]>([
@@ -16,6 +17,8 @@ test.each<[path: string, account: object | null, expected: unknown, rest?: Parti
   ["/drafts/d1/", writer, [":drafts", "d1"]],
   ["/drafts/d1/x", writer, [":drafts", "d1", "x"]],
   ["/drafts/d1", null, [":collaborate", "token"], guest],
+  ["/drafts/d1", { id: "g1", info: { "guest?": true } }, [":drafts", "d1"], ofGuests("token")],
+  ["/drafts/d1", { id: "g1", info: { "guest?": true } }, [":collaborate", "token"], ofGuests("another")],
   ["/drafts/d1/snapshots/s1", writer, [":snapshots", "s1", "d1"]],
   ["/drafts/d1/snapshots/s1/compare/s2", writer, [":snapshots/compare", "s1", "d1", "s2"]],
   ["/drafts/d1/compare_current/s1", writer, [":snapshots/compare-current", "s1", "d1"]],

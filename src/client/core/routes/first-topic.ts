@@ -26,6 +26,8 @@ export interface FirstTopicInputs {
   readonly hasLoggedIn?: unknown;
   /** By draft. */
   readonly guestTokens?: unknown;
+  /** Every guest account's own. */
+  readonly guestAccountTokens?: unknown;
 }
 
 interface FirstTopic {
@@ -92,9 +94,11 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
     const screen = mustOnboard ? go(":welcome", null) : go(isSignedIn ? ":desk" : ":login");
     return { ...screen, "share-id": s2 };
   }
-  if (!isSignedIn && first === "drafts" && s2) {
-    const token = lookup(inputs.guestTokens as Dict<string, unknown> | undefined, s2);
-    if (isTruthy(token)) return go(":collaborate", token);
+  // Each link that a guest follows has an account of its own.
+  if (first === "drafts" && s2 && (!isSignedIn || isTruthy(getIn(account, [":info", ":guest?"])))) {
+    const token = getIn(inputs.guestTokens, [s2]);
+    const ownToken = isSignedIn && getIn(inputs.guestAccountTokens, [getIn(account, [":id"]) as string]);
+    if (isTruthy(token) && token !== ownToken) return go(":collaborate", token);
   }
   const comesFromProvider =
     !isSignedIn && isTruthy(getIn(extraData, [":authenticated?"])) && first !== "reviews" && s3 !== "reviews";
@@ -137,6 +141,7 @@ component(":editor.system/topic", {
       lastTopic: lookup(startData, "last-topic"),
       hasLoggedIn: lookup(startData, "has-logged-in"),
       guestTokens,
+      guestAccountTokens: parts[":editor.system/storage"].readLocal("guest-account-tokens"),
     });
     if (found["force-logout?"]) parts[":main-events"].put(event(":logout", { "force?": true }));
     const shareId = found["share-id"];

@@ -12,6 +12,8 @@ export function SignupForm({ target = {} }: { readonly target?: LoginTarget | un
   const isRequested = useQuery(":signin-requested?");
   const siteKey = useServiceFacts()["captcha-site-key"];
   const referrer = form.referrer ?? via;
+  const shown = useQuery(":topic");
+  const next = target["next-topic"] === ":current" ? shown : target["next-topic"];
   const emailError = form.errors?.email;
   return (
     <Form onSubmit={() => dispatch(event(":signup/submit", target))}>
@@ -57,7 +59,7 @@ export function SignupForm({ target = {} }: { readonly target?: LoginTarget | un
       >
         {text("session/create-account", "Create an account")}
       </SubmitButton>
-      <Providers />
+      <Providers nextTopic={next} />
     </Form>
   );
 }

@@ -47,7 +47,8 @@ declare module "@client/core/loop/events" {
     /** Asks first: any web page can hold a link with somebody else's token. */
     ":login/ask-link": LoginTarget & { readonly token: string };
     ":login/success": LoginTarget & { readonly reply?: Login };
-    ":login/fail": { readonly reply?: HttpFailure };
+    /** A form says so itself; by a token there is none. */
+    ":login/fail": { readonly "by-token?"?: boolean; readonly reply?: HttpFailure };
     /** Takes over the login of another tab, if there is one. */
     ":login/adopt": LoginTarget;
     /** Leaves for the provider's page; `event` follows the login. */
@@ -97,7 +98,7 @@ handle(":login/submit", ({ state, text }, payload) => {
       "gives-up?": true,
       params: { email, password, otp, token, "max-age": maxAge, "next-topic": target["next-topic"] },
       then: event(":login/success", { ...target, "max-age": maxAge }),
-      "on-error": event(":login/fail"),
+      "on-error": event(":login/fail", { "by-token?": Boolean(token) }),
     },
   };
 });
@@ -145,18 +146,18 @@ handle(":login/adopt", ({ state }, target) => ({
   "adopt-login": !state["current-account"]?.id && !state["login-form"]?.["loading?"] && target,
 }));
 
-handle(":login/fail", ({ state, text }, { reply }) => {
-  const isAtLogin = state.topic?.[0] === ":login";
+handle(":login/fail", ({ state, text }, { "by-token?": isByToken, reply }) => {
+  const hasForm = !isByToken || state.topic?.[0] === ":login";
   const needsOtp = Boolean(getIn(reply?.response, [":otp-required?"]));
   const error = (): string | null => {
-    if (!isAtLogin) return text("errors/login-failed", "Login failed.");
+    if (!hasForm) return text("errors/login-failed", "Login failed.");
     if (reply?.status === 401) return wrongCredentials(text);
     if (getIn(reply?.response, [":wrong-otp?"])) return text("errors/wrong-otp", "Wrong one-time-password");
     return needsOtp ? null : serviceFailure(text, reply);
   };
   return {
     "apply-ops": change({ "loading?": false, error: error(), ...(needsOtp && { "otp-required?": true }) }),
-    dispatch: isAtLogin ? [] : [event(":transition", { topic: topic(":login") })],
+    dispatch: hasForm ? [] : [event(":transition", { topic: topic(":login") })],
   };
 });
 

@@ -35,7 +35,7 @@ export function Providers({
   nextTopic,
 }: {
   readonly spelledOut?: boolean;
-  readonly nextTopic?: Topic;
+  readonly nextTopic?: Topic | undefined;
 }) {
   const { text } = useApp();
   const providers = useServiceFacts()["sign-in-providers"];
