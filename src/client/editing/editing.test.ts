@@ -172,6 +172,8 @@ test.each<readonly [string, Key, string]>([
   ["dialogue:Hi ^soft there", tab(4), "dialogue:Hi |parens:(soft^)|dialogue: there"],
   ["character:A|dialogue:^Hi", tab(), "character:A|parens:(^)|dialogue:Hi"],
   ["action:CUT TO^", colon, "transition:CUT TO:|scene:^"],
+  ["scene:FADE IN^|action:a", colon, "transition:FADE IN:|scene:^|action:a"],
+  ["action:CUT TO^|scene:INT. X", colon, "transition:CUT TO:|scene:^INT. X"],
   [
     "character:A|dialogue:a^|parens:(b)|character:B|dialogue:c|action:d",
     dual,
@@ -450,6 +452,16 @@ test("a deleted paragraph hands its beat on, or the writer is asked", () => {
   const taken = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }, { "beat-id": id(8) }] });
   expect(taken.run(remove(":up")(taken))).toBe("action:^|action:b");
   expect(taken.run(getIn(taken.told(":ui.prompt/open"), [":then"]) as AppEvent)).toBe("action:^b");
+});
+
+test.each([
+  ["to the new heading", [{ "beat-id": id(9) }], [null, id(9)]],
+  ["to the next one", [{ "beat-id": id(9) }, {}], [null, id(9)]],
+  ["to a new one above the next card's", [{ "beat-id": id(9) }, { "beat-id": id(8) }], [null, id(9), id(8)]],
+] as const)("the card of a heading that becomes a transition goes %s", (_, fields, beats) => {
+  const at = editor(`scene:FADE IN^${"|scene:INT. X".repeat(fields.length - 1)}`, { fields });
+  at.run(colon(at));
+  expect(orderParagraphs(at.system.state).map((line) => line["beat-id"] ?? null)).toEqual(beats);
 });
 
 test("two speeches come apart with their marks, and an empty pair leaves a line to type in", () => {

@@ -27,6 +27,7 @@ import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "../focus
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
 import { isTypedInFront, partedAgain } from "./parting";
+import { isPlannedScene } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
 type Insertion = Events[":insert-paragraphs-after"];
@@ -298,18 +299,27 @@ handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": 
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
   const change = [{ p: offset, i: sign }];
+  // A card on a heading stands for its scene, which begins below now.
+  const beat = isPlannedScene(paragraph) ? paragraph["beat-id"] : undefined;
+  const below = neighbourOf(state, path, id, ":down");
+  const heading = below?.kind === ":scene" && !(beat && below["beat-id"]) ? below : undefined;
   return mergeEffects(
     {
       // An edit of its own, so that undo can take back the change of kind and keep the sign.
       "dispatch-first": [event(":change-content", { "paragraph-id": id, change })],
-      "document-ops": [setFieldsOp(paragraph, [":kind", ":transition"])],
+      "document-ops": [
+        setFieldsOp(paragraph, [":kind", ":transition"], ...(beat ? [[":beat-id", null] as const] : [])),
+        ...(beat && heading ? [setFieldsOp(heading, [":beat-id", beat])] : []),
+      ],
       "send-commands": [changeTextCommand(id, undefined, change)],
     },
-    insertParagraphsAfter(state, {
-      "after-paragraph-id": id,
-      paragraphs: [newParagraph(":scene")],
-      path,
-      "focus-offset": 0,
-    }),
+    heading
+      ? caretEffects(state, path, heading.id, { offset: 0 })
+      : insertParagraphsAfter(state, {
+          "after-paragraph-id": id,
+          paragraphs: [newParagraph(":scene", beat ? { "beat-id": beat, "auto-added?": true } : {})],
+          path,
+          "focus-offset": 0,
+        }),
   );
 });

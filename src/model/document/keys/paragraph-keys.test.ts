@@ -88,6 +88,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
     "cut to^",
     ["cut to^", ":change-to-transition 6"],
   ],
+  [":", "after FADE IN in a heading", ":scene", "FADE IN^", ["FADE IN^", ":change-to-transition 7"]],
   [".", "after Fade out", ":action", "Fade out^", ["Fade out^", ":change-to-transition 8"]],
   ["Enter", "before spaces only", ":action", "ab^ ", ["ab^ ", ":insert-next-after :content"]],
   ["Enter", "at the start", ":action", "^ab", ["^ab", ":insert-same-before :content"]],

@@ -481,6 +481,9 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       context.view.insertText(rest);
       return HANDLED;
     },
+    // A new script begins with a heading, and many writers with "FADE IN:".
+    ":": endTransition(":"),
+    ".": endTransition("."),
   },
   ":transition": { "S-Tab": (context) => changeKind(context, ":character", "tabbed?") },
   ":general": { ...documentMethods, Space: spaceAfterSign },
