@@ -21,9 +21,14 @@ function sameWords(text: string, { p, l }: Place, rewritten: string): Place | un
  * The wording with what another version has changed in marks that no reader sees, such as breakdown tags, on words that
  * both have.
  */
-export function withHiddenMarks(before: RichText, wording: RichText, other: RichText): RichText {
+export function withHiddenMarks(
+  before: RichText,
+  wording: RichText,
+  other: RichText,
+  isWanted: (key: string, value: unknown) => boolean = (key) => bookkeepingMarks.has(key),
+): RichText {
   const changes = (textDiffOps(before, other) ?? []).filter(isMarkChange).flatMap(({ p, l, m }) => {
-    const hidden = Object.entries(m).filter(([key]) => bookkeepingMarks.has(key));
+    const hidden = Object.entries(m).filter(([key, value]) => isWanted(key, value));
     return hidden.length > 0 ? [{ p, l, m: Object.fromEntries(hidden) }] : [];
   });
   let [from, to] = [0, 0];

@@ -1,10 +1,11 @@
 import { dict, dictById, equal, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { footnotesIn, footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { removeEachOps } from "@model/notes/note-ops";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { flagged } from "@model/operations/making/flagged";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { randomOf } from "@model/operations/random";
 import { dualWorld } from "@model/operations/simulation/random-duals";
 import { linesWorld, newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
@@ -259,6 +260,21 @@ test("reverting a line gives it its kind back, and leaves it what was tagged sin
     kind: ":action",
     content: { t: "the gun", ms: [mark] },
   });
+});
+
+test("what was tagged in a half of a line stays tagged when the line is whole again", () => {
+  const line = newParagraph(":action", { "force-id": "A", content: { t: "the gun" } });
+  const base: Document = { paragraphs: dictById([line]), "paragraph-order": ["A"] };
+  const cut = splitParagraphOp(mainOrder, line, 4, { "force-id": "B" });
+  const mark = { "production-tagging": "T" };
+  const { document } = applyDocumentOperations({ document: base }, [
+    cut,
+    [":change-content", { "paragraph-id": "B", change: [{ p: 0, l: 3, m: mark }] }],
+  ]);
+  const reverted = revertParagraphs(base, document, ["A", "B"], ["A"], [["A", "B"]]).document;
+  expect(orderParagraphs({ document: reverted }).map(({ content }) => content)).toEqual([
+    { t: "the gun", ms: [{ start: 4, end: 7, marks: mark }] },
+  ]);
 });
 
 test("the first scene of an act that returns takes the act's name back", () => {

@@ -20,6 +20,7 @@ import { handedFields, handedFrom } from "./handed-names";
 import { withHiddenMarks } from "./hidden-marks";
 import { textGroups } from "./hunks";
 import { fieldTextOps, homesIn, inOneLine, otherFieldOps, withoutChildren } from "./reset";
+import { withStrayedMarks } from "./strayed-marks";
 
 type Operations = readonly DocumentOperation[];
 type Order = readonly ParagraphId[];
@@ -195,6 +196,16 @@ export function revertParagraphs(
     state = applyDocumentOperations(state, own);
     return own;
   });
+  for (const group of new Set([...wanted].flatMap((id) => [groups.get(id) ?? []]))) {
+    const [before, other, now] = [base, current, state.document].map(({ paragraphs }) =>
+      group.flatMap((id) => lookup(paragraphs, id) ?? []),
+    ) as [Paragraph[], Paragraph[], Paragraph[]];
+    const own = withStrayedMarks(before, other, now).flatMap((each) =>
+      fieldTextOps(lookup(state.document.paragraphs, each.id)!, each),
+    );
+    state = applyDocumentOperations(state, own);
+    ops.push(...own);
+  }
   return { ops, document: state.document };
 }
 

@@ -1,7 +1,15 @@
 // What isn't a line of the text follows the decision about the row that it belongs to.
 import { dict, lookup } from "@model/data";
-import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { summariseOperations } from "@model/diff/summary";
+import {
+  childOrder,
+  type Document,
+  mainOrder,
+  orderParagraphs,
+  type Paragraph,
+} from "@model/document/paragraph";
 import { emptyRichText } from "@model/document/rich-text";
+import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { newBeatsForParagraphs, removeBeatsOps } from "@model/outline/beat-ops";
@@ -31,7 +39,13 @@ function merging(
   choose: Choose = () => undefined,
 ): HoldsOutline {
   const [ofMain, ofCopy] = [main, copy].map((edit) => after(start, edit(start)));
-  const versions = { base: start.document!, main: ofMain!.document!, branch: ofCopy!.document! };
+  const versions = {
+    base: start.document!,
+    main: ofMain!.document!,
+    branch: ofCopy!.document!,
+    "main-hints": summariseOperations(main(start)),
+    "branch-hints": summariseOperations(copy(start)),
+  };
   const comparison = compareForMerge(versions);
   const decisions: Decisions = dict(
     [...comparison.subdocs.keys()].flatMap((part) =>
@@ -94,10 +108,13 @@ test("a new note that nobody has discarded comes, whatever happens to the undeci
 
 const tag =
   (name: string, tagging = "T"): Edit =>
-  () => [
-    insertTaggingOp(newTagging(id(tagging), undefined, "gun", {})),
-    markOp({ "paragraph-id": id(name), field: ":content", offset: 0, length: 2, text: "A2" }, id(tagging)),
-  ];
+  (state) => {
+    const offset = lookup(state.document?.paragraphs, id(name))!.content!.t.indexOf("A2");
+    return [
+      insertTaggingOp(newTagging(id(tagging), undefined, "gun", {})),
+      markOp({ "paragraph-id": id(name), field: ":content", offset, length: 2, text: "A2" }, id(tagging)),
+    ];
+  };
 const tagsOf = ({ document }: HoldsOutline, name = "A2") =>
   (lookup(document?.paragraphs, id(name))?.content?.ms ?? []).flatMap(
     ({ marks }) => marks["production-tagging"] ?? [],
@@ -114,6 +131,28 @@ test.each([
   const inText: Choose = (part) => (part === null ? action : undefined);
   const result = merging(outline("One: A B"), main, copy, accept, inText);
   expect([tagsOf(result), result.document?.production?.taggings]).toEqual([["T"], ["T"]]);
+});
+
+const cut: Edit = (state) => [
+  splitParagraphOp(mainOrder, lookup(state.document?.paragraphs, id("A2"))!, 3, { "force-id": id("H") }),
+];
+
+test.each([
+  ["main tagged what the copy cut off", tag("A2"), cut],
+  ["the copy tagged what main cut off", cut, tag("A2")],
+])("a tag goes with its word where %s", (_, main, copy) => {
+  const start = after(outline("One: A B"), [
+    [":change-content", { "paragraph-id": id("A2"), change: [{ p: 0, i: "on " }] }],
+  ]);
+  const result = merging(start, main, copy, accept);
+  expect([scriptOf(result), tagsOf(result), tagsOf(result, "H")]).toEqual(["A1 on  A2 B1 B2", [], ["T"]]);
+});
+
+test("a word has its tag back where the copy gave it another one, and that is discarded", () => {
+  const start = outline("One: A B");
+  const tagged = after(start, tag("A2")(start));
+  expect(tagsOf(merging(tagged, nothing, tag("A2", "U"), accept, discard))).toEqual(["T"]);
+  expect(tagsOf(merging(tagged, nothing, tag("A2", "U"), accept))).toEqual(["U"]);
 });
 
 test("an element of the breakdown has its marks as long as it is there", () => {

@@ -83,7 +83,11 @@ export function mergedParagraph(
   for (const key of new Set([...before.keys(), ...own.keys()])) {
     const textIn = (texts: typeof own) => texts.get(key) ?? emptyRichText;
     const ofMain = textIn(theirs);
-    const [old, ofBranch] = [withoutTags(textIn(before), isDiscarded), withoutTags(textIn(own), isDiscarded)];
+    // Where the branch has put another element in the place of one, and that is discarded, the old one stays.
+    const isReplaced = (key: string, value: unknown) =>
+      key === "production-tagging" && isDiscarded(value as ParagraphId);
+    const tagged = withHiddenMarks(textIn(before), textIn(before), textIn(own), isReplaced);
+    const [old, ofBranch] = [withoutTags(tagged, isDiscarded), withoutTags(textIn(own), isDiscarded)];
     const wording = takesBranch(action) && !readsAlike(old, ofBranch) ? ofBranch : ofMain;
     // A word that both have tagged has the tag of the main draft.
     const value = withHiddenMarks(old, withHiddenMarks(old, wording, ofBranch), ofMain);

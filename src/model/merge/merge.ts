@@ -13,6 +13,7 @@ import {
 } from "@model/data";
 import { textGroups } from "@model/diff/hunks";
 import { fieldTextOps, inOneLine, resetInSteps, withoutChildren } from "@model/diff/reset";
+import { withStrayedMarks } from "@model/diff/strayed-marks";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
@@ -38,6 +39,7 @@ import {
   takesPlace,
 } from "./decisions";
 import { withDefinitions } from "./definitions";
+import { dualReplacements } from "./duals";
 import { keepLinks, keepNames } from "./links";
 import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
@@ -79,6 +81,28 @@ function* mergedParagraphs(
     yield;
   }
   return merged;
+}
+
+/** What went from one paragraph to another keeps its marks there, whichever draft has made them. */
+function keepStrayedMarks(paragraphs: Paragraphs, versions: Versions): void {
+  const { base, main, branch } = versions;
+  const duals = [main, branch].flatMap((each) => dualReplacements(base, each));
+  const pairs = [
+    ...(versions["main-hints"]?.pairs ?? []),
+    ...(versions["branch-hints"]?.pairs ?? []),
+    ...duals.flatMap(({ old, fresh }) => [...old, ...fresh].map((id) => [fresh[0]!, id] as const)),
+  ];
+  const isGone = (id: string) =>
+    !paragraphs.has(id) && [main, branch].some((each) => lookup(each.paragraphs, id));
+  for (const ids of new Set(textGroups(pairs, () => true).values())) {
+    const [before, ...sides] = [base, main, branch].map(({ paragraphs: all }) =>
+      ids.flatMap((id) => lookup(all, id) ?? []),
+    );
+    for (const side of sides) {
+      const now = ids.flatMap((id) => paragraphs.get(id) ?? []);
+      for (const each of withStrayedMarks(before!, side, now, isGone)) paragraphs.set(each.id, each);
+    }
+  }
 }
 
 /** A link to a beat that is gone, or that an earlier paragraph heads, is taken away. */
@@ -184,6 +208,7 @@ function* mergedInSteps(
     if (remnant) paragraphs.set(id, remnant);
     else paragraphs.delete(id);
   }
+  keepStrayedMarks(paragraphs, versions);
   keepLinks(paragraphs, versions, arrangement.standing);
   keepNames(paragraphs, versions, changes, actions);
   mendBeatLinks(paragraphs, main, arrangement);

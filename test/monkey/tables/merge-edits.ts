@@ -3,6 +3,7 @@ import { dict, dictById, type Keyword, setOf } from "@model/data";
 import { headingLevel } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
+  childOrder,
   mainOrder,
   orderIds,
   orderParagraphs,
@@ -10,13 +11,20 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { noteById, notesPath, removeNoteOps } from "@model/notes/note-ops";
 import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import { joinOps, splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { stashParagraphsOps } from "@model/operations/making/stash";
 import type { DocumentOperation } from "@model/operations/types";
-import { type HoldsOutline, moveOps, removeOps } from "@model/outline/beat-ops";
+import { type HoldsOutline, moveOps, removeBeatsOps, removeOps } from "@model/outline/beat-ops";
 import { dropBeatsOps } from "@model/outline/board-drops";
+import { setFieldOps } from "@model/outline/cards";
+import { actsOf } from "@model/outline/outline";
+import { after } from "@model/outline/test-outline";
 import { omitScene } from "@model/production/numbers";
+import { deleteShotOps, scriptShots } from "@model/production/shots";
+import { createTaggingOps } from "@model/production/tagging-ops";
+import { shotListsOrder, shotOrder } from "@model/production/types";
 import type { Flavour } from "../../../scripts/flavours.js";
 
 type Ops = readonly DocumentOperation[];
@@ -25,17 +33,18 @@ type Edit = (state: HoldsOutline, at: string, mark: string) => Ops | undefined;
 
 const wordsOf = (id: string, count: number) => [..."abcd".slice(0, count)].map((k) => `${id}${k}`).join(" ");
 
-/** "S1:scene a1:action" */
-function draft(app: string, written: string): HoldsOutline {
+/** "S1:scene a1:action". The acts begin with the cards of their headings. */
+function draft(app: string, written: string, acts: Readonly<Record<string, string>> = {}): HoldsOutline {
   const text = written.split(" ").map((item): Paragraph => {
     const [id, name] = item.split(":") as [string, string];
     const isHeading = /scene|heading/.test(name);
     const content = { t: wordsOf(id, isHeading || name === "character" ? 1 : 4) };
     return { id, kind: `:${name}`, content, ...(isHeading && { "beat-id": `beat-${id}` }) };
   });
-  const beats = text.flatMap(({ content, "beat-id": id }): Paragraph[] =>
-    id ? [{ id, kind: ":outline/beat", title: content!, content: { t: "" } }] : [],
-  );
+  const beats = text.flatMap(({ id: heading, content, "beat-id": id }): Paragraph[] => {
+    const act = acts[heading] && { "act-name": acts[heading] };
+    return id ? [{ id, kind: ":outline/beat", title: content!, content: { t: "" }, ...act }] : [];
+  });
   const document = {
     paragraphs: dictById([...text, ...beats]),
     "paragraph-order": text.map(({ id }) => id),
@@ -43,24 +52,6 @@ function draft(app: string, written: string): HoldsOutline {
   };
   return { "env-info": { app }, document };
 }
-
-/** Each with the lines at which something is done. */
-export const drafts: Readonly<Record<Flavour, readonly [HoldsOutline, readonly string[]]>> = {
-  kestrane: [
-    draft(
-      "kestranepro",
-      "S0:scene o1:action S1:scene a1:action c1:character d1:dialogue S2:scene b1:action c2:character d2:dialogue b2:action S3:scene e1:action c3:character d3:dialogue c4:character d4:dialogue e2:action",
-    ),
-    ["a1", "d1", "S2", "b1", "d2", "b2", "d3"],
-  ],
-  plumetta: [
-    draft(
-      "plumetta",
-      "P0:heading-1 o1:general P1:heading-1 a1:general P2:heading-2 b1:general b2:general P3:heading-2 e1:general P4:heading-1 f1:general f2:general",
-    ),
-    ["a1", "P2", "b1", "b2", "f1"],
-  ],
-};
 
 /** From 1 for the highest; 0 for what is no heading. */
 export const levelOf = (paragraph: Paragraph | undefined): number =>
@@ -116,7 +107,60 @@ const moveAnd =
       : undefined;
   };
 
+/** The card of the scene, and those of its act. */
+function cardsAt(state: HoldsOutline, at: string): readonly [Paragraph | undefined, readonly string[]] {
+  const card = paragraphById(state, paragraphById(state, sectionOf(state, at)[0])?.["beat-id"]);
+  return [card, actsOf(state).find((act) => act.includes(card?.id ?? "")) ?? []];
+}
+const noteAt = (state: HoldsOutline, at: string) => noteById(state, cardsAt(state, at)[0]?.["note-id"]);
+const shotAt = (state: HoldsOutline, at: string) =>
+  scriptShots(state).find((shot) => shot["scene-id"] === sectionOf(state, at)[0]);
+
+function tagOps(state: HoldsOutline, at: string, id: string): Ops {
+  const { content } = paragraphById(state, at)!;
+  const offset = content!.t.lastIndexOf(" ") + 1;
+  const text = content!.t.slice(offset);
+  const words = { "paragraph-id": at, field: ":content", offset, length: text.length, text } as const;
+  return createTaggingOps(id, ":prop", words);
+}
+
 const now = new Date(0);
+
+/** What hangs on a scene without being a line of it: its card's note, and in a screenplay a tagged word and a shot. */
+function withMore(state: HoldsOutline, heading: string, at: string): HoldsOutline {
+  const card = `beat-${heading}`;
+  const note = newParagraph(":document/note", { "force-id": "N", "card-id": card, "paragraph-order": [] });
+  const list = newParagraph(":production/shot-list", { "force-id": "L", "shot-order": [] });
+  const shot = { ...line("h", ":production/shot"), "scene-id": heading };
+  return after(state, [
+    [":insert-paragraphs-after", { path: notesPath, paragraphs: [note] }],
+    [":insert-paragraphs-after", { path: childOrder(note.id), paragraphs: [line("n", ":general")] }],
+    [":set-fields", { "paragraph-id": card, to: dict([[":note-id", note.id]]) }],
+    ...(isBook(state)
+      ? []
+      : ([
+          [":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list] }],
+          [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs: [shot] }],
+          ...tagOps(state, at, "T"),
+        ] as const)),
+  ]);
+}
+
+const script = draft(
+  "kestranepro",
+  "S0:scene o1:action S1:scene a1:action c1:character d1:dialogue S2:scene b1:action c2:character d2:dialogue b2:action S3:scene e1:action c3:character d3:dialogue c4:character d4:dialogue e2:action",
+  { S0: "One", S2: "Two" },
+);
+const book = draft(
+  "plumetta",
+  "P0:heading-1 o1:general P1:heading-1 a1:general P2:heading-2 b1:general b2:general P3:heading-2 e1:general P4:heading-1 f1:general f2:general",
+);
+
+/** Each with the lines at which something is done. */
+export const drafts: Readonly<Record<Flavour, readonly [HoldsOutline, readonly string[]]>> = {
+  kestrane: [withMore(script, "S1", "a1"), ["a1", "d1", "S2", "b1", "d2", "b2", "d3"]],
+  plumetta: [withMore(book, "P1", "a1"), ["a1", "P2", "b1", "b2", "f1"]],
+};
 
 export const edits: Readonly<Record<string, Edit>> = {
   "adds a line below": addLine,
@@ -193,4 +237,25 @@ export const edits: Readonly<Record<string, Edit>> = {
     isLine(state, at)
       ? [[":set-fields", { "paragraph-id": at, to: dict([[":kind", isBook(state) ? ":quote" : ":shot"]]) }]]
       : undefined,
+  "renames the act": (state, at, mark) =>
+    setFieldOps(paragraphById(state, cardsAt(state, at)[1][0]), ":act-name", `${mark}A`),
+  "drags the act's first card behind the next": (state, at) => {
+    const [first, next] = cardsAt(state, at)[1];
+    return next ? dropBeatsOps(state, { "beat-ids": [first!], "to-id": next, now }) : undefined;
+  },
+  "deletes the card, but not its scene": (state, at) => {
+    const [card] = cardsAt(state, at);
+    return card && removeBeatsOps(state, [card.id], { "keep-script?": true });
+  },
+  "tags a word": (state, at, mark) => (isBook(state) ? undefined : tagOps(state, at, `${mark}T`)),
+  "writes in the scene's note": (state, at, mark) => {
+    const note = noteAt(state, at);
+    return note && write(state, note["paragraph-order"]![0]!, mark);
+  },
+  "deletes the scene's note": (state, at) => removeNoteOps(state, noteAt(state, at)?.id ?? ""),
+  "writes in the scene's shot": (state, at, mark) => {
+    const shot = shotAt(state, at);
+    return shot && write(state, shot.id, mark);
+  },
+  "deletes the scene's shot": (state, at) => deleteShotOps(state, shotAt(state, at)?.id ?? ""),
 };

@@ -1,5 +1,5 @@
 // Each edit in the main draft with each edit in a copy, merged in several ways, and what a writer would call wrong then.
-import { dict, equal, lookup } from "@model/data";
+import { type Dict, dict, entries, equal, has, lookup, values } from "@model/data";
 import { summariseOperations } from "@model/diff/summary";
 import { type Document, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { Versions } from "@model/merge/changes";
@@ -13,6 +13,7 @@ import { randomOf } from "@model/operations/random";
 import type { DocumentOperation } from "@model/operations/types";
 import type { HoldsOutline } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
+import { actsOf, inboxOrder } from "@model/outline/outline";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { drafts, edits, levelOf } from "./merge-edits";
 
@@ -46,7 +47,7 @@ function sightOf(document: Document): Sight {
     const all = orderParagraphs({ document }, null, ids);
     if (path[3] === ":alts")
       for (const { content } of all) wordsOf(content?.t).map((word) => alternates.add(word));
-    if (path.at(-1) !== ":paragraph-order") continue;
+    if (path.at(-1) !== ":paragraph-order" && path.at(-1) !== ":shot-order") continue;
     const headings: Paragraph[] = [];
     let [cue, above]: [string, string | undefined] = ["", undefined];
     for (const own of all) {
@@ -175,6 +176,54 @@ function* faultsIn(
   }
 }
 
+// ---- What hangs on the text
+
+type Hanging = {
+  /** The cards of each act, and those without a scene. */
+  readonly board: readonly (readonly string[])[];
+  readonly names: readonly string[];
+  /** By the word, with the element of the breakdown. */
+  readonly tags: Dict<string, string>;
+  /** By the card. */
+  readonly notes: Dict<string, string>;
+};
+
+function hangingIn(document: Document): Hanging {
+  const all = [...values(document.paragraphs)];
+  const tagged = all.flatMap(({ content }) =>
+    (content?.ms ?? []).flatMap(({ start, end, marks }) =>
+      wordsOf(content!.t.slice(start, end)).map((word) => [word, marks["production-tagging"] ?? ""] as const),
+    ),
+  );
+  return {
+    board: [...actsOf({ document }), inboxOrder({ document })],
+    names: all.flatMap((card) => card["act-name"] ?? []).map(String),
+    tags: dict(tagged.filter(([, tagging]) => tagging)),
+    notes: dict(all.flatMap(({ id, "note-id": note }) => (note ? [[id, note] as const] : []))),
+  };
+}
+
+function* hangingFaults({ base, main, branch }: Versions, document: Document, isAll: boolean) {
+  const [before, theirs, own, result] = [base, main, branch, document].map(hangingIn) as [
+    Hanging,
+    Hanging,
+    Hanging,
+    Hanging,
+  ];
+  const count = ({ names }: Hanging, name: string) => names.filter((each) => each === name).length;
+  for (const name of new Set(result.names))
+    if (count(result, name) > Math.max(1, count(theirs, name), count(own, name))) yield `act in two: ${name}`;
+  for (const name of new Set(theirs.names))
+    if (!before.names.includes(name) && !result.names.includes(name)) yield `act's new name lost: ${name}`;
+  const words = sightOf(document).words;
+  for (const [word, tagging] of [...entries(theirs.tags), ...(isAll ? entries(own.tags) : [])]) {
+    if (words.has(word) && !has(result.tags, word)) yield `tag lost: ${tagging} on ${word}`;
+  }
+  for (const [card, note] of entries(theirs.notes))
+    if (lookup(document.paragraphs, card) && lookup(document.paragraphs, note) && !has(result.notes, card))
+      yield `note off its card: ${note}`;
+}
+
 // ---- The merges
 
 type Side = {
@@ -215,6 +264,7 @@ const textsByOrder = (document: Document) =>
       ]),
   );
 const isSame = (a: Document, b: Document) => equal(textsByOrder(a), textsByOrder(b));
+const isSameBoard = (a: Document, b: Document) => equal(hangingIn(a).board, hangingIn(b).board);
 
 function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<string> {
   const versions: Versions = {
@@ -248,7 +298,8 @@ function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<st
     main: sightOf(main.document),
     branch: sightOf(copy.document),
   };
-  const shown = new Set([...conflicts].flatMap((id) => [id, ...(goingAlong.get(id) ?? [])]));
+  const rowsOf = (id: string) => subdocs.get(id)?.entries.map((each) => each.id) ?? [];
+  const shown = new Set([...conflicts].flatMap((id) => [id, ...(goingAlong.get(id) ?? []), ...rowsOf(id)]));
   const isShown = ({ line }: Word) => shown.has(line);
   const mayGo = new Set(
     [sights.main, sights.branch].flatMap(({ words }) =>
@@ -261,10 +312,18 @@ function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<st
     const ops = mergeOps(versions, decisions, strategyOf(":accept", keepsAlternates), newId);
     const { document } = applyDocumentOperations({ document: versions.main }, ops);
     const isAll = way === "all accepted";
-    const faults = new Set(faultsIn(sights, document, isAll, keepsAlternates ? new Set() : mayGo));
+    const faults = new Set([
+      ...faultsIn(sights, document, isAll, keepsAlternates ? new Set() : mayGo),
+      ...hangingFaults(versions, document, isAll),
+    ]);
     if (way === "all rejected" && !isSame(document, main.document)) faults.add("rejecting all changes main");
-    if (isAll && main.operations.length === 0 && !isSame(document, copy.document))
-      faults.add("accepting all isn't the copy");
+    if (way === "all rejected" && !isSameBoard(document, main.document))
+      faults.add("rejecting all changes the board");
+    if (isAll && main.operations.length === 0) {
+      if (!isSame(document, copy.document)) faults.add("accepting all isn't the copy");
+      if (!equal(hangingIn(document), hangingIn(copy.document)))
+        faults.add("accepting all isn't the copy's board");
+    }
     if (isAll && !/moves|stashes|omits|drags/.test(main.name + copy.name)) {
       const rows = subdocs.get(null)!.entries.flatMap(({ id, isDuplicate }) => (isDuplicate ? [] : [id]));
       const order = document["paragraph-order"].filter((id) => rows.includes(id));
