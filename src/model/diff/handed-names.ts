@@ -1,5 +1,6 @@
 // When the first card of an act or sequence leaves, the next one gets its name.
-import { entries, equal, lookup } from "@model/data";
+import { entries, equal, indexOfId, lookup } from "@model/data";
+import { beatLinksOf } from "@model/document/beat-links";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -18,5 +19,10 @@ export function handedFrom(
   const heirs = [...entries(now.paragraphs)].filter(
     ([each, own]) => equal(own[field], name) && !equal(nameIn(base, each), name),
   );
-  return [id, ...heirs.map(([heir]) => heir)];
+  if (heirs.length > 0 || nameIn(now, id)) return [id, ...heirs.map(([heir]) => heir)];
+  // It may have been renamed after that.
+  const cards = [...beatLinksOf(base).links.keys()];
+  const following = cards.slice(indexOfId(cards, id) + 1);
+  const heir = following.find((each) => nameIn(base, each) || nameIn(now, each));
+  return heir && !nameIn(base, heir) ? [id, heir] : [id];
 }

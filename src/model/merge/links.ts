@@ -1,5 +1,5 @@
 // What joins a card to its line, its note and its act goes with whatever it leads to.
-import { equal, indexOfId, keys, lookup } from "@model/data";
+import { entries, equal, indexOfId, keys, lookup } from "@model/data";
 import { handedFields, handedFrom } from "@model/diff/handed-names";
 import { beatLinksOf } from "@model/document/beat-links";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
@@ -78,8 +78,20 @@ export function keepNames(
         if (heirs.length === 0 || !name || named.some((each) => equal(nameIn(base, each), name))) continue;
         // The card may have got the name of another act already.
         if (equal(paragraphs.get(id)?.[field] ?? null, name)) put(id, nameIn(own, id));
-        for (const heir of heirs) put(heir, name);
+        const isRenamed = (heir: ParagraphId) => own === main && !equal(nameIn(main, heir), nameIn(base, id));
+        for (const heir of heirs) if (!isRenamed(heir)) put(heir, name);
       }
+    }
+    // An act that began where a discarded move had led begins there no more.
+    for (const [id, card] of entries(branch.paragraphs))
+      if (card[field] && !nameIn(base, id) && hasStayed(id)) put(id, nameIn(main, id));
+    // What the main draft has called an act since stays when the copy has removed its first card.
+    const cards = [...beatLinksOf(main).links.keys()];
+    for (const [k, id] of cards.entries()) {
+      const name = nameIn(main, id);
+      if (!name || paragraphs.has(id) || equal(name, nameIn(base, id))) continue;
+      const heir = cards.slice(k + 1).find((each) => nameIn(main, each) || paragraphs.has(each));
+      if (heir && !nameIn(main, heir)) put(heir, name);
     }
   }
 }

@@ -14,6 +14,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import type { HoldsOutline } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
 import { actsOf, inboxOrder } from "@model/outline/outline";
+import { taggedRanges } from "@model/production/taggings";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { drafts, edits, levelOf } from "./merge-edits";
 
@@ -190,15 +191,11 @@ type Hanging = {
 
 function hangingIn(document: Document): Hanging {
   const all = [...values(document.paragraphs)];
-  const tagged = all.flatMap(({ content }) =>
-    (content?.ms ?? []).flatMap(({ start, end, marks }) =>
-      wordsOf(content!.t.slice(start, end)).map((word) => [word, marks["production-tagging"] ?? ""] as const),
-    ),
-  );
+  const tagged = all.flatMap(taggedRanges);
   return {
     board: [...actsOf({ document }), inboxOrder({ document })],
     names: all.flatMap((card) => card["act-name"] ?? []).map(String),
-    tags: dict(tagged.filter(([, tagging]) => tagging)),
+    tags: dict(tagged.map((range) => [range.text, range["tagging-id"]])),
     notes: dict(all.flatMap(({ id, "note-id": note }) => (note ? [[id, note] as const] : []))),
   };
 }
@@ -264,6 +261,8 @@ const textsByOrder = (document: Document) =>
       ]),
   );
 const isSame = (a: Document, b: Document) => equal(textsByOrder(a), textsByOrder(b));
+const textOrder = (document: Document, other: Document) =>
+  document["paragraph-order"].filter((id) => other["paragraph-order"].includes(id)).join();
 const isSameBoard = (a: Document, b: Document) => equal(hangingIn(a).board, hangingIn(b).board);
 
 function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<string> {
@@ -317,7 +316,10 @@ function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<st
       ...hangingFaults(versions, document, isAll),
     ]);
     if (way === "all rejected" && !isSame(document, main.document)) faults.add("rejecting all changes main");
-    if (way === "all rejected" && !isSameBoard(document, main.document))
+    // Where an act begins has no row of its own.
+    const isAsBefore =
+      textOrder(copy.document, start.document!) === textOrder(start.document!, copy.document);
+    if (way === "all rejected" && !isAsBefore && !isSameBoard(document, main.document))
       faults.add("rejecting all changes the board");
     if (isAll && main.operations.length === 0) {
       if (!isSame(document, copy.document)) faults.add("accepting all isn't the copy");
