@@ -15,6 +15,7 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
 import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/files/export-form";
 import { outlineData } from "@model/files/outline-data";
+import { shownOutlineForm } from "@model/merge/shown-part";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import type { LocalPdfRequest } from "@model/print/local-request";
@@ -96,7 +97,8 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
 
 function outlineAsText({ state, text }: HandlerContext, document: Document, form: ExportForm): Effects {
   const source = { document, analysis: printAnalysis(document, flavourId) };
-  const data = outlineData(source, outlineFormOf(state), Boolean(form["export-inbox-beats?"]));
+  const shown = shownOutlineForm(outlineFormOf(state), state.edit?.draft?.info?.["excerpt-config"]);
+  const data = outlineData(source, shown, Boolean(form["export-inbox-beats?"]));
   const body = outlineMarkdownSections(data);
   if (body) return save({ title: "outline", ext: "txt", format: ":txt", body });
   const message = text(
@@ -135,7 +137,7 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
   const form = { ...exportFormOf(state), ...options };
   if (!isExportTopic(topic) || hasFaultyRange(form) || (state.edit?.["exporting?"] && !waitedIn))
     return undefined;
-  const document = exportedDocument(state, topic);
+  const document = exportedDocument(state, topic, form.format === ":treatment");
   if (!document) return { dispatch: [event(":export/failed")] };
   if (form.format === ":treatment" && form["treatment-export-format"] === ":fountain")
     return outlineAsText(context, document, form);

@@ -16,13 +16,17 @@ import type { ExportRequest } from "@model/files/export-form";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
+import { shownPart } from "@model/merge/shown-part";
 import type { ExportTopic } from "./export-state";
 import { shownSnapshotId } from "./request";
 import type { BuiltFile } from "./save-file";
 
 /** The page of a comparison holds the deleted text too, so a snapshot is taken as it was kept. */
-export const exportedDocument = (state: State, topic: ExportTopic): Document | undefined =>
-  topic[0] === ":drafts" ? state.document : snapshotDocument(state, shownSnapshotId(state, topic));
+export function exportedDocument(state: State, topic: ExportTopic, hasPages = false): Document | undefined {
+  const document =
+    topic[0] === ":drafts" ? state.document : snapshotDocument(state, shownSnapshotId(state, topic));
+  return document && shownPart(document, state.edit?.draft?.info?.["excerpt-config"], hasPages);
+}
 
 export const textExtension = (state: State): string => (isDocumentFlavour(state) ? "md" : "fountain");
 

@@ -3,6 +3,7 @@ import type { State } from "@client/core/state/state";
 import { dict, keys, keywordOf, lookup, values } from "@model/data";
 import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import type { RichTextKey } from "@model/document/paragraph-parts";
+import { isUnsearched } from "@model/merge/shown-part";
 import type { PathOperation } from "@model/operations/types";
 import {
   type ContainerType,
@@ -63,7 +64,10 @@ const countOf = (rows: readonly Row[]): number => rows.reduce((sum, { count }) =
 export function buildIndex(state: State): SearchIndex {
   const { "active-tab": tab, "board-first?": isBoardFirst } = searchOf(state);
   const rank = (parent: SearchParent) => (isBoardFirst && parent["container-type"] === ":board" ? 0 : 1);
-  const parents = [commentsParent, ...searchParents(state, state["env-info"]?.app)];
+  const parts = state.edit?.draft?.info?.["excerpt-config"];
+  const parents = [commentsParent, ...searchParents(state, state["env-info"]?.app)].filter(
+    (parent) => !isUnsearched(parts, parent["container-type"]),
+  );
   const all = parents.sort((a, b) => rank(a) - rank(b)).flatMap((parent) => rowsOf(state, parent));
   const counts = new Map<ContainerType, number>();
   for (const { parent, count } of all)

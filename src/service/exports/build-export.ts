@@ -2,7 +2,10 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { getIn } from "@model/data";
+import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
+import { wholeOutline } from "@model/files/outline-data";
+import { shownOutlineForm, shownPart } from "@model/merge/shown-part";
 import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
 import { encodeInTurns } from "@service/in-turns";
@@ -57,24 +60,29 @@ async function sourceOf(
   const base = baseId ? snapshotIn(service, draft, baseId) : undefined;
   const isScript = settings.format === ":pdf" && !settings["outline?"];
   const isComments = settings["export-area"] === "comments";
+  const parts = draft.info["excerpt-config"];
+  const shownIn = (document: Document) => shownPart(document, parts, settings["outline?"] || isComments);
+  const outlineForm = shownOutlineForm(settings["export-settings"] ?? wholeOutline, parts);
   const hasThreads = isScript && (isComments || settings["comments?"]);
   return {
     app: service.settings.flavour,
     now: new Date(),
     script,
-    settings: shown ? settings : { ...settings, "hide-del?": true },
+    settings: { ...settings, "export-settings": outlineForm, ...(!shown && { "hide-del?": true }) },
     draft: {
       description: draft.description,
       "last-edited-at": lastEditedAt(service, draft),
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
-    document: shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
+    document: shownIn(
+      shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
+    ),
     threads: hasThreads
       ? printedThreads(service, accountId, draft, isComments ? settings["tag-filter"] : null)
       : [],
     ...(base &&
       isScript && {
-        base: await documentAt(service, accountId, base),
+        base: shownIn(await documentAt(service, accountId, base)),
         "diff-info": await diffInfoOfRange(service, draft, base.id, shown?.id),
       }),
   };

@@ -98,3 +98,17 @@ test.each<[string, (of: Written) => Promise<string>, readonly string[]]>([
   const words = (await give(await written())).match(/(Shown|Secret) (card|remark)|Remark in the copy/g);
   expect([...new Set(words)].sort()).toEqual(known);
 });
+
+test.each<[string, object, object, readonly string[]]>([
+  ["script", { "script?": false }, {}, []],
+  ["script", { "script?": false }, { "outline?": true }, ["Shown card"]],
+  ["outline", { "outline?": false }, { "outline?": true }, []],
+  ["outline", { "outline?": false }, {}, ["Waves"]],
+])("a copy that hides the %s (%o) exports %o without it", async (_, excerpt, params, known) => {
+  const { draft } = await written();
+  const fields = { "draft-id": draft, "excerpt-config": { "keep-history?": true, ...excerpt } };
+  const copy = String(thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"]);
+  // Nothing is left to print in two of them.
+  const text = await pdf(copy, params).catch(() => "");
+  expect(text.match(/Shown card|Waves/g) ?? []).toEqual(known);
+});

@@ -23,13 +23,21 @@ const switches: readonly (readonly [keyof ContentsFilter, Keyword, string])[] = 
 function FilterBar() {
   const { text } = useApp();
   const filter = useQuery(":settings/sidebar-nav");
+  const hasOutline = useQuery(":outline-access?");
+  const hasScript = useQuery(":script-access?");
   const count = useQuery(":cards/filter-ids").length;
   const isEmpty = !useQuery(":nav-outline/nav-items-order")?.length;
   const isNarrow = useQuery(":window/narrow?");
   const isEditable = useQuery(":outline/editable?");
+  // What the copy hides can't be shown.
+  const offered = switches.filter(
+    ([flag]) =>
+      (hasOutline || flag !== "hide-beats?") &&
+      (hasScript || (flag !== "hide-scenes?" && flag !== "hide-previews?")),
+  );
   return (
     <div className="contents-tools">
-      {switches.map(([flag, icon, noun]) => {
+      {offered.map(([flag, icon, noun]) => {
         const isHidden = Boolean(filter?.[flag]);
         const label = isHidden
           ? text(`sidebar/show-${noun}`, `Show ${noun}`)

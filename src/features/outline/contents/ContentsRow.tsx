@@ -138,7 +138,8 @@ function Words({ go, ...props }: Shown & { readonly go: () => void }) {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isEditable = useQuery(":outline/editable?");
-  const heading = wordsOf(paragraph).trim();
+  const hasScript = useQuery(":script-access?");
+  const heading = hasScript ? wordsOf(paragraph).trim() : "";
   const untitled = beat
     ? beat.role || text("board/untitled-beat", "Untitled beat")
     : text("board/untitled-scene", "Untitled Scene");

@@ -22,7 +22,14 @@ import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
 import { boardColumns } from "../season/season-state";
 import { editInfo, editInfoOps } from "../state";
-import { type ContentsFilter, type NavOutline, navPath, seasonIds, shownIds } from "./contents-queries";
+import {
+  type ContentsFilter,
+  type NavOutline,
+  navPath,
+  seasonIds,
+  shownFilter,
+  shownIds,
+} from "./contents-queries";
 
 type OfItem = { readonly "paragraph-id": ParagraphId };
 type Target = { readonly "target-id": ParagraphId };
@@ -85,7 +92,8 @@ handle(":nav-outline/stop-editing-beat", ({ state }) => stopEditing(state));
 closeOnEscape("beat", event(":nav-outline/stop-editing-beat"));
 
 // Safe: only the buttons over the contents write there.
-const filterOf = (state: State) => accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined;
+const filterOf = (state: State) =>
+  shownFilter(accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined, state.edit?.draft);
 
 function rowsOf(state: State): Ids {
   const { analysis, draft } = state.edit ?? {};

@@ -1,12 +1,14 @@
 import type { DraftPlaces } from "@client/analyzer/queries";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { EditedDraft } from "@features/drafts/queries";
 import { lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { type NavigationItem, navigationItem } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { hidesOutline, hidesScript } from "@model/merge/shown-part";
 import type { Ids } from "@model/outline/outline";
 import type { BoardColumn } from "@model/outline/season";
 
@@ -46,7 +48,9 @@ type Items = Analysis["nav-items"] | undefined;
 
 declare module "@client/core/views/queries" {
   interface Queries {
+    /** A copy may hide a part, whatever is set. */
     ":settings/sidebar-nav": () => ContentsFilter | undefined;
+    ":settings/set-sidebar-nav": () => ContentsFilter | undefined;
     ":nav-outline/nav-items": () => Items;
     ":nav-outline/nav-items-order": () => Ids | undefined;
     ":nav-outline/heading-order": () => Ids | undefined;
@@ -71,7 +75,7 @@ declare module "@client/core/views/queries" {
 export const navPath = [":edit", ":nav-outline"] as const;
 
 pathQueries({
-  ":settings/sidebar-nav": [":current-account", ":settings", ":sidebar-nav"],
+  ":settings/set-sidebar-nav": [":current-account", ":settings", ":sidebar-nav"],
   ":nav-outline/nav-items": [":edit", ":analysis", ":nav-items"],
   ":nav-outline/nav-items-order": [":edit", ":analysis", ":nav-items-order"],
   ":nav-outline/heading-order": [":edit", ":analysis", ":outline-order"],
@@ -80,6 +84,21 @@ pathQueries({
   ":nav-outline/edit-id": [...navPath, ":edit-id"],
   ":nav-outline/highlighted-ids": [...navPath, ":highlighted-ids"],
 });
+
+export const shownFilter = (
+  filter: ContentsFilter | undefined,
+  draft: EditedDraft | null | undefined,
+): ContentsFilter | undefined => {
+  const parts = draft?.info?.["excerpt-config"];
+  if (hidesOutline(parts)) return { ...filter, "hide-beats?": true };
+  return hidesScript(parts) ? { ...filter, "hide-scenes?": true, "hide-previews?": true } : filter;
+};
+
+query(":settings/sidebar-nav", () => ({
+  inputs: [question(":settings/set-sidebar-nav"), question(":edited-draft")],
+  derive: shownFilter,
+  "check-equals?": true,
+}));
 
 query(":nav-outline/heading-count", () => ({
   inputs: [question(":nav-outline/heading-order")],
