@@ -19,20 +19,19 @@ export function cutParagraphs(state: State, cut: readonly Paragraph[]): CutParag
   if (!state.edit?.clipboard?.["cut?"] || shownTranslationId(state)) return undefined;
   const ids = idsOf(cut);
   const undos = state.edit.history?.undos ?? [];
-  const wholeLines = [ids, ids.slice(1), ids.slice(0, -1), ids.slice(1, -1)];
-  const isCut = (operation: DocumentOperation): operation is Removal => {
-    const gone = operation[0] === ":remove-paragraphs-after" ? idsOf(operation[1].paragraphs) : [];
-    return gone.length > 0 && wholeLines.some((whole) => equal(gone, whole));
-  };
-  const step = undos.findLastIndex(({ change }) => change.some(isCut));
-  if (step < 0) return undefined;
-  const operations = undos
-    .slice(step)
-    .flatMap(({ change, "remote-opss": remote = [] }) => [...change, ...remote.flat()]);
-  const at = operations.findIndex(isCut);
-  const removal = operations[at]!;
-  const returning = isCut(removal) && bringBack(state, removal, operations.slice(at + 1));
-  const whole = new Set(isCut(removal) ? idsOf(removal[1].paragraphs) : []);
-  const lines = cut.flatMap((line) => (whole.has(line.id) ? [[line.id, line] as const] : []));
-  return returning ? { ...returning, cut: new Map(lines) } : undefined;
+  for (const whole of [ids, ids.slice(0, -1), ids.slice(1), ids.slice(1, -1)]) {
+    const isCut = (operation: DocumentOperation): operation is Removal =>
+      operation[0] === ":remove-paragraphs-after" && equal(idsOf(operation[1].paragraphs), whole);
+    const step = undos.findLastIndex(({ change }) => change.some(isCut));
+    if (step < 0) continue;
+    const operations = undos
+      .slice(step)
+      .flatMap(({ change, "remote-opss": remote = [] }) => [...change, ...remote.flat()]);
+    const at = operations.findIndex(isCut);
+    const removal = operations[at]!;
+    const returning = isCut(removal) && bringBack(state, removal, operations.slice(at + 1));
+    const lines = cut.flatMap((line) => (whole.includes(line.id) ? [[line.id, line] as const] : []));
+    return returning ? { ...returning, cut: new Map(lines) } : undefined;
+  }
+  return undefined;
 }

@@ -9,6 +9,7 @@ import { currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus
 import { rangeIn } from "@client/editing/focus/text-place";
 import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
+import { partedAgain } from "@client/editing/paragraphs/parting";
 import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
 import { replacing, runsBeside } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
@@ -194,6 +195,8 @@ function intoField(
           ...(target["formatted?"] && { "formatted?": true }),
         })[1]
       : undefined;
+  const [next, parted] = (split && start === end && partedAgain(state, path, target, start)) || [];
+  const isParted = parted && !paragraphs.some((each) => each.id === next);
   const tail = split && { ...split.paragraph, content: stripRevisionMarks(fieldValue(split.paragraph)) };
   const deletion = isReplaced ? [] : deletionOf(content, start, end);
   const above = neighbourOf(state, path, id, ":up")?.id ?? null;
@@ -218,7 +221,7 @@ function intoField(
   const cut = returning?.cut ?? new Map<ParagraphId, Paragraph>();
   const operations: readonly (DocumentOperation | false | undefined)[] = [
     ...(returning?.operations ?? []),
-    split && tail && [":split", { ...split, paragraph: tail }],
+    ...(isParted ? parted : [split && tail && ([":split", { ...split, paragraph: tail }] as const)]),
     deletion.length > 0 && [":change-content", { "paragraph-id": id, field, change: deletion }],
     ...(returning ? movingTo(returning, path, place["after-paragraph-id"]) : []),
     ...inserted.flatMap((each) => {
@@ -284,27 +287,24 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     isSameOrder ||
     recorded?.every((each) => each.kind !== ":citation" && keepsText(each, fitted(each, offered, plain)));
   const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
-  const isMove = Boolean(returning ?? recorded?.every(({ id }) => !paragraphById(state, id)));
+  const isMoved = ({ id }: Paragraph) => (returning ? returning.cut.has(id) : !paragraphById(state, id));
+  const isMove = recorded?.some(isMoved) ?? false;
   // Without formatting the clipboard brings none, but what this window has copied has some.
   const found =
     paste.footnotes ??
     (recorded ? footnotesIn(state, recorded) : foreign.filter(({ kind }) => kind === ":footnote"));
-  const newIds = newFootnoteIds(state, path, isMove ? [] : found);
+  const newIds = newFootnoteIds(state, path, returning ? [] : found);
   const footnotes = withNewIds(found, newIds);
   const footnoteOps = missingFootnoteOps(state, path, footnotes);
   const copied = own?.map((paragraph) => withNewIds(paragraph, newIds));
-  const given =
-    recorded && isMove
-      ? recorded.flatMap((each) =>
-          !returning || returning.cut.has(each.id)
-            ? withoutLockedPage(each)
-            : newParagraphs(state, [each], [each]),
-        )
-      : newParagraphs(
-          applyDocumentOperations(state, footnoteOps),
-          copied ?? foreign.filter(({ kind }) => kind !== ":footnote"),
-          recorded,
-        );
+  const withFootnotes = applyDocumentOperations(state, footnoteOps);
+  const given = recorded
+    ? recorded.flatMap((each, index) =>
+        isMoved(each)
+          ? withoutLockedPage(each)
+          : newParagraphs(withFootnotes, copied!.slice(index, index + 1), [each]),
+      )
+    : newParagraphs(withFootnotes, copied ?? foreign.filter(({ kind }) => kind !== ":footnote"));
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
     each.kind === ":citation" || (isMove && isSameOrder) || (returning && offered.has(each.kind))

@@ -98,9 +98,12 @@ function beatOps(
   heir: Paragraph | undefined,
   inserted: readonly Paragraph[] = [],
 ): readonly DocumentOperation[] {
-  const [beat, ...more] = gone.flatMap((paragraph) => paragraph["beat-id"] ?? []);
+  const [holder, ...more] = gone.filter((paragraph) => paragraph["beat-id"]);
+  const beat = holder?.["beat-id"];
   const isLost = beat && !inserted.some((paragraph) => paragraph["beat-id"] === beat);
-  return isLost && more.length === 0 && inheritsBeat(heir) ? [setFieldsOp(heir, [":beat-id", beat])] : [];
+  return isLost && more.length === 0 && inheritsBeat(holder, heir)
+    ? [setFieldsOp(heir, [":beat-id", beat])]
+    : [];
 }
 
 /** The paragraph that holds typed text for which none is left, or that keeps the order from being empty. */

@@ -64,9 +64,9 @@ function editor({ app, heading, plain, line }: Kinds, script: readonly string[])
   const press = (...keys: readonly string[]) => {
     for (const key of keys) writeWithoutEditor(system.system, { key } as KeyboardEvent, undefined);
   };
-  const select = (from: number, to: number, end: number) => {
+  const select = (from: number, to: number, end: number, offset = 0) => {
     const place = { "order-path": mainOrder };
-    system.dispatch(event(":selection/start", { ...place, "anchor-id": idOf(from), offset: 0 }));
+    system.dispatch(event(":selection/start", { ...place, "anchor-id": idOf(from), offset }));
     system.dispatch(event(":selection/extend", { ...place, "focus-id": idOf(to), offset: end }));
     system.dispatch(event(":selection/end"));
   };
@@ -100,7 +100,18 @@ const edits: readonly (readonly [string, (editor: Editor) => void])[] = [
   ["Enter in it, and Backspace", keysAt(2, "Enter", "Backspace")],
   ["Backspace before it, and Enter", keysAt(0, "Backspace", "Enter")],
   ["Delete behind it, and Enter", keysAt(":end", "Delete", "Enter")],
+  ["Backspace before it, a letter and Enter", keysAt(0, "Backspace", "x", "Enter")],
   ["another line typed in front of it", keysAt(0, "N", "e", "w", "Enter")],
+  ["the same, taken back and typed again", keysAt(0, "N", "Enter", "Backspace", "e", "w", "Enter")],
+  ["the same, taken back letter by letter", keysAt(0, "N", "Enter", "Backspace", "Backspace")],
+  [
+    "deleting from the middle of a line to its start, and Enter",
+    (at) => {
+      at.select(0, TARGET, 0, 2);
+      at.system.dispatch(event(":selection/delete"));
+      at.press("Enter");
+    },
+  ],
   [
     "cutting it with a part of the next one, and pasting",
     ({ select, copy, pasteAt }) => {
@@ -138,7 +149,7 @@ test("a line keeps what belongs to it, and undo brings all back", () => {
     const found = at.lines().filter(({ content }) => content?.t === own.content?.t);
     const where = `${kinds.app}: ${name}, ${line} below ${above || "nothing"}`;
     const isKept = JSON.stringify(found) === JSON.stringify([own]);
-    for (let k = 0; k < 9; k++) at.system.dispatch(event(":undo"));
+    while (at.system.state.edit?.history?.undos?.length) at.system.dispatch(event(":undo"));
     const isBack = seen(at.lines()) === seen(at.paragraphs);
     return [...(isKept ? [] : [where]), ...(isBack ? [] : [`undone: ${where}`])];
   });
@@ -156,17 +167,12 @@ const beatsAfter = (kinds: Kinds, edit: (editor: Editor) => void, scenes: readon
   });
 };
 const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
+const stashAndReturn = ({ system }: Editor) => {
+  system.dispatch(event(":stash/selection"));
+  system.dispatch(event(":stash/return-to-script", { "stash-id": system.state.document!.stash![0]! }));
+};
 
 test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes: readonly string[]]>([
-  [
-    "is given to no other scene when its own is deleted",
-    (at) => {
-      whole(at);
-      at.system.dispatch(event(":selection/delete", { direction: ":up" }));
-    },
-    ["^INT. BOAT"],
-    SCENES,
-  ],
   [
     "stays with a heading that is typed over",
     (at) => {
@@ -181,10 +187,16 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     "comes back with its heading out of the stash",
     (at) => {
       at.select(TARGET, TARGET + 1, 0);
-      at.system.dispatch(event(":stash/selection"));
-      at.system.dispatch(
-        event(":stash/return-to-script", { "stash-id": at.system.state.document!.stash![0]! }),
-      );
+      stashAndReturn(at);
+    },
+    ["^EXT. PIER (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "comes back with its whole scene out of the stash",
+    (at) => {
+      whole(at);
+      stashAndReturn(at);
     },
     ["^EXT. PIER (beat2)", BELOW, "^INT. BOAT"],
     SCENES,
@@ -246,6 +258,17 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
 ])("a card %s", (_, edit, expected, scenes) => {
   for (const kinds of [kestrane, plumetta])
     expect(beatsAfter(kinds, edit, scenes)).toEqual(["^INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
+});
+
+test.each([
+  ["passes to the next scene that it holds", kestrane, "^INT. BOAT (beat2)"],
+  ["passes to no other chapter", plumetta, "^INT. BOAT"],
+])("the card of what is deleted %s", (_, kinds, next) => {
+  const deleting = (at: Editor) => {
+    whole(at);
+    at.system.dispatch(event(":selection/delete"));
+  };
+  expect(beatsAfter(kinds, deleting, SCENES)).toEqual(["^INT. HALL (beat0)", "Rain.", next, "Rows."]);
 });
 
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {

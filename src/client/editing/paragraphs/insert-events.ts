@@ -223,14 +223,12 @@ handle(":split-paragraph-at", ({ state }, payload) => {
     const startsPage = overrides?.format?.["page-break?"];
     return { "dispatch-after": [event(":insert-next-after", { ...place, "page-break?": startsPage })] };
   }
-  if (!overrides && isTypedInFront(state, paragraph, offset)) {
-    const typed = deletionOf(paragraph.content ?? emptyRichText, 0, offset);
+  const parted = overrides ? undefined : partedAgain(state, path, paragraph, offset);
+  if (!overrides && !parted && isTypedInFront(state, paragraph, offset))
     return mergeEffects(
       pushDown(state, path, paragraph, offset),
-      { "send-commands": [changeTextCommand(id, undefined, typed)] },
       caretEffects(state, path, id, { offset: 0 }),
     );
-  }
   const { "indent-level": level, "formatted?": isFormatted } = paragraph;
   const split = splitParagraphOp(path, paragraph, offset, {
     ...(level && { "indent-level": level }),
@@ -238,10 +236,7 @@ handle(":split-paragraph-at", ({ state }, payload) => {
     ...overrides,
   });
   const { paragraph: tail, deletion } = split[1];
-  const [next, operations] = (!overrides && partedAgain(state, path, paragraph, offset)) || [
-    tail.id,
-    [split],
-  ];
+  const [next, operations] = parted ?? [tail.id, [split]];
   return mergeEffects(
     {
       "document-ops": operations,

@@ -4,7 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
-import { getIn, type Keyword, ValueSet } from "@model/data";
+import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
 import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isOutlineKind } from "@model/document/paragraph-text";
@@ -15,7 +15,7 @@ import { caretEffects, focusedId, neighbourOf } from "../focus/focus-ops";
 import { offsetAfter, rangeIn } from "../focus/text-place";
 import { completionOps } from "./autocompleter";
 import { kindChoices } from "./kind-choices";
-import { hasColumns, inheritsBeat } from "./remove-events";
+import { hasColumns } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
 export function hasSkill(state: State, skill: Keyword | readonly Keyword[]): boolean {
@@ -61,11 +61,20 @@ function otherFieldOps(paragraph: Paragraph, kind: Keyword): readonly DocumentOp
   return operations;
 }
 
-/** A new heading gets the card of the line right below, which has it from one that went. */
+/** A new heading gets the card of the line right below, which the writer's deletion of another has given to that. */
 function beatOps(state: State, paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
   const below = neighbourOf(state, null, paragraph.id, ":down");
   const beat = below?.["beat-id"];
-  return beat && inheritsBeat(paragraph) && reachOf(kind) >= SCENE_REACH && reachOf(below.kind) < SCENE_REACH
+  const [isHeading, ...plain] = [kind, paragraph.kind, below?.kind].map(
+    (each) => reachOf(each) >= SCENE_REACH,
+  );
+  if (!beat || paragraph["beat-id"] || !isHeading || plain.includes(true)) return [];
+  const givesBeat = ([cause, params]: DocumentOperation) =>
+    cause === ":set-fields" && params["paragraph-id"] === below.id && lookup(params.to, ":beat-id") === beat;
+  const isInherited = state.edit?.history?.undos?.some(
+    ({ change }) => change.some(givesBeat) && change.some(([cause]) => cause === ":remove-paragraphs-after"),
+  );
+  return isInherited
     ? [setFieldsOp(below, [":beat-id", null]), setFieldsOp(paragraph, [":beat-id", beat])]
     : [];
 }

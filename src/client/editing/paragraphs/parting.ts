@@ -1,15 +1,15 @@
 // Where Enter parts a line, what belongs to it stays with its words: the newest steps tell which those are.
 import type { State } from "@client/core/state/state";
-import { equal, indexOfId } from "@model/data";
+import { equal, getIn, indexOfId, lookup } from "@model/data";
 import { type OrderPath, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { applyTextChange, invertTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import { linkedParagraph } from "@model/outline/outline";
+import type { OperationList } from "@model/operations/undoing/squash";
+import { leavingOut } from "@model/operations/undoing/undo";
 import { takingBack } from "@model/outline/undone-links";
-import { isJoinable, isPlannedScene } from "./remove-events";
 
 /** Whether the newest steps have typed all that stands in front of the offset, and nothing behind it. */
 export function isTypedInFront({ edit }: State, { id, content }: Paragraph, offset: number): boolean {
@@ -30,39 +30,67 @@ export function isTypedInFront({ edit }: State, { id, content }: Paragraph, offs
   return false;
 }
 
-/**
- * Whether Enter may bring the line back. A picture, a dual dialogue, a planned scene and what has left the board were
- * deleted on purpose.
- */
-const mayReturn = (state: State, line: Paragraph): boolean =>
-  isJoinable(line) &&
-  !isPlannedScene(line) &&
-  (!line["beat-id"] || linkedParagraph(state, line["beat-id"]) !== undefined);
+const leavesLines = ([kind]: DocumentOperation) => kind === ":change-content" || kind === ":set-fields";
 
-/** Where the newest step has joined two lines or removed an empty one, Enter takes that back: both are what they were. */
+/** The newest step in which lines have come, gone or moved, and all that was done since. */
+function newestLineStep({ edit }: State): readonly [change: OperationList, since: OperationList] {
+  const undos = edit?.history?.undos ?? [];
+  const step = undos.findLastIndex(({ change }) => !change.every(leavesLines));
+  const [change = [], ...since] = undos
+    .slice(Math.max(step, 0))
+    .flatMap((each) => [each.change, ...(each["remote-opss"] ?? [])]);
+  return [change, since.flat()];
+}
+
+/** Whether the newest step has made the upper line, and all that it has beside its words is the same in the lower one. */
+export function hasOnlyWords(state: State, above: Paragraph, below: Paragraph): boolean {
+  const [change] = newestLineStep(state);
+  const isMade = change.some(
+    ([kind, params]) =>
+      kind === ":insert-paragraphs-after" &&
+      !params["undo?"] &&
+      params.paragraphs.some(({ id }) => id === above.id),
+  );
+  const isShared = ([key, value]: readonly [string, unknown]) =>
+    key === "id" || key === "content" || equal(value, getIn(below, [`:${key}`]));
+  return isMade && Object.entries(above).every(isShared);
+}
+
+/** Of what takes back a step, the part that concerns the joined texts: the step may have deleted or stashed others. */
+function partingOf(undoing: OperationList, joined: ReadonlySet<ParagraphId>): OperationList {
+  const cards = undoing.map(([kind, params]) =>
+    kind === ":split" ? params.paragraph["beat-id"] : undefined,
+  );
+  const isPart = ([kind, params]: DocumentOperation) => {
+    if (kind === ":set-fields") {
+      const card = lookup(params.from, ":beat-id");
+      return !card || cards.some((each) => each === card);
+    }
+    if (kind === ":insert-paragraphs-after") return params.paragraphs.some(({ id }) => joined.has(id));
+    if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":alts";
+    return kind === ":split" || "other-id" in params;
+  };
+  return leavingOut(undoing, new Set(undoing.filter((each) => !isPart(each)))).operations;
+}
+
+/** Parts a line where the writer has joined two, so that each has again what belongs to it. */
 export function partedAgain(
   state: State,
   path: OrderPath,
   { id, content = emptyRichText }: Paragraph,
   offset: number,
-): readonly [next: ParagraphId, readonly DocumentOperation[]] | undefined {
-  const { change = [], "remote-opss": remote = [] } = state.edit?.history?.undos?.at(-1) ?? {};
-  const takesLine = ([kind, params]: DocumentOperation) =>
-    kind === ":merge" ||
-    (kind === ":remove-paragraphs-after" &&
-      params.paragraphs.length === 1 &&
-      params.paragraphs.every((each) => mayReturn(state, each)));
-  const operations = change.some(takesLine) && takingBack(state, change, remote.flat());
-  if (!operations) return undefined;
+): readonly [next: ParagraphId, OperationList] | undefined {
+  const [change, since] = newestLineStep(state);
+  const joined = new Set(change.flatMap(([, params]) => ("other-id" in params && params["other-id"]) || []));
+  if (joined.size === 0 && !change.some(([kind]) => kind === ":merge")) return undefined;
+  const operations = partingOf(takingBack(state, change, since) ?? [], joined);
   const parted = applyDocumentOperations(state, operations);
   const [before, after] = [state, parted].map((each) => orderIds(each, path));
   const at = indexOfId(before!, id);
-  const [line, next] = orderParagraphs(parted, path, after!.slice(at, at + 2));
-  const isBack =
-    after!.length === before!.length + 1 &&
-    [line, next].some((each) => each && indexOfId(before!, each.id) < 0);
-  const texts = [line, next].map((each) => each?.content?.t);
-  return isBack && equal(texts, [content.t.slice(0, offset), content.t.slice(offset)])
-    ? [next!.id, operations]
+  const lines = orderParagraphs(parted, path, after!.slice(at, at + 2));
+  const texts = lines.map((line) => line.content?.t);
+  const isParted = after!.length > before!.length;
+  return isParted && equal(texts, [content.t.slice(0, offset), content.t.slice(offset)])
+    ? [lines[1]!.id, operations]
     : undefined;
 }

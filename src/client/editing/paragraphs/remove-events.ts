@@ -4,10 +4,12 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
-import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
+import { emptyRichText } from "@model/document/rich-text";
 import { joinOps, lockedPagesOf, pageBreakFieldOp } from "@model/operations/making/paragraph-ops";
+import { transferOps } from "@model/operations/making/transfer-ops";
 import {
   caretEffects,
   fieldFor,
@@ -19,6 +21,7 @@ import {
   writableBeside,
 } from "../focus/focus-ops";
 import { deletionMarkOps } from "./operation-events";
+import { hasOnlyWords } from "./parting";
 import { setFieldsOp } from "./set-fields-op";
 
 export const hasColumns = (kind: Keyword): boolean =>
@@ -39,9 +42,9 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
   return Boolean(page && !equal(page, own));
 }
 
-/** Whether the card of a line that goes passes to this one. A heading begins a scene of its own. */
-export const inheritsBeat = (heir: Paragraph | undefined): heir is Paragraph =>
-  Boolean(heir && !heir["beat-id"] && reachOf(heir.kind) < SCENE_REACH);
+/** Whether the card of a line that goes passes to this one, since that belongs to it, too. */
+export const inheritsBeat = (gone: Paragraph, heir: Paragraph | undefined): heir is Paragraph =>
+  Boolean(heir && !heir["beat-id"] && !endsSection(cardReach(gone.kind), heir.kind, false));
 
 /** Whether the line is the heading of a scene on the board. That may be all there is of it yet. */
 export const isPlannedScene = ({ kind, "beat-id": beat }: Paragraph): boolean =>
@@ -75,11 +78,30 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
     };
   }
   const seam = paragraphTextLength(kept);
+  if (hasOnlyWords(state, kept, removed)) {
+    const above = neighbourOf(state, path, kept.id, ":up");
+    return mergeEffects(
+      {
+        "document-ops": [
+          ...transferOps(":content", kept.content ?? emptyRichText, kept.id, {
+            "paragraph-id": removed.id,
+            p: 0,
+          }),
+          [":remove-paragraphs-after", { paragraphs: [kept], path, "after-paragraph-id": above?.id ?? null }],
+        ],
+      },
+      caretEffects(state, path, removed.id, { offset: seam }),
+    );
+  }
   const citationsOf = (of: Paragraph) => [":edit", ":analysis", ":paragraphs", of.id, ":citations"];
   const citations = getIn(state, citationsOf(removed));
+  const card = kept["beat-id"] ? undefined : removed["beat-id"];
   return mergeEffects(
     {
-      "document-ops": joinOps(state, path, kept, removed),
+      "document-ops": [
+        ...(card ? [setFieldsOp(kept, [":beat-id", card])] : []),
+        ...joinOps(state, path, kept, removed),
+      ],
       "apply-ops": citations ? [{ p: citationsOf(kept), set: citations }] : [],
     },
     caretEffects(state, path, kept.id, { offset: seam }),
@@ -102,7 +124,7 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
 
   const { "beat-id": beatId, "locked-page": page } = paragraph;
   const isTaken = payload["taken?"] && below && !below["beat-id"];
-  const heir = beatId && (isTaken || inheritsBeat(below)) ? below : undefined;
+  const heir = beatId && (isTaken || inheritsBeat(paragraph, below)) ? below : undefined;
   const startsPage = payload["taken?"] && paragraph.format?.["page-break?"];
   if (beatId && !heir && !payload["remove-beat?"]) {
     const question = event(":ui.prompt/open", {

@@ -1,5 +1,5 @@
 import { dict, InvariantError, type ValueSet } from "@model/data";
-import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -112,12 +112,16 @@ export function unstashOps(
   const from = childOrder(itemId);
   const stashed = orderParagraphs(state, from);
   const isScript = path.length === mainOrder.length && mainOrder.every((key, index) => path[index] === key);
-  const holders = new Map((isScript ? orderParagraphs(state) : []).map((line) => [line["beat-id"], line]));
+  const lines = isScript ? orderParagraphs(state) : [];
+  const holders = new Map(lines.map((line) => [line["beat-id"], line]));
+  const below = lines[lines.findIndex(({ id }) => id === afterId) + 1];
   const conflicts = stashed.flatMap(({ id, kind, "beat-id": beatId }): DocumentOperation[] => {
     const holder = beatId && holders.get(beatId);
     if (!holder) return [];
-    // A plain line has it only because its heading went.
-    const isBack = reachOf(kind) >= SCENE_REACH && reachOf(holder.kind) < SCENE_REACH;
+    // What follows it has the card only because this heading went.
+    const isHeir = reachOf(holder.kind) < SCENE_REACH || holder === below;
+    const isBack =
+      reachOf(kind) >= SCENE_REACH && isHeir && !endsSection(cardReach(kind), holder.kind, false);
     const change = {
       "paragraph-id": isBack ? holder.id : id,
       from: dict<Field, unknown>([[":beat-id", beatId]]),
