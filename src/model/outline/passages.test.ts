@@ -23,6 +23,7 @@ const scripts = {
   moments: written("FADE A a1 a2+ B b1 b2* C c D d E* e"),
   "in pieces": written("A+ a1* a2* a3 B* b C c"),
   "acts in parts": written("ACT1 A+ a B+ b END1 ACT2 C* c END2 ACT3 X x D+ d END3"),
+  "a scene in two acts": written("ACT1 A* a1 END1 ACT2 FADE a2 B b"),
   "cards on lines": written("FADE A a1+ a2 B b1* b2 C c1+ c2 D d"),
   novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
 };
@@ -38,11 +39,11 @@ const ofHeadings: Readonly<Record<string, Lines>> = {
 };
 const ofScenes: Readonly<Record<string, Lines>> = {
   ...ofHeadings,
-  omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
   "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
 };
 /** For these a scene may go on in the next act without a new heading. */
 const acrossActs: Readonly<Record<string, Lines>> = {
+  omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
   breakdown: (state, heading) =>
     scenesOf(orderParagraphs(state))
       .find((scene) => scene.heading.id === heading)
@@ -52,8 +53,9 @@ const acrossActs: Readonly<Record<string, Lines>> = {
 };
 
 test.each<[Script, string, typeof ofScenes]>([
-  ["television", "A a|B b|C c|D d|E e CUT", ofScenes],
-  ["television", "A a FADE|B b|C c|D d|E e CUT", acrossActs],
+  ["television", "A a|B b|C c|D d|E e CUT", { ...ofScenes, ...acrossActs }],
+  ["a scene in two acts", "A a1|B b", ofScenes],
+  ["a scene in two acts", "A a1 a2|B b", acrossActs],
   ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", { ...ofScenes, ...acrossActs }],
   ["shots", "A a1 a2 a3|B b1 b2 b3|C c", { ...ofScenes, ...acrossActs }],
   ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C2 c2|C3 c3|P2 p2 C4 c4|C4 c4", ofHeadings],
@@ -192,10 +194,13 @@ test("an act keeps its name when its first scene goes with a card in it", () => 
   expect(boardOf(after(state, dropBeatsOps(state, selected)))).toBe("A: B | C: C A a2");
 });
 
-test("a line that is numbered like a scene counts for its scene", () => {
+test("a scene is as long as all that is shot for it", () => {
   const lengths = (state: HoldsOutline) =>
-    [id("A"), card("B")].map((item) => navigationItem(analysed(state), item)?.["line-count"]);
-  expect(lengths(scripts.shots)).toEqual(lengths(written("FADE A a1 a2 a3 B* b1 b2 b3 C* c")));
+    [card("A"), card("B")].map((item) => navigationItem(analysed(state), item)?.["line-count"]);
+  expect(lengths(written("A* a1 a2# a3 B* b1 b2# b3 C* c"))).toEqual(
+    lengths(written("A* a1 a2 a3 B* b1 b2 b3 C* c")),
+  );
+  expect(lengths(written("A* a1 END1 ACT2 FADE a2 B* b"))).toEqual(lengths(written("A* a1 a2 B* b")));
 });
 
 test("no scene goes on where an act begins", () => {

@@ -1,6 +1,5 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
 import { keys, keywordOf, lookup, remembered, setOf } from "@model/data";
-import { ACT_REACH, reachOf } from "@model/document/element-kinds";
 import { nameKey, speltParagraphs } from "@model/document/letter-case";
 import {
   type HoldsDocument,
@@ -9,6 +8,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
+import { type Scene, scenesIn } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { titleCase } from "@model/document/text-patterns";
@@ -106,18 +106,9 @@ const factsOf = remembered(
   }),
 );
 
-export type Scene = { readonly heading: Paragraph; readonly paragraphs: readonly Paragraph[] };
-
-/** The scenes that aren't omitted; the heading is the first of a scene's paragraphs. */
-export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
-  const scenes: { heading: Paragraph; paragraphs: Paragraph[] }[] = [];
-  for (const paragraph of paragraphs) {
-    if (paragraph.kind === ":scene") scenes.push({ heading: paragraph, paragraphs: [] });
-    // One may go on in the next act without a new heading.
-    if (reachOf(paragraph.kind) < ACT_REACH) scenes.at(-1)?.paragraphs.push(paragraph);
-  }
-  return scenes.filter(({ heading }) => !isOmitted(heading));
-}
+/** The scenes that aren't omitted. */
+export const scenesOf = (paragraphs: readonly Paragraph[]): readonly Scene[] =>
+  scenesIn(paragraphs).filter(({ heading }) => !isOmitted(heading));
 
 /** FNV-1a, as eight digits. */
 function hexHash(text: string): string {

@@ -2,8 +2,9 @@ import { revisionSummaryText } from "@model/diff/change-texts";
 import { speltDocument } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
+import type { Scene } from "@model/document/passages";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { type Scene, scenesOf } from "./breakdown";
+import { scenesOf } from "./breakdown";
 import { groupBy } from "./group-by";
 
 /** A PDF that is mailed to a list. It is prepared first, and never changes after that. */

@@ -283,7 +283,8 @@ export function analyseSection(
     const isActLine = reachOf(kind) >= ACT_REACH;
     const endsScene = isNumbered || isActLine;
     if (own["outline-level"]) outlineId = paragraphId;
-    const ownOutlineId = isActLine ? undefined : outlineId;
+    const isOfNextAct = kind === ":transition" && navigation.context["scene-above"] !== undefined;
+    const ownOutlineId = isActLine || isOfNextAct ? undefined : outlineId;
     if (isScene) {
       scenes++;
       speaker = undefined;

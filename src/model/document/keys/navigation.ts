@@ -26,6 +26,8 @@ export type NavigationContext = {
   readonly combo?: { readonly id: ParagraphId; readonly "paragraph-id": ParagraphId };
   readonly "combo-beat-id"?: ParagraphId;
   readonly "nav-scene-id"?: ParagraphId;
+  /** The last scene above an act that has none yet. What is written there counts for its length. */
+  readonly "scene-above"?: ParagraphId;
   /** Whose sections go on, and how far they reach. */
   readonly beats: readonly { readonly id: ParagraphId; readonly reach: number }[];
 };
@@ -104,7 +106,7 @@ export class NavigationBuilder {
   add(step: NavigationStep): { "nav-item-id"?: ParagraphId; "beat-id"?: ParagraphId } {
     const { paragraph, height, "beat-id": link } = step;
     const { id } = paragraph;
-    if (reachOf(paragraph.kind) >= ACT_REACH) this.context = startOfNavigation;
+    if (reachOf(paragraph.kind) >= ACT_REACH) this.context = this.belowAct();
     const before = this.context;
     const heading = this.headingOf(step);
     const isScene = paragraph.kind === ":scene";
@@ -140,6 +142,7 @@ export class NavigationBuilder {
           : item && !isInner
             ? undefined
             : before["nav-scene-id"],
+      "scene-above": item ? undefined : before["scene-above"],
       beats: [
         ...before.beats.filter(({ reach }) => !endsSection(reach, paragraph.kind, Boolean(link))),
         ...(link ? [{ id: link, reach: cardReach(paragraph.kind) }] : []),
@@ -169,6 +172,11 @@ export class NavigationBuilder {
     return { "nav-item-id": item?.id ?? inForce?.id, "beat-id": this.context.beats.at(-1)?.id };
   }
 
+  private belowAct(): NavigationContext {
+    const { item, combo, "nav-scene-id": scene, "scene-above": above } = this.context;
+    return { ...startOfNavigation, "scene-above": scene ?? combo?.id ?? item?.id ?? above };
+  }
+
   /** Adds the paragraph, and the item that it makes, to the items around it. */
   private file(
     step: NavigationStep,
@@ -176,8 +184,14 @@ export class NavigationBuilder {
     item: Item | undefined,
     link: ParagraphId | undefined,
   ): void {
-    const { id } = step.paragraph;
-    const { "combo-beat-id": combo, headings, top, "nav-scene-id": scene } = this.context;
+    const { id, kind } = step.paragraph;
+    const {
+      "combo-beat-id": combo,
+      headings,
+      top,
+      "nav-scene-id": scene,
+      "scene-above": above,
+    } = this.context;
     const isNested = Boolean(inForce && item && nestsUnder(inForce, item));
     const holders = new Set<ParagraphId>();
     const isOpen = headings.length === 0 || inForce?.kind === ":inner-beat";
@@ -191,6 +205,8 @@ export class NavigationBuilder {
       part["paragraph-ids"].push(id);
       part["line-count"] += step["full-height"];
     }
+    if (above && reachOf(kind) < ACT_REACH && kind !== ":transition")
+      this.part(above)["line-count"] += step["full-height"];
     if (!item) return;
 
     const parents = new Set<ParagraphId>();
