@@ -65,6 +65,13 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await append(other, "Rain on the window", " Thunder.");
   await append(page, "We sail at dawn", " Or never.");
   for (const each of [page, other]) await marked(each, "ins", " Thunder.", " Or never.");
+  // The switch is about one's own page.
+  const ownMarks = other.getByRole("switch", { name: "Mark changes" });
+  await ownMarks.click();
+  await marked(other, "ins");
+  await marked(page, "ins", " Thunder.", " Or never.");
+  await ownMarks.click();
+  await marked(other, "ins", " Thunder.", " Or never.");
   expect(encode(await ada.document(draft))).not.toContain("change");
 
   await file(page, "Storm", "Advance Revision color");

@@ -76,7 +76,7 @@ function Bar({ menu, isOn, isDisabled, toggle, count, index, step, refresh }: Ba
 
 function DraftBar({ id }: { readonly id: DraftId }) {
   const { text } = useApp();
-  const isOn = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
+  const { changeMarks } = useQuery(":page/surface");
   const start = event(":drafts/start-tracking", { "from-fork?": true, "describe-snapshot?": true });
   return (
     <Bar
@@ -88,9 +88,10 @@ function DraftBar({ id }: { readonly id: DraftId }) {
           side="right"
         />
       }
-      isOn={isOn}
-      isDisabled={!useQuery(":write-access?")}
-      toggle={[isOn ? event(":drafts/set-tracking-base", { "draft-id": id }) : start]}
+      isOn={Boolean(changeMarks && changeMarks !== ":hide")}
+      // Marking starts and ends for everybody, but whether one sees the marks is one's own affair.
+      isDisabled={!useQuery(":write-access?") && !changeMarks}
+      toggle={[changeMarks ? event(":change-marks/toggle") : start]}
       count={useQuery(":drafts/hunks")?.length ?? 0}
       index={useQuery(":ui/setting-value", ":hunk-index")}
       step={(isBack) => event(":drafts/step-hunk", { "prev?": isBack })}

@@ -138,6 +138,7 @@ function useTrackingItems(draftId: DraftId, candidates: readonly Snapshot[], fla
     },
     isEditable && {
       label: text("change-marks/turn-off", "Turn it off for everyone"),
+      description: text("change-marks/turn-off-info", "Marks that were made by hand go, too"),
       "on-click": event(":drafts/set-tracking-base", { "draft-id": draftId }),
     },
   ];

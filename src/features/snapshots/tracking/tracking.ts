@@ -93,6 +93,8 @@ declare module "@client/core/loop/events" {
     /** Takes the caret to the next revised section. */
     ":drafts/step-hunk": { readonly "prev?"?: boolean };
     ":change-marks/set-mode": { readonly mode: ChangeMarkMode };
+    /** Hides the marks for oneself, or shows them as they were. */
+    ":change-marks/toggle": null;
     ":change-marks/toggle-stars": null;
     ":change-marks/toggle-deletions": null;
   }
@@ -361,12 +363,25 @@ handle(":drafts/step-hunk", ({ state }, step = {}) => {
 const display = (state: State, key: Keyword, v: unknown): AppEvent =>
   event(":settings/set", { p: [":drafts", state.edit?.draft?.id ?? "", key], v });
 
-handle(":change-marks/set-mode", ({ state }, { mode }) => ({
-  "dispatch-after": [
-    display(state, ":changemark-mode", mode),
-    ...(displaySetting(state, ":live-deletes?") ? [rediff] : []),
-  ],
-}));
+handle(":change-marks/set-mode", ({ state }, { mode }) => {
+  const shown = displaySetting(state, ":changemark-mode") ?? ":by-writer";
+  return {
+    "dispatch-after": [
+      ...(mode === ":hide" && shown !== ":hide" ? [display(state, ":shown-changemark-mode", shown)] : []),
+      display(state, ":changemark-mode", mode),
+      ...(displaySetting(state, ":live-deletes?") ? [rediff] : []),
+    ],
+  };
+});
+
+handle(":change-marks/toggle", ({ state }) => {
+  const isHidden = displaySetting(state, ":changemark-mode") === ":hide";
+  // Safe: only the handler above writes it.
+  const shown = displaySetting(state, ":shown-changemark-mode") as ChangeMarkMode | undefined;
+  return {
+    dispatch: [event(":change-marks/set-mode", { mode: isHidden ? (shown ?? ":by-writer") : ":hide" })],
+  };
+});
 
 handle(":change-marks/toggle-stars", ({ state }) => ({
   dispatch: [display(state, ":hide-stars?", !displaySetting(state, ":hide-stars?"))],
