@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // The service takes its time, and the writer goes elsewhere: what they have asked for belongs where they did so.
-import { event } from "@client/core/loop/events";
+import { onErrand } from "@client/core/loop/event-loop";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
@@ -192,4 +193,82 @@ test("a translation waits for its draft, and a review takes nobody away", () => 
   const copy = { "draft-id": "c" as DraftId, "open-merge?": true, message: "Done", topic: draft("a") };
   app.dispatch(event(":ai.edits/finished", copy));
   expect(app.state.topic).toEqual(draft("b"));
+});
+
+const sources = import.meta.glob<string>(["/src/{client,features}/**/*.{ts,tsx}", "!**/*.test.*"], {
+  query: "?raw",
+  import: "default",
+  eager: true,
+});
+
+/** The events that a request to the service names for its answer. */
+function answersIn(source: string): readonly string[] {
+  const requests = source.matchAll(/\b(?:action: |method: ":|remote: |mutate: |requesting\(|add-image")/g);
+  return [...requests].flatMap(({ index }) =>
+    Array.from(
+      source
+        .slice(Math.max(0, index - 400), index + 900)
+        .matchAll(/(?:then|"on-error")(?:: | = )(?:withEntry\()?event\(\s*"(:[^"]+)"/g),
+      ([, id]) => id!,
+    ),
+  );
+}
+
+const rightElsewhere: ReadonlySet<string> = new Set([
+  // Whoever signs in or out leaves the draft.
+  ":login/fail",
+  ":login/success",
+  ":logout/complete",
+  ":session/password-reset-done",
+  // What waits until the open draft is sent is forgotten with it.
+  ":production.distro/request-prepare",
+  ":schedule.sync/-publish",
+  // Asks for the comments on what is open.
+  ":comments/reload-for-draft",
+]);
+
+test("an answer that was asked for in one script changes nothing in another", () => {
+  const ids = new Set(Object.values(sources).flatMap(answersIn));
+  const payload = {
+    ...Object.fromEntries(["draft", "script"].map((kind) => [`${kind}-id`, "a"])),
+    ...Object.fromEntries(["image", "group", "project", "snapshot"].map((kind) => [`${kind}-id`, "new"])),
+    "paragraph-id": "card-a",
+    dimensions: [10, 10],
+    settings: { format: ":pdf" },
+    reply: { "hash-id": "new", "script-id": "new", url: "http://x.example/a.pdf", title: "A", ext: "pdf" },
+    then: event(":transition/done"),
+    topic: draft("a"),
+  };
+  const other = "other";
+  const records = dict(["a", other].map((id) => [id, { id, "master-id": id, "script-id": id, info: {} }]));
+  const more = { app: "kestranepro", scripts: records, "draft-infos": records };
+  const ofOther = (state: State) => [
+    state.document,
+    at(state, ":scripts", other),
+    at(state, ":draft-infos", other),
+  ];
+  let tried = 0;
+  const wrong = [...ids].filter((id) => {
+    let hasFailed = false;
+    const app = testSystem({
+      state: stateIn(draft(other), more),
+      onError: () => {
+        hasFailed = true;
+      },
+    });
+    const before = ofOther(app.state);
+    const answer = [id, payload] as unknown as AppEvent;
+    app.dispatch(onErrand(answer, { asked: stateIn(draft("a"), more) }));
+    // It wants more than is made up here.
+    if (hasFailed) return false;
+    tried += 1;
+    const sent = app.effects.filter(([name]) =>
+      ["mutate", "backend", "http", "unsaved-settings/keep"].includes(name),
+    );
+    // Every request tells where the writer is.
+    const named = encode(sent.map(([, value]) => value)).replaceAll(encode(draft(other)), "");
+    return ofOther(app.state).some((value, k) => value !== before[k]) || named.includes(`"${other}"`);
+  });
+  expect(tried).toBeGreaterThan(100);
+  expect(wrong.filter((id) => !rightElsewhere.has(id))).toEqual([]);
 });

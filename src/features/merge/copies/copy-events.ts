@@ -15,7 +15,7 @@ import { failureNotice } from "@features/sharing/invite";
 import type { OfSnapshot } from "@features/snapshots/records";
 import { type BranchCopyForm, COPY_NAME_ID, unsentWorkNotice } from "@features/snapshots/taking/taking";
 import { notConnected } from "@features/snapshots/texts";
-import { getIn, lookup, setOf, type ValueSet } from "@model/data";
+import { equal, getIn, lookup, setOf, type ValueSet } from "@model/data";
 import { type DraftId, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { branchExcerptConfig, type ExcerptChoices, type ExcerptConfig } from "@model/merge/excerpt";
@@ -208,7 +208,8 @@ handle(":drafts/fork", ({ state, text }, payload) => {
   };
 });
 
-handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] }) => {
+handle(":drafts/forked", (context, { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] }) => {
+  const { state, asked, text } = context;
   const shared = {
     kind: ":success",
     message: text("branch-copy/shared", "Branch copy shared"),
@@ -226,8 +227,10 @@ handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not
       "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
     }),
     dispatch: [
-      event(":forms/reset", { form: copyForm }),
-      event(":drafts/close-alt-draft-modal"),
+      // Elsewhere the dialog is for another copy.
+      ...(equal(asked.topic, state.topic)
+        ? [event(":forms/reset", { form: copyForm }), event(":drafts/close-alt-draft-modal")]
+        : []),
       opens ? event(":transition", { topic: topic(":drafts", id) }) : event(":notifications/show", shared),
       ...(missed.length > 0 ? [event(":notifications/show", { kind: ":warn", message })] : []),
     ],

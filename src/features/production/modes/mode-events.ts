@@ -205,7 +205,8 @@ handle(":projects/created-for-breakdown", (context, { "script-id": id, "project-
   mutate: projectId !== undefined && [
     {
       action: action(":scripts/move-to-project", { "script-id": id, "project-id": projectId }),
-      then,
+      // Another script may be open by then.
+      then: event(":transition/answer", { topic: context.asked.topic!, then }),
       "error-notice": failed(context),
     },
   ],

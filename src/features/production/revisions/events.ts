@@ -55,8 +55,8 @@ handle(":production/init-revision-order", (context) => {
 });
 
 // Snapshots that had a colour are filed as revisions now.
-handle(":production/revision-order-made", ({ state }) => {
-  const id = editedScript(state)?.["master-id"];
+handle(":production/revision-order-made", ({ asked }) => {
+  const id = editedScript(asked)?.["master-id"];
   return id
     ? {
         dispatch: [

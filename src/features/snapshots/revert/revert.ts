@@ -259,14 +259,14 @@ handle(":revert-mode/revert-all!", (_, reset) => ({
   ],
 }));
 
-handle(":revert-mode/reset-done", ({ state, text }) => {
+handle(":revert-mode/reset-done", ({ asked, text }) => {
   const then = event(":notifications/flash", {
     message: text("revert-mode/done", "Draft reset"),
     emoji: "↺",
     "disappear-after": 3000,
   });
   return {
-    "apply-ops": [forgetSteps(topicDraftId(state.topic) ?? "")],
+    "apply-ops": [forgetSteps(topicDraftId(asked.topic) ?? "")],
     dispatch: [event(":snapshots/back-to-draft"), then],
   };
 });
